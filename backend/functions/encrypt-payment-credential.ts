@@ -1,9 +1,9 @@
+import { PAYMENT_METHODS, PAYMENT_PROVIDERS } from '../../src/services/payments/payment-methods.ts'
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 import { storeSecret } from '../server/vault.ts'
 
-const NAMES =
-  /^(stripe_(publishable_key|secret_key|webhook_secret)|paypal_(client_id|secret)|paystack_(public|secret)_key|mpesa_(api_key|api_secret|passkey))_/
+const NAMES = PAYMENT_PROVIDERS.flatMap((provider) => Object.keys(PAYMENT_METHODS[provider].credentials))
 
 /** Stores a payment provider's credential. It can't be read back. */
 const encryptCredential: EdgeFunction = async (call) => {
@@ -12,11 +12,7 @@ const encryptCredential: EdgeFunction = async (call) => {
   if (typeof secretValue !== 'string' || !secretValue.trim()) {
     throw new HttpError('invalid_request', 'The credential is empty.')
   }
-  if (
-    typeof secretName !== 'string' ||
-    !NAMES.test(secretName) ||
-    secretName.replace(NAMES, '') !== store.id
-  ) {
+  if (typeof secretName !== 'string' || !NAMES.some((name) => secretName === `${name}_${store.id}`)) {
     throw new HttpError('invalid_request', 'This is no name of a payment credential of this store.')
   }
   return { vaultRefId: await storeSecret(call.backend, secretName, secretValue.trim()) }

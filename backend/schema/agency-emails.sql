@@ -85,8 +85,8 @@ select s.id, 'first_product', 'no_products' from stores s
 where (select true from products p
   where p.store_id = s.id and p.deleted_at is null limit 1)
 union all
-select store_id, 'payment_connected', 'no_payment_provider' from payment_settings
-where stripe or paypal or paystack or mpesa
+select store_id, 'payment_connected', 'no_payment_provider' from payment_settings s
+where exists (select from app.connected_providers(s))
 union all
 select s.store_id, 'payment_connected', 'no_payment_provider'
 from store_provider_selection s join merchant_extensions e on e.id = s.extension_id and e.enabled

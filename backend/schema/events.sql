@@ -122,11 +122,10 @@ select app.emits('stores', 'store.updated', 'update',
 create function app.emit_provider_connected() returns trigger language plpgsql as $$
 begin
   perform app.emit(new.store_id, 'payment_provider.connected', jsonb_build_object('provider', provider))
-  from unnest('{stripe,paypal,paystack,mpesa}'::text[]) provider
-  where to_jsonb(new) -> provider = 'true' and to_jsonb(old) -> provider is distinct from 'true';
+  from (select app.connected_providers(new) except select app.connected_providers(old)) connected (provider);
   return null;
 end $$;
-create trigger emit after insert or update of stripe, paypal, paystack, mpesa on payment_settings for each row
+create trigger emit after insert or update on payment_settings for each row
   when (app.has_consumer(new.store_id, 'payment_provider.connected'))
   execute function app.emit_provider_connected();
 

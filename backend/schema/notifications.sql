@@ -174,10 +174,10 @@ end $$;
 create trigger tell after insert on product_variants referencing new table as added
 for each statement execute function app.tell_of_cost();
 
-create function app.takes_test_payments(s payment_settings) returns boolean language sql immutable as $$
-  select coalesce(s.stripe and s.stripe_environment = 'test' or s.paystack and s.paystack_environment = 'test'
-    or s.paypal and s.paypal_environment = 'sandbox'
-    or s.mpesa and s.mpesa_integration_mode = 'merchant_api' and s.mpesa_environment = 'sandbox', false)
+create function app.takes_test_payments(s payment_settings) returns boolean language sql stable as $$
+  select exists (select from app.connected_providers(s) provider
+    where to_jsonb(s) ->> (provider || '_environment') in ('test', 'sandbox')
+      and (provider <> 'mpesa' or s.mpesa_integration_mode = 'merchant_api'))
 $$;
 
 create function app.tell_of_test_payments() returns trigger

@@ -156,9 +156,15 @@ select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create
   only_rows := $$status = 'pending' and num_nonnulls(confirmed_at, transaction_id, held_until, outcome, sale_id, settled_at, settled_by, picked_by) = 0$$);
 select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 select app.members('payment_settings', '{}', '{manage_settings}', rights := 'insert');
-select app.hide('payment_settings', 'stripe_publishable_key_vault_id', 'stripe_secret_key_vault_id', 'stripe_webhook_secret_vault_id',
-  'paypal_client_id_vault_id', 'paypal_secret_vault_id', 'paystack_public_key_vault_id', 'paystack_secret_key_vault_id',
-  'mpesa_api_key_vault_id', 'mpesa_api_secret_vault_id', 'mpesa_passkey_vault_id');
+select app.hide('payment_settings', variadic array(
+  select attname::text from pg_attribute
+  where attrelid = 'payment_settings'::regclass and attname like '%\_vault\_id' and not attisdropped));
+
+/** The providers that a store has switched on for customers online. A provider has a column of its name beside its environment. */
+create function app.connected_providers(settings payment_settings) returns setof text language sql stable as $$
+  select provider from jsonb_object_keys(to_jsonb(settings)) column_name, left(column_name, -length('_environment')) provider
+  where column_name like '%\_environment' and to_jsonb(settings) -> provider = 'true'
+$$;
 
 -- == procedures ==
 

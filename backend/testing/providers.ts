@@ -1,5 +1,6 @@
 import type { CreateOrderRequestBody, OrderResponseBody } from '@paypal/paypal-js'
 import type Stripe from 'stripe'
+import type { PaymentProvider } from '../../src/services/payments/payment-methods.ts'
 import type {
   InitializeRequest,
   InitializeResponse,
@@ -35,8 +36,6 @@ interface Ledger {
   payPage(reference: string): string
   isAnswerLost(): boolean
 }
-
-export const PAYMENT_PROVIDERS = ['stripe', 'paypal', 'paystack', 'mpesa'] as const
 
 /** M-Pesa knows this number as a till, and every other as a paybill. */
 export const TILL_NUMBER = '700100'
@@ -216,6 +215,13 @@ function pushReport(reference: string, { state, amount }: Payment) {
   return { Body: { stkCallback } }
 }
 
+const ROUTES: Record<PaymentProvider, (ledger: Ledger) => Routes> = {
+  stripe: stripeRoutes,
+  paypal: paypalRoutes,
+  paystack: paystackRoutes,
+  mpesa: mpesaRoutes,
+}
+
 const authorized = (routes: Routes): Routes =>
   Object.fromEntries(
     Object.entries(routes).map(([route, handler]) => [
@@ -227,7 +233,7 @@ const authorized = (routes: Routes): Routes =>
     ]),
   )
 
-/** Stands in for all four payment providers: it takes every request of the till and no money. */
+/** Stands in for all payment providers: it takes every request of the till and no money. */
 export async function openProviders(): Promise<Providers> {
   const payments = new Map<string, Payment>()
   let lostAnswers = 0
@@ -244,12 +250,7 @@ export async function openProviders(): Promise<Providers> {
     isAnswerLost: () => lostAnswers > 0 && lostAnswers-- > 0,
   }
   const standIn: StandIn = await openStandIn(
-    authorized({
-      ...stripeRoutes(ledger),
-      ...paypalRoutes(ledger),
-      ...paystackRoutes(ledger),
-      ...mpesaRoutes(ledger),
-    }),
+    authorized(Object.assign({}, ...Object.values(ROUTES).map((routesOf) => routesOf(ledger)))),
   )
   return {
     ...standIn,

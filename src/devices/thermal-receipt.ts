@@ -18,34 +18,17 @@ import { getReceiptUrl } from '@/devices/receipt-url'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
+import { knownPaymentLabel } from '@/services/payments/payment-methods'
 
 const LINE_WIDTHS: Record<string, number> = { '58mm': 32, '80mm': 42, a4: 80 }
 
 /** Characters a line. */
 export const receiptLineWidth = (paperSize: string) => LINE_WIDTHS[paperSize] ?? 42
 
-const PAYMENT_METHODS: Record<string, string> = {
-  cash: 'CASH',
-  card: 'CARD',
-  mpesa: 'M-PESA',
-  mpesa_c2b: 'M-PESA',
-  stripe: 'STRIPE',
-  paystack: 'PAYSTACK',
-  paypal: 'PAYPAL',
-  bank: 'BANK TRANSFER',
-  ussd: 'USSD',
-  qr: 'QR CODE',
-}
-
 export function thermalPaymentMethodLabel(method: string | null | undefined): string {
   if (!method) return ''
-  return (
-    PAYMENT_METHODS[method.toLowerCase()] ??
-    method
-      .replace(/[\s_-]+/g, ' ')
-      .trim()
-      .toUpperCase()
-  )
+  const label = knownPaymentLabel(method.toLowerCase()) ?? method.replace(/[\s_-]+/g, ' ').trim()
+  return label.toUpperCase()
 }
 
 /** Replaces a currency symbol that printers lack with the currency's code. */

@@ -1,5 +1,6 @@
 import type { Download, Page } from '@playwright/test'
-import { openProviders, PAYMENT_PROVIDERS, type Providers } from '../../backend/testing/providers.ts'
+import { openProviders, type Providers } from '../../backend/testing/providers.ts'
+import { PAYMENT_PROVIDERS } from '../../src/services/payments/payment-methods.ts'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'

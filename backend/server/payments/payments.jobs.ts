@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { PAYMENT_PROVIDERS, type PaymentProvider } from '../../../src/services/payments/payment-methods.ts'
 import { HttpError } from '../edge-function.ts'
 import { defineJob } from '../jobs/job.ts'
 import { askCustomProvider, recordOutput } from './custom-provider.ts'
@@ -17,22 +18,21 @@ interface Followed {
   minutes: number
 }
 
+/** What a payment has brought is recorded by each. */
+const CHECKS: Record<PaymentProvider, (store: PayingStore, reference: string) => Promise<unknown>> = {
+  stripe: checkSession,
+  paystack: verifyPaystack,
+  paypal: async (store, reference) =>
+    recordCapture(store, await (await connectPaypal(store))(`/${reference}`)),
+  mpesa: checkPush,
+}
+
 /** Records what a payment has brought that no webhook reported and no till waits for any more. */
 async function checkProvider(store: PayingStore, { provider, reference }: Followed): Promise<void> {
-  switch (provider) {
-    case 'mpesa_api':
-      return void (await checkPush(store, reference))
-    case 'stripe':
-      return void (await checkSession(store, reference))
-    case 'paystack':
-      return void (await verifyPaystack(store, reference))
-    case 'paypal':
-      return void (await recordCapture(store, await (await connectPaypal(store))(`/${reference}`)))
-    default: {
-      const output = await askCustomProvider(store, provider, 'status', { reference })
-      if (output) await recordOutput(store, provider, reference, output)
-    }
-  }
+  const own = PAYMENT_PROVIDERS.find((id) => id === (provider === 'mpesa_api' ? 'mpesa' : provider))
+  if (own) return void (await CHECKS[own](store, reference))
+  const output = await askCustomProvider(store, provider, 'status', { reference })
+  if (output) await recordOutput(store, provider, reference, output)
 }
 
 const LONGEST_MINUTES = 24 * 60

@@ -1,25 +1,14 @@
+import {
+  PAYMENT_METHODS,
+  type PaymentCredential,
+  type PaymentProvider,
+} from '../../../src/services/payments/payment-methods.ts'
 import type { Backend } from '../backend.ts'
 import type { Row } from '../database/database.ts'
 import { type EdgeCall, HttpError, storeOfCaller } from '../edge-function.ts'
 import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
-import { PROVIDERS } from '../providers/directory.ts'
 import { isUuid } from '../uuid.ts'
 import { readSecret } from '../vault.ts'
-
-type PaymentProvider = 'stripe' | 'paypal' | 'paystack' | 'mpesa'
-
-const CREDENTIALS = {
-  stripe_secret_key: 'secret key',
-  stripe_webhook_secret: 'webhook signing secret',
-  paypal_client_id: 'client ID',
-  paypal_secret: 'secret',
-  paystack_public_key: 'public key',
-  paystack_secret_key: 'secret key',
-  mpesa_api_key: 'consumer key',
-  mpesa_api_secret: 'consumer secret',
-  mpesa_passkey: 'passkey',
-}
-export type Credential = keyof typeof CREDENTIALS
 
 /** A store as its payment providers know it. */
 export class PayingStore {
@@ -38,7 +27,7 @@ export class PayingStore {
   }
 
   isLive(provider: PaymentProvider): boolean {
-    return this.setting(`${provider}_environment`) === (provider === 'mpesa' ? 'production' : 'live')
+    return this.setting(`${provider}_environment`) === PAYMENT_METHODS[provider].liveEnvironment
   }
 
   /** Asks the provider in the environment that the store has chosen. */
@@ -47,13 +36,14 @@ export class PayingStore {
   }
 
   /** A refusal names the credential that the merchant has to enter. */
-  async credential(name: Credential): Promise<string> {
+  async credential(name: PaymentCredential): Promise<string> {
     const secret = await readSecret(this.backend, this.setting(`${name}_vault_id`))
     if (secret) return secret
-    const provider = PROVIDERS[name.split('_')[0] as PaymentProvider].label
+    const provider = PAYMENT_METHODS[name.split('_')[0] as PaymentProvider]
+    const names: Record<string, string> = provider.credentials
     throw new HttpError(
       'provider_not_configured',
-      `${provider} is not set up for this store: its ${CREDENTIALS[name]} is missing. Add it under Settings → Payments.`,
+      `${provider.label} is not set up for this store: its ${names[name]} is missing. Add it under Settings → Payments.`,
     )
   }
 }

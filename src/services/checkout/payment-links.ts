@@ -7,6 +7,7 @@ import {
   stripePosClient,
 } from '@/services/checkout/payment-clients'
 import type { Confirmation } from '@/services/checkout/tenders'
+import { isLinkMethod, type LinkMethod } from '@/services/payments/payment-methods'
 
 /** A payment's stage; a declined one carries a message for the cashier, and a "short" one doesn't cover the sale. */
 export type PaymentOutcome =
@@ -59,86 +60,109 @@ const FAILED = ['failed', 'cancelled', 'canceled', 'voided', 'reversed']
 export const isPaidStatus = (status: string) => PAID.includes(status.toLowerCase())
 export const isFailedStatus = (status: string) => FAILED.includes(status.toLowerCase())
 
-/** Asks the provider of a payment-link tender for a link; any other method is a merchant's own provider. */
-export async function openPaymentLink(request: PaymentLinkRequest): Promise<AskedPayment> {
-  const { storeId, checkoutKey, method, amount, email } = request
-  const reference = paymentReference(method)
-  switch (method) {
-    case 'paystack': {
-      const payment = await paystackPosClient.initialize(storeId, amount, email, reference, checkoutKey)
-      return { method, id: payment.reference, url: payment.authorizationUrl }
-    }
-    case 'paypal': {
-      const order = await paypalPosClient.create(storeId, amount, reference, checkoutKey)
-      if (!order.approveUrl) throw new Error('PayPal did not return an approval link')
-      return { method, id: order.id, url: order.approveUrl }
-    }
-    case 'stripe': {
-      const session = await stripePosClient.create(storeId, amount, email, request.customerId, checkoutKey)
-      return { method, id: session.sessionId, reference: session.reference, url: session.url }
-    }
-    default: {
-      const payment = await customProviderPosClient.initialize(
-        storeId,
-        method,
-        amount,
-        email,
-        reference,
-        request.currency,
-        checkoutKey,
-      )
-      const url = payment.redirectUrl
-      if (!url && !isPaidStatus(payment.status)) {
-        throw new Error('This payment provider did not return a way to complete the payment.')
-      }
-      return { method, id: payment.reference, url, isPaid: !url }
-    }
-  }
+/** What a provider's payment page is to the till. */
+interface PaymentLink {
+  open(request: PaymentLinkRequest, reference: string): Promise<Omit<AskedPayment, 'method'>>
+  /** An abandoned payment isn't wanted: it is never captured. */
+  check(storeId: string, asked: AskedPayment, isWanted: boolean): Promise<PaymentOutcome>
+  /** Closes the page, so that nobody pays there any more. */
+  close?(storeId: string, id: string): Promise<unknown>
 }
 
-async function checkPaypal(storeId: string, orderId: string, isWanted: boolean): Promise<PaymentOutcome> {
-  const status = await paypalPosClient.status(storeId, orderId)
-  if (status === 'VOIDED') return refused('PayPal payment was cancelled.')
-  // An approved order is no money until it is captured.
-  if (status !== 'COMPLETED' && !(status === 'APPROVED' && isWanted)) return PENDING
-  const capture = await paypalPosClient.capture(storeId, orderId)
-  return capture.status === 'COMPLETED'
-    ? { state: 'paid', provider: 'paypal', reference: capture.captureId }
-    : refused('PayPal capture failed.')
+const paidBy = ({ method, id, reference = id }: AskedPayment) =>
+  ({ state: 'paid', provider: method, reference }) as const
+
+const PAYMENT_LINKS: Record<LinkMethod, PaymentLink> = {
+  paystack: {
+    async open({ storeId, checkoutKey, amount, email }, reference) {
+      const payment = await paystackPosClient.initialize(storeId, amount, email, reference, checkoutKey)
+      return { id: payment.reference, url: payment.authorizationUrl }
+    },
+    async check(storeId, asked) {
+      const { status, channel } = await paystackPosClient.verify(storeId, asked.id)
+      if (status === 'success') return { ...paidBy(asked), channel }
+      if (status === 'partial') return SHORT
+      return ['failed', 'reversed'].includes(status)
+        ? refused('Paystack payment was not completed.')
+        : PENDING
+    },
+  },
+  stripe: {
+    async open({ storeId, checkoutKey, amount, email, customerId }) {
+      const session = await stripePosClient.create(storeId, amount, email, customerId, checkoutKey)
+      return { id: session.sessionId, reference: session.reference, url: session.url }
+    },
+    async check(storeId, asked) {
+      const status = await stripePosClient.status(storeId, asked.id)
+      if (status === 'complete') return { ...paidBy(asked), channel: 'card' }
+      return status === 'expired' ? refused('Payment session expired. Please try again.') : PENDING
+    },
+    close: stripePosClient.expire,
+  },
+  paypal: {
+    async open({ storeId, checkoutKey, amount }, reference) {
+      const order = await paypalPosClient.create(storeId, amount, reference, checkoutKey)
+      if (!order.approveUrl) throw new Error('PayPal did not return an approval link')
+      return { id: order.id, url: order.approveUrl }
+    },
+    async check(storeId, { id }, isWanted) {
+      const status = await paypalPosClient.status(storeId, id)
+      if (status === 'VOIDED') return refused('PayPal payment was cancelled.')
+      // An approved order is no money until it is captured.
+      if (status !== 'COMPLETED' && !(status === 'APPROVED' && isWanted)) return PENDING
+      const capture = await paypalPosClient.capture(storeId, id)
+      return capture.status === 'COMPLETED'
+        ? { state: 'paid', provider: 'paypal', reference: capture.captureId }
+        : refused('PayPal capture failed.')
+    },
+  },
+}
+
+/** A merchant's own provider. */
+const CUSTOM_LINK: PaymentLink = {
+  async open({ storeId, checkoutKey, method, amount, email, currency }, reference) {
+    const payment = await customProviderPosClient.initialize(
+      storeId,
+      method,
+      amount,
+      email,
+      reference,
+      currency,
+      checkoutKey,
+    )
+    const url = payment.redirectUrl
+    if (!url && !isPaidStatus(payment.status)) {
+      throw new Error('This payment provider did not return a way to complete the payment.')
+    }
+    return { id: payment.reference, url, isPaid: !url }
+  },
+  async check(storeId, asked) {
+    const { status } = await customProviderPosClient.status(storeId, asked.method, asked.id)
+    if (isPaidStatus(status)) return paidBy(asked)
+    if (status === 'partial') return SHORT
+    return isFailedStatus(status) ? refused('Payment was not completed.') : PENDING
+  },
+}
+
+const linkOf = (method: string): PaymentLink => (isLinkMethod(method) ? PAYMENT_LINKS[method] : CUSTOM_LINK)
+
+/** Asks the provider of a payment-link tender for a link; any other method is a merchant's own provider. */
+export async function openPaymentLink(request: PaymentLinkRequest): Promise<AskedPayment> {
+  const { method } = request
+  return { method, ...(await linkOf(method).open(request, paymentReference(method))) }
 }
 
 /**
  * Polls the provider once; a failed request throws and changes nothing. An abandoned payment
  * is never captured.
  */
-export async function checkPaymentLink(
+export const checkPaymentLink = async (
   storeId: string,
-  { method, id, reference = id, isPaid }: AskedPayment,
+  asked: AskedPayment,
   isWanted = true,
-): Promise<PaymentOutcome> {
-  const paid = { state: 'paid', provider: method, reference } as const
-  if (isPaid) return paid
-  switch (method) {
-    case 'paystack': {
-      const { status, channel } = await paystackPosClient.verify(storeId, id)
-      if (status === 'success') return { ...paid, channel }
-      if (status === 'partial') return SHORT
-      return ['failed', 'reversed'].includes(status)
-        ? refused('Paystack payment was not completed.')
-        : PENDING
-    }
-    case 'paypal':
-      return checkPaypal(storeId, id, isWanted)
-    case 'stripe': {
-      const status = await stripePosClient.status(storeId, id)
-      if (status === 'complete') return { ...paid, channel: 'card' }
-      return status === 'expired' ? refused('Payment session expired. Please try again.') : PENDING
-    }
-    default: {
-      const { status } = await customProviderPosClient.status(storeId, method, id)
-      if (isPaidStatus(status)) return paid
-      if (status === 'partial') return SHORT
-      return isFailedStatus(status) ? refused('Payment was not completed.') : PENDING
-    }
-  }
-}
+): Promise<PaymentOutcome> =>
+  asked.isPaid ? paidBy(asked) : linkOf(asked.method).check(storeId, asked, isWanted)
+
+/** Closes the provider's page, if it has one that can be closed. */
+export const closePaymentLink = async (storeId: string, { method, id }: AskedPayment) =>
+  linkOf(method).close?.(storeId, id)

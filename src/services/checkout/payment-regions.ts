@@ -1,32 +1,12 @@
-interface RegionRule {
-  codes: string[]
-  /** Parts of country names, in lower case. */
-  names: string[]
-  currencies: string[]
-}
-
-const MPESA: RegionRule = { codes: ['KE'], names: ['kenya'], currencies: ['KES'] }
+import { type RegionRule, TILL_METHOD_IDS, TILL_METHODS } from '@/services/payments/payment-methods'
 
 /** Where a provider works; the others work everywhere. */
-export const PROVIDER_REGION_RULES: Record<string, RegionRule> = {
-  mpesa: MPESA,
-  mpesa_c2b: MPESA,
-  paystack: {
-    codes: ['NG', 'GH', 'ZA', 'KE', 'CI'],
-    names: [
-      'nigeria',
-      'ghana',
-      'south africa',
-      'kenya',
-      "côte d'ivoire",
-      'cote d’ivoire',
-      "cote d'ivoire",
-      'cote d ivoire',
-      'ivory coast',
-    ],
-    currencies: ['NGN', 'GHS', 'ZAR', 'KES', 'XOF'],
-  },
-}
+export const PROVIDER_REGION_RULES: Record<string, RegionRule> = Object.fromEntries(
+  TILL_METHOD_IDS.flatMap((id) => {
+    const method = TILL_METHODS[id]
+    return 'region' in method ? [[id, method.region]] : []
+  }),
+)
 
 /** Whether a store may use the provider, by its country or else by its currency. */
 export function isPaymentProviderAvailable(

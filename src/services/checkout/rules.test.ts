@@ -168,7 +168,7 @@ describe('tenders', () => {
   })
 
   test.each([
-    [null, ['stripe', 'paystack', 'paypal', 'mpesa', 'mpesa_c2b']],
+    [null, ['paystack', 'stripe', 'paypal', 'mpesa', 'mpesa_c2b']],
     [
       {
         stripe_environment: 'LIVE',

@@ -4,6 +4,17 @@ import type { FreeItem } from '@/services/checkout/cart'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import type { AutomaticTax, CheckoutTotals, ChosenOffers } from '@/services/checkout/totals'
+import {
+  type DirectMethod,
+  isDirectMethod,
+  isLinkMethod,
+  PAYMENT_METHODS,
+  type PaymentProvider,
+  settingOf,
+  TILL_METHOD_IDS,
+  TILL_METHODS,
+  type TillMethod,
+} from '@/services/payments/payment-methods'
 import type { PaymentSettings } from '@/services/settings/store-settings-service'
 
 export type PendingC2bPayment = Row<'pending_c2b_payments'>
@@ -28,21 +39,12 @@ export function availablePaymentMethods(
   customProviders: CustomPaymentProvider[],
 ): PaymentMethodOption[] {
   if (!settings) return []
-  const built: [id: string, name: string, ...switches: (boolean | null)[]][] = [
-    ['cash', 'Cash', settings.cash, settings.cash_instore],
-    ['paystack', 'Paystack', settings.paystack, settings.paystack_instore],
-    ['stripe', 'Stripe (International)', settings.stripe, settings.stripe_instore],
-    ['paypal', 'PayPal', settings.paypal, settings.paypal_instore],
-    ['mpesa', 'M-Pesa (STK Push)', settings.mpesa, settings.mpesa_instore],
-    ['mpesa_c2b', 'M-Pesa (Till/Paybill)', settings.mpesa_c2b_enabled, settings.mpesa_c2b_instore],
-  ]
+  const isOn = (id: TillMethod) =>
+    settings[`${id}_instore`] || settings[id === 'mpesa_c2b' ? 'mpesa_c2b_enabled' : id]
   return [
-    ...built
-      .filter(
-        ([id, , ...switches]) =>
-          switches.some(Boolean) && isPaymentProviderAvailable(id, country, currencyCode),
-      )
-      .map(([id, name]) => ({ id, name })),
+    ...TILL_METHOD_IDS.filter((id) => isOn(id) && isPaymentProviderAvailable(id, country, currencyCode)).map(
+      (id) => ({ id, name: TILL_METHODS[id].tillName }),
+    ),
     ...customProviders,
   ]
 }
@@ -51,30 +53,23 @@ export function availablePaymentMethods(
 export const usualPaymentMethod = (methods: PaymentMethodOption[], settings: PaymentSettings | null) =>
   methods.find(({ id }) => id.replace('_c2b', '') === settings?.default_payment_method) ?? methods[0]
 
-type Environments = Partial<
-  Pick<
-    PaymentSettings,
-    'stripe_environment' | 'paystack_environment' | 'paypal_environment' | 'mpesa_environment'
-  >
->
+type Environments = Partial<Pick<PaymentSettings, `${PaymentProvider}_environment`>>
 
 /** The methods that take no real money yet. */
 export function sandboxProviders(settings: Environments | null): Set<string> {
-  const live = (environment: string | null | undefined, name: string) => environment?.toLowerCase() === name
-  const isMpesaLive = live(settings?.mpesa_environment, 'production')
-  const states: [string, boolean][] = [
-    ['stripe', live(settings?.stripe_environment, 'live')],
-    ['paystack', live(settings?.paystack_environment, 'live')],
-    ['paypal', live(settings?.paypal_environment, 'live')],
-    ['mpesa', isMpesaLive],
-    ['mpesa_c2b', isMpesaLive],
-  ]
-  return new Set(states.filter(([, isLive]) => !isLive).map(([id]) => id))
+  return new Set(
+    TILL_METHOD_IDS.filter((id) => {
+      const method = settingOf(id)
+      if (method === 'cash') return false
+      const environment = settings?.[`${method}_environment`]
+      return environment?.toLowerCase() !== PAYMENT_METHODS[method].liveEnvironment
+    }),
+  )
 }
 
 /** Whether the customer pays by a link that the till shows as a QR code. */
 export function usesQrFlow(method: string, customProviders: CustomPaymentProvider[]): boolean {
-  return ['paystack', 'paypal', 'stripe'].includes(method) || customProviders.some(({ id }) => id === method)
+  return isLinkMethod(method) || customProviders.some(({ id }) => id === method)
 }
 
 /** Below 0 while too little was received; 0 before anything was typed. */
@@ -89,22 +84,17 @@ export interface TenderInput {
   phoneNumber: string
 }
 
+const IS_READY: Record<DirectMethod, (tender: TenderInput, total: number) => boolean> = {
+  cash: ({ cashAmount }, total) => Number.parseFloat(cashAmount) >= total,
+  mpesa: ({ phoneNumber }) => phoneNumber.trim() !== '',
+  mpesa_c2b: () => false,
+}
+
 /** Whether the tender has all that completing the sale needs. A link and the store's own number wait for the money. */
 export function isTenderReady(tender: TenderInput, total: number): boolean {
-  switch (tender.method) {
-    case '':
-    case 'paystack':
-    case 'paypal':
-    case 'stripe':
-    case 'mpesa_c2b':
-      return false
-    case 'cash':
-      return Number.parseFloat(tender.cashAmount) >= total
-    case 'mpesa':
-      return tender.phoneNumber.trim() !== ''
-    default:
-      return true
-  }
+  const { method } = tender
+  if (isDirectMethod(method)) return IS_READY[method](tender, total)
+  return method !== '' && !isLinkMethod(method)
 }
 
 /** In the format of the M-Pesa API: the country code replaces the leading 0. */

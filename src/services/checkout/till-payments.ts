@@ -1,8 +1,7 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
-import { stripePosClient } from '@/services/checkout/payment-clients'
-import type { AskedPayment, PaymentOutcome } from '@/services/checkout/payment-links'
+import { type AskedPayment, closePaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
 import type { Confirmation } from '@/services/checkout/tenders'
 
 /** What the backend knows of payments: the checkout's own, and those without a sale that it may use. */
@@ -30,7 +29,7 @@ export async function pickPayment(
   )
 }
 
-/** Ends the wait for a checkout's payments. A page of Stripe's is closed, so that nobody pays there any more. */
+/** Ends the wait for a checkout's payments. A provider's page is closed if it can be, so that nobody pays there any more. */
 export async function stopPaymentWait(
   storeId: string,
   checkoutKey: string,
@@ -44,7 +43,7 @@ export async function stopPaymentWait(
       p_leaves: leaves,
     }),
   ]
-  if (asked?.method === 'stripe') stops.push(stripePosClient.expire(storeId, asked.id))
+  if (asked) stops.push(closePaymentLink(storeId, asked))
   // What is paid all the same is found and listed.
   await Promise.allSettled(stops)
 }

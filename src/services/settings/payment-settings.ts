@@ -1,17 +1,16 @@
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { settings } from '@/foundation/runtime/settings'
+import { forPaymentMethods, type PaymentMethod } from '@/services/payments/payment-methods'
 
 /** The placeholder for a credential that the backend stores and never returns. */
 export const MASKED_SECRET = '•'.repeat(24)
 
 export const isMaskedSecret = (value: string): boolean => value.startsWith('••••')
 
-type Method = 'cash' | 'stripe' | 'paypal' | 'paystack' | 'mpesa'
-
 export interface PaymentSettingsForm {
   /** Accepted online. */
-  enabled: Record<Method, boolean>
-  inStore: Record<Method, boolean>
+  enabled: Record<PaymentMethod, boolean>
+  inStore: Record<PaymentMethod, boolean>
   stripe: {
     environment: 'test' | 'live'
     publishableKey: string
@@ -35,7 +34,7 @@ export interface PaymentSettingsForm {
     c2bTimeoutMinutes: number
   }
   autoReconciliation: boolean
-  defaultPaymentMethod: Method
+  defaultPaymentMethod: PaymentMethod
   minimumAmount: string
   maximumAmount: string
 }
@@ -43,8 +42,8 @@ export interface PaymentSettingsForm {
 /** A fresh one with each call. */
 export function createDefaultPaymentSettingsForm(): PaymentSettingsForm {
   return {
-    enabled: { cash: false, stripe: false, paypal: false, paystack: false, mpesa: false },
-    inStore: { cash: true, stripe: false, paypal: false, paystack: false, mpesa: false },
+    enabled: forPaymentMethods(() => false),
+    inStore: forPaymentMethods((method) => method === 'cash'),
     stripe: {
       environment: 'test',
       publishableKey: '',

@@ -1,4 +1,5 @@
 import { capitalizeWords } from '@/foundation/text/words'
+import { knownPaymentLabel } from '@/services/payments/payment-methods'
 import type { PrinterSettings } from '@/services/settings/store-settings-service'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
@@ -49,21 +50,8 @@ export function cityLine({ address, city, country }: Place): string {
   return address?.endsWith(line) ? '' : line
 }
 
-const PAYMENT_METHODS: Record<string, string> = {
-  mpesa: 'M-Pesa',
-  mpesa_c2b: 'M-Pesa',
-  card: 'Card',
-  cash: 'Cash',
-  bank: 'Bank Transfer',
-  ussd: 'USSD',
-  qr: 'QR Code',
-  stripe: 'Stripe',
-  paystack: 'Paystack',
-  paypal: 'PayPal',
-}
-
 export const paymentMethodLabel = (method: string) =>
-  PAYMENT_METHODS[method.toLowerCase()] ?? capitalizeWords(method)
+  knownPaymentLabel(method.toLowerCase()) ?? capitalizeWords(method)
 
 /** "M-Pesa and Stripe". */
 export const paymentMethodLabels = (methods: string[]) => methods.map(paymentMethodLabel).join(' and ')

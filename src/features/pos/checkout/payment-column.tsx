@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useRef } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { describePaymentMethod } from '@/services/payments/payment-methods'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
@@ -37,10 +38,11 @@ interface NextStep {
 function nextStep(checkout: Checkout): NextStep {
   const { selectedPayment: method, paid, isPrinting, isProcessingPayment: busy, canStart } = checkout
   if (!paid && !checkout.isReceived && checkout.usesOwnButton) {
+    const needsEmail = describePaymentMethod(method)?.receiptEmail === 'required'
     return {
       label: checkout.isAwaited ? 'Processing Payment...' : busy ? 'Preparing…' : 'Show QR to customer',
       busy,
-      disabled: !canStart || (method === 'paystack' && !checkout.customerEmail.trim()),
+      disabled: !canStart || (needsEmail && !checkout.customerEmail.trim()),
       take: checkout.startQrPayment,
     }
   }

@@ -5,14 +5,13 @@ import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { PaymentMethodOption } from '@/services/checkout/tenders'
+import { type DirectMethod, isDirectMethod } from '@/services/payments/payment-methods'
 import { updatePaymentSettings } from '@/services/settings/store-settings-service'
 import { Button, buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
 
-const PAYMENT_METHOD_ICONS: Record<string, ComponentType> = {
+const ICONS: Record<DirectMethod, ComponentType> = {
   cash: Banknote,
-  paystack: CreditCard,
-  stripe: CreditCard,
   mpesa: Smartphone,
   mpesa_c2b: Smartphone,
 }
@@ -69,7 +68,7 @@ export function PaymentMethodGrid({ methods, selected, onSelect, disabled }: Pay
     <fieldset disabled={disabled} className="grid grid-cols-2 gap-2">
       <legend className="sr-only">Select Payment Method</legend>
       {methods.map(({ id, name }) => {
-        const Icon = PAYMENT_METHOD_ICONS[id] ?? CreditCard
+        const Icon = isDirectMethod(id) ? ICONS[id] : CreditCard
         return (
           <button
             key={id}

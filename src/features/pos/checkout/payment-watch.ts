@@ -1,5 +1,6 @@
 import { checkPaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
 import { getTillPayments, reportedOutcome } from '@/services/checkout/till-payments'
+import { describePaymentMethod, isDirectMethod } from '@/services/payments/payment-methods'
 import type { OpenPayment } from '../cart-memory'
 
 const POLL_MS = 3000
@@ -8,10 +9,10 @@ const LINK_POLLS = 200
 /** On a connection that hangs, the next poll may get through. */
 const ANSWER_TIMEOUT_MS = 15_000
 
-/** The number of polls before a pending payment is abandoned. A Stripe session expires by itself. */
+/** The number of polls before a pending payment is abandoned. */
 function maxPollsFor(method: string): number {
-  if (method === 'mpesa') return PUSH_TIMEOUT_MS / POLL_MS
-  return method === 'stripe' ? Number.POSITIVE_INFINITY : LINK_POLLS
+  if (isDirectMethod(method)) return PUSH_TIMEOUT_MS / POLL_MS
+  return describePaymentMethod(method)?.expires ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
 /** Null if the request fails or hangs, which says nothing about the payment. */
@@ -32,7 +33,7 @@ export async function askAfter(
   const { checkoutKey, total } = sale.details
   const payments = await orSilence(getTillPayments(storeId, checkoutKey))
   const reported = payments && reportedOutcome(payments, asked, total)
-  if (asked.method === 'mpesa' || (reported && reported.state !== 'pending')) return reported
+  if (isDirectMethod(asked.method) || (reported && reported.state !== 'pending')) return reported
   return orSilence(checkPaymentLink(storeId, asked, isWanted))
 }
 

@@ -1,4 +1,5 @@
 import { useCurrency } from '@/foundation/money/use-currency'
+import { describePaymentMethod } from '@/services/payments/payment-methods'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { QrCode } from '@/ui/qr-code'
@@ -16,7 +17,7 @@ function emailHint({ customer }: Checkout): string {
 export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label: string }) {
   const { formatPrice } = useCurrency()
   const { selectedPayment, missing, qrUrl, qrWaiting, customerEmail } = checkout
-  const isPaystack = selectedPayment === 'paystack'
+  const receiptEmail = describePaymentMethod(selectedPayment)?.receiptEmail
 
   if (qrUrl) {
     return (
@@ -38,8 +39,11 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
         <span className="block font-medium text-ink">{label}</span>
         {`Generates a QR code the customer scans to pay on their own phone. The sale completes automatically once ${label} confirms.`}
       </p>
-      {(isPaystack || selectedPayment === 'stripe') && (
-        <Field label={isPaystack ? 'Customer Email (Required)' : 'Customer Email'} hint={emailHint(checkout)}>
+      {receiptEmail && (
+        <Field
+          label={receiptEmail === 'required' ? 'Customer Email (Required)' : 'Customer Email'}
+          hint={emailHint(checkout)}
+        >
           <Input
             type="email"
             placeholder="customer@example.com"

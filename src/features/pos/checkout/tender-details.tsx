@@ -1,6 +1,7 @@
-import { useEffect, useRef } from 'react'
+import { type ComponentType, useEffect, useRef } from 'react'
 import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { type DirectMethod, describePaymentMethod, isDirectMethod } from '@/services/payments/payment-methods'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
@@ -11,12 +12,6 @@ import { likelyCash } from './cash'
 import { QrPaymentPanel } from './qr-payment-panel'
 import type { Checkout } from './use-checkout'
 import { Waiting } from './waiting'
-
-const QR_PROVIDER_LABELS: Record<string, string> = {
-  paystack: 'Paystack',
-  paypal: 'PayPal',
-  stripe: 'Stripe',
-}
 
 function CashDetails({ checkout }: { checkout: Checkout }) {
   const { formatPrice, currencySymbol } = useCurrency()
@@ -120,13 +115,19 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
   )
 }
 
+const DETAILS: Record<DirectMethod, ComponentType<{ checkout: Checkout }>> = {
+  cash: CashDetails,
+  mpesa: PushDetails,
+  mpesa_c2b: TillDetails,
+}
+
 /** The inputs of the selected payment method. */
 export function TenderDetails({ checkout }: { checkout: Checkout }) {
   const { selectedPayment: method, customProviderName } = checkout
-  if (method === 'cash') return <CashDetails checkout={checkout} />
-  if (method === 'mpesa') return <PushDetails checkout={checkout} />
-  if (method === 'mpesa_c2b') return <TillDetails checkout={checkout} />
-  return (
-    <QrPaymentPanel checkout={checkout} label={customProviderName ?? QR_PROVIDER_LABELS[method] ?? method} />
-  )
+  if (isDirectMethod(method)) {
+    const Details = DETAILS[method]
+    return <Details checkout={checkout} />
+  }
+  const label = customProviderName ?? describePaymentMethod(method)?.label ?? method
+  return <QrPaymentPanel checkout={checkout} label={label} />
 }

@@ -17,6 +17,7 @@ import {
 } from '@/services/checkout/tenders'
 import { confirmationOf, type TillPayment } from '@/services/checkout/till-payments'
 import { EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
+import { type DirectMethod, isDirectMethod } from '@/services/payments/payment-methods'
 import type { PaymentSettings } from '@/services/settings/store-settings-service'
 import { moneyText, parseMoney } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
@@ -144,11 +145,20 @@ export function useTender(input: TenderInput) {
     if (isCompleteDisabled) return
     if (paid) return void completePaymentAndSale(paid)
     if (isReceived && till.main) return completeByReceived(till.main)
+    if (isDirectMethod(method)) takePayment[method]()
+  }
+
+  function takeCash() {
+    void begin(null, async () => ({ step: 'paid', sale: saleBy('cash') }), 'Payment failed', {
+      unknown: 'Unknown error',
+    })
+  }
+
+  function sendPush() {
     const asked = { method, id: newId(), url: null }
     void begin(
-      method === 'mpesa' ? saleBy('mpesa_api') : null,
+      saleBy('mpesa_api'),
       async (storeId) => {
-        if (method !== 'mpesa') return { step: 'paid', sale: saleBy('cash') }
         const request = { checkoutKey, paymentId: asked.id }
         const push = await sendMpesaPush(storeId, phoneNumber, till.missing, request)
         const { success, message, paymentId: id } = push
@@ -160,8 +170,14 @@ export function useTender(input: TenderInput) {
         return { step: 'awaited', payment: { asked: { ...asked, id }, sale: saleBy('mpesa_api') } }
       },
       'Payment failed',
-      { unknown: 'Unknown error', asked: method === 'mpesa' ? asked : undefined },
+      { unknown: 'Unknown error', asked },
     )
+  }
+
+  const takePayment: Record<DirectMethod, () => void> = {
+    cash: takeCash,
+    mpesa: sendPush,
+    mpesa_c2b: startC2BFlow,
   }
 
   return {

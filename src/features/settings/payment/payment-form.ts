@@ -1,4 +1,11 @@
-import type { RowChanges } from '@/foundation/backend/records'
+import type { Row, RowChanges } from '@/foundation/backend/records'
+import {
+  forPaymentMethods,
+  PAYMENT_METHOD_IDS,
+  type PaymentCredential,
+  type PaymentMethod,
+  type PaymentProvider,
+} from '@/services/payments/payment-methods'
 import {
   createDefaultPaymentSettingsForm,
   isMaskedSecret,
@@ -6,46 +13,35 @@ import {
   type PaymentSettingsForm,
 } from '@/services/settings/payment-settings'
 
-export type PaymentMethod = keyof PaymentSettingsForm['enabled']
-type Provider = Exclude<PaymentMethod, 'cash'>
-
 interface Credential {
-  /** In the vault, before the store's id. */
-  name: string
-  provider: Provider
-  /** The settings' column for the vault's reference. */
-  column: keyof RowChanges<'payment_settings'> & `${string}_vault_id`
+  provider: PaymentProvider
   read: (form: PaymentSettingsForm) => string
   put: (form: PaymentSettingsForm, value: string) => PaymentSettingsForm
 }
 
-function credential<P extends Provider, Field extends keyof PaymentSettingsForm[P]>(
-  column: Credential['column'],
-  provider: P,
-  field: Field,
-): Credential {
-  return {
-    name: column.replace(/_vault_id$/, ''),
-    provider,
-    column,
-    read: (form) => String(form[provider][field]),
-    put: (form, value) => ({ ...form, [provider]: { ...form[provider], [field]: value } }),
-  }
-}
+const credential = <Provider extends PaymentProvider>(
+  provider: Provider,
+  field: keyof PaymentSettingsForm[Provider],
+): Credential => ({
+  provider,
+  read: (form) => String(form[provider][field]),
+  put: (form, value) => ({ ...form, [provider]: { ...form[provider], [field]: value } }),
+})
 
 /** In the order in which they are stored. */
-const CREDENTIALS = [
-  credential('stripe_publishable_key_vault_id', 'stripe', 'publishableKey'),
-  credential('stripe_secret_key_vault_id', 'stripe', 'secretKey'),
-  credential('stripe_webhook_secret_vault_id', 'stripe', 'webhookSecret'),
-  credential('paypal_client_id_vault_id', 'paypal', 'clientId'),
-  credential('paypal_secret_vault_id', 'paypal', 'secret'),
-  credential('paystack_public_key_vault_id', 'paystack', 'publicKey'),
-  credential('paystack_secret_key_vault_id', 'paystack', 'secretKey'),
-  credential('mpesa_api_key_vault_id', 'mpesa', 'apiKey'),
-  credential('mpesa_api_secret_vault_id', 'mpesa', 'apiSecret'),
-  credential('mpesa_passkey_vault_id', 'mpesa', 'passkey'),
-]
+export const CREDENTIALS: Record<PaymentCredential, Credential> = {
+  stripe_publishable_key: credential('stripe', 'publishableKey'),
+  stripe_secret_key: credential('stripe', 'secretKey'),
+  stripe_webhook_secret: credential('stripe', 'webhookSecret'),
+  paypal_client_id: credential('paypal', 'clientId'),
+  paypal_secret: credential('paypal', 'secret'),
+  paystack_public_key: credential('paystack', 'publicKey'),
+  paystack_secret_key: credential('paystack', 'secretKey'),
+  mpesa_api_key: credential('mpesa', 'apiKey'),
+  mpesa_api_secret: credential('mpesa', 'apiSecret'),
+  mpesa_passkey: credential('mpesa', 'passkey'),
+}
+const CREDENTIAL_NAMES = Object.keys(CREDENTIALS) as PaymentCredential[]
 
 const isAccepted = ({ enabled, inStore }: PaymentSettingsForm, method: PaymentMethod) =>
   enabled[method] || inStore[method]
@@ -70,8 +66,9 @@ export function lacksKeys(form: PaymentSettingsForm, method: PaymentMethod): boo
 }
 
 /** Those that someone typed for a provider that is switched on, be it for the till alone. */
-export function typedCredentials(form: PaymentSettingsForm): Credential[] {
-  return CREDENTIALS.filter(({ provider, read }) => {
+export function typedCredentials(form: PaymentSettingsForm): PaymentCredential[] {
+  return CREDENTIAL_NAMES.filter((name) => {
+    const { provider, read } = CREDENTIALS[name]
     const isUsed = isAccepted(form, provider) && (provider !== 'mpesa' || form.mpesa.stkEnabled)
     return isUsed && read(form) !== '' && !isMaskedSecret(read(form))
   })
@@ -82,31 +79,23 @@ export function withStoredCredentials(
   form: PaymentSettingsForm,
   row: RowChanges<'payment_settings'> | null,
 ): PaymentSettingsForm {
-  return CREDENTIALS.reduce((next, { column, put }) => put(next, row?.[column] ? MASKED_SECRET : ''), form)
+  return CREDENTIAL_NAMES.reduce(
+    (next, name) => CREDENTIALS[name].put(next, row?.[`${name}_vault_id`] ? MASKED_SECRET : ''),
+    form,
+  )
 }
 
 const oneOf = <Value extends string>(value: string | null | undefined, first: Value, other: Value): Value =>
   value === other ? other : first
-
-const METHODS: PaymentMethod[] = ['cash', 'stripe', 'paypal', 'paystack', 'mpesa']
 
 export function toPaymentForm(row: RowChanges<'payment_settings'> | null): PaymentSettingsForm {
   const fresh = createDefaultPaymentSettingsForm()
   if (!row) return fresh
   const isOnline = Boolean(row.mpesa || row.mpesa_c2b_enabled)
   const form: PaymentSettingsForm = {
-    enabled: {
-      cash: Boolean(row.cash),
-      stripe: Boolean(row.stripe),
-      paypal: Boolean(row.paypal),
-      paystack: Boolean(row.paystack),
-      mpesa: isOnline,
-    },
+    enabled: { ...forPaymentMethods((method) => Boolean(row[method])), mpesa: isOnline },
     inStore: {
-      cash: Boolean(row.cash_instore),
-      stripe: Boolean(row.stripe_instore),
-      paypal: Boolean(row.paypal_instore),
-      paystack: Boolean(row.paystack_instore),
+      ...forPaymentMethods((method) => Boolean(row[`${method}_instore`])),
       mpesa: Boolean(row.mpesa_instore || row.mpesa_c2b_instore),
     },
     stripe: {
@@ -133,18 +122,21 @@ export function toPaymentForm(row: RowChanges<'payment_settings'> | null): Payme
       c2bTimeoutMinutes: row.mpesa_c2b_timeout_minutes || 10,
     },
     autoReconciliation: Boolean(row.auto_reconciliation),
-    defaultPaymentMethod: METHODS.find((method) => method === row.default_payment_method) ?? 'cash',
+    defaultPaymentMethod:
+      PAYMENT_METHOD_IDS.find((method) => method === row.default_payment_method) ?? 'cash',
     minimumAmount: row.minimum_amount?.toString() ?? '',
     maximumAmount: row.maximum_amount?.toString() ?? '',
   }
   return withStoredCredentials(form, row)
 }
 
-/** Everything but the credentials, which are stored apart. */
-export function toPaymentRow(
-  form: PaymentSettingsForm,
-  storeCurrency: string,
-): RowChanges<'payment_settings'> {
+/** Every column that the form has, so that a new one can't be forgotten. The credentials are stored apart. */
+type FormColumns = Omit<
+  Row<'payment_settings'>,
+  'id' | 'store_id' | 'created_at' | 'updated_at' | `${string}_vault_id`
+>
+
+export function toPaymentRow(form: PaymentSettingsForm, storeCurrency: string): FormColumns {
   const { enabled, mpesa } = form
   const currency = (chosen: string) => (chosen || storeCurrency).toUpperCase()
   const takesMpesa = isAccepted(form, 'mpesa')

@@ -1,4 +1,10 @@
+import { Fragment, type ReactNode } from 'react'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
+import {
+  PAYMENT_METHODS,
+  type PaymentMethod,
+  type PaymentProvider,
+} from '@/services/payments/payment-methods'
 import {
   PAYSTACK_MERCHANT_WEBHOOK_URL,
   type PaymentSettingsForm,
@@ -17,21 +23,13 @@ import { SectionHeading } from '../section-heading'
 import { SectionSkeleton } from '../section-skeleton'
 import { CashMethodCard } from './cash-method-card'
 import { MpesaMethodCard } from './mpesa-method-card'
-import { lacksKeys, type PaymentMethod, switchMethod } from './payment-form'
+import { lacksKeys, switchMethod } from './payment-form'
 import { PayPalMethodCard } from './paypal-method-card'
 import { PaystackMethodCard } from './paystack-method-card'
 import { StripeMethodCard } from './stripe-method-card'
 import { usePaymentSettingsForm } from './use-payment-settings-form'
 
-const METHOD_OPTIONS: { value: PaymentMethod; label: string }[] = [
-  { value: 'cash', label: 'Cash' },
-  { value: 'stripe', label: 'Stripe' },
-  { value: 'paypal', label: 'PayPal' },
-  { value: 'paystack', label: 'Paystack' },
-  { value: 'mpesa', label: 'M-Pesa' },
-]
-
-type ProviderForms = Pick<PaymentSettingsForm, 'stripe' | 'paypal' | 'paystack' | 'mpesa'>
+type ProviderForms = Pick<PaymentSettingsForm, PaymentProvider>
 
 /** The result of a save is shown at the top of the page, far from its button. */
 const scrollIntoView = (outcome: HTMLElement | null) => outcome?.scrollIntoView({ block: 'center' })
@@ -69,19 +67,10 @@ export function PaymentSettingsTab() {
     (changes: Partial<ProviderForms[Provider]>) =>
       setForm({ ...form, [provider]: { ...form[provider], ...changes } })
 
-  return (
-    <div className="flex flex-col gap-4">
-      <SectionHeading
-        title="Payment Methods"
-        description="Enable and configure how customers pay. Everything is off until you turn it on. The built-in storefront doesn’t use these: it takes cards and M-Pesa through the platform’s own account."
-      />
-      {(settings.error || settings.success) && (
-        <div ref={scrollIntoView} className="flex flex-col gap-4">
-          {settings.error && <Notice tone="danger">{settings.error}</Notice>}
-          {settings.success && <Notice tone="success">Payment settings saved.</Notice>}
-        </div>
-      )}
-      <CashMethodCard {...switches('cash')} />
+  /** In the order of the page. */
+  const cards: Record<PaymentMethod, ReactNode> = {
+    cash: <CashMethodCard {...switches('cash')} />,
+    stripe: (
       <StripeMethodCard
         {...switches('stripe')}
         value={form.stripe}
@@ -96,35 +85,56 @@ export function PaymentSettingsTab() {
         onTest={() => settings.testConfiguration('stripe')}
         onResetTest={settings.resetStripeTest}
       />
+    ),
+    paypal: (
       <PayPalMethodCard
         {...switches('paypal')}
         value={form.paypal}
         onChange={changeOf('paypal')}
         storeCurrency={storeCurrency}
       />
-      {isOffered('paystack') && (
-        <PaystackMethodCard
-          {...switches('paystack')}
-          value={form.paystack}
-          onChange={changeOf('paystack')}
-          webhookUrl={PAYSTACK_MERCHANT_WEBHOOK_URL}
-          testing={settings.testing.paystack}
-          testResult={settings.testResults.paystack}
-          onTest={() => settings.testConfiguration('paystack')}
-        />
+    ),
+    paystack: (
+      <PaystackMethodCard
+        {...switches('paystack')}
+        value={form.paystack}
+        onChange={changeOf('paystack')}
+        webhookUrl={PAYSTACK_MERCHANT_WEBHOOK_URL}
+        testing={settings.testing.paystack}
+        testResult={settings.testResults.paystack}
+        onTest={() => settings.testConfiguration('paystack')}
+      />
+    ),
+    mpesa: (
+      <MpesaMethodCard
+        {...switches('mpesa')}
+        value={form.mpesa}
+        onChange={changeOf('mpesa')}
+        settingsId={settings.settingsId}
+        storeId={storeId}
+        testing={settings.testing.mpesa}
+        testResult={settings.testResults.mpesa}
+        onTest={() => settings.testConfiguration('mpesa')}
+      />
+    ),
+  }
+  const methods = Object.keys(cards) as PaymentMethod[]
+
+  return (
+    <div className="flex flex-col gap-4">
+      <SectionHeading
+        title="Payment Methods"
+        description="Enable and configure how customers pay. Everything is off until you turn it on. The built-in storefront doesn’t use these: it takes cards and M-Pesa through the platform’s own account."
+      />
+      {(settings.error || settings.success) && (
+        <div ref={scrollIntoView} className="flex flex-col gap-4">
+          {settings.error && <Notice tone="danger">{settings.error}</Notice>}
+          {settings.success && <Notice tone="success">Payment settings saved.</Notice>}
+        </div>
       )}
-      {isOffered('mpesa') && (
-        <MpesaMethodCard
-          {...switches('mpesa')}
-          value={form.mpesa}
-          onChange={changeOf('mpesa')}
-          settingsId={settings.settingsId}
-          storeId={storeId}
-          testing={settings.testing.mpesa}
-          testResult={settings.testResults.mpesa}
-          onTest={() => settings.testConfiguration('mpesa')}
-        />
-      )}
+      {methods.filter(isOffered).map((method) => (
+        <Fragment key={method}>{cards[method]}</Fragment>
+      ))}
       <AgencyAppsPanel provides="PaymentProvider" />
       <Card
         title="General Settings"
@@ -134,12 +144,12 @@ export function PaymentSettingsTab() {
           <Field label="Default Payment Method">
             <Select
               value={form.defaultPaymentMethod}
-              options={METHOD_OPTIONS.filter(
-                ({ value }) => isOffered(value) || value === form.defaultPaymentMethod,
-              )}
+              options={methods
+                .filter((method) => isOffered(method) || method === form.defaultPaymentMethod)
+                .map((method) => ({ value: method, label: PAYMENT_METHODS[method].label }))}
               onValueChange={(chosen) => {
-                const method = METHOD_OPTIONS.find(({ value }) => value === chosen)
-                if (method) setForm({ ...form, defaultPaymentMethod: method.value })
+                const method = methods.find((one) => one === chosen)
+                if (method) setForm({ ...form, defaultPaymentMethod: method })
               }}
             />
           </Field>

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { PAYMENT_METHOD_IDS } from '@/services/payments/payment-methods'
 import {
   createDefaultPaymentSettingsForm,
   MASKED_SECRET,
@@ -140,6 +141,11 @@ test.each<[string, boolean, { stkEnabled: boolean; c2bEnabled: boolean }, object
   const again = await load()
   expect(again.mpesa).toMatchObject({ ...kinds, businessNumber: '600100' })
   expect([again.enabled.mpesa, again.inStore.mpesa]).toEqual([isOnline, true])
+})
+
+test.each(PAYMENT_METHOD_IDS)('%s can be the default method', async (method) => {
+  await store(shop.id, { ...FRESH, defaultPaymentMethod: method }, 'KES')
+  expect(await load()).toMatchObject({ defaultPaymentMethod: method })
 })
 
 test('empty fields are stored as what they mean', () => {

@@ -1,7 +1,7 @@
 import type { RowChanges } from '@/foundation/backend/records'
 import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { updatePaymentSettings } from '@/services/settings/store-settings-service'
-import { toPaymentForm, toPaymentRow, typedCredentials } from './payment-form'
+import { CREDENTIALS, toPaymentForm, toPaymentRow, typedCredentials } from './payment-form'
 
 /**
  * Stores the form, each typed credential in the vault first. What is still as in `known`, the row that the form was
@@ -22,8 +22,14 @@ export async function storePaymentForm(
     Object.entries(shown).filter(([column, value]) => value !== before.get(column)),
   )
   // One after another, so that the first refusal leaves the settings as they were.
-  for (const { name, provider, column, read } of typedCredentials(form)) {
-    row[column] = await encryptPaymentCredential(storeId, read(form), `${name}_${storeId}`, provider)
+  for (const name of typedCredentials(form)) {
+    const { provider, read } = CREDENTIALS[name]
+    row[`${name}_vault_id`] = await encryptPaymentCredential(
+      storeId,
+      read(form),
+      `${name}_${storeId}`,
+      provider,
+    )
     // A key belongs to the environment that it was typed for.
     row[`${provider}_environment`] = shown[`${provider}_environment`]
   }
