@@ -13,7 +13,7 @@ afterAll(() => backend.close())
 const ONCE = {
   'another key, or a look before the insert': `add_to_wishlist agency_category_template_upsert
     agency_request_b2b_conversion agency_spec_template_upsert agency_subcategory_template_upsert
-    agency_taxonomy_seed_from_platform b2b_request_conversion create_owner_store create_pos_sale
+    agency_taxonomy_seed_from_platform b2b_request_conversion create_owner_store
     custom_field_definition_set ensure_order_thread ensure_store_currency pay_invoice_as_sale process_recurring_expenses
     seed_cms_categories_for_store submit_agency_application submit_contact_message submit_order_review
     upsert_agency_onboarding_workflow`,
