@@ -55,7 +55,7 @@ export async function deleteAssistantConversation(storeId: string, conversationI
 const tableRow = (cells: string[]) => `| ${cells.join(' | ')} |`
 
 /** The lines of one chart in a transcript: its title over a table of its figures. */
-export function chartToMarkdownTable({ title, subtitle, xKey, series, rows }: AssistantChartSpec): string[] {
+export function chartMarkdownTable({ title, subtitle, xKey, series, rows }: AssistantChartSpec): string[] {
   return [
     '',
     subtitle ? `${title} — ${subtitle}` : title,
@@ -80,7 +80,7 @@ export function buildTranscriptMarkdown(
     '',
     content,
     '',
-    ...(charts ?? []).flatMap((chart) => [...chartToMarkdownTable(chart), '']),
+    ...(charts ?? []).flatMap((chart) => [...chartMarkdownTable(chart), '']),
   ])
   return [`# ${conversation.title ?? ''}`, '', `Started ${started} · ${count}`, '', '---', '', ...said].join(
     '\n',

@@ -60,7 +60,7 @@ export const taxCodeMappingsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'tax-codes'], queryFn: () => getTaxCodeMappings(storeId), staleTime: 0 })
 
 /** An empty code gives the category back to the platform's default. */
-export async function saveTaxCodeMapping(storeId: string, categoryName: string, code: string): Promise<void> {
+export async function saveAvalaraTaxCode(storeId: string, categoryName: string, code: string): Promise<void> {
   await setStoreContext(storeId)
   const codes = backendClient.from('avalara_tax_code_map')
   const avatax_code = code.trim()
