@@ -75,14 +75,14 @@ export function buildTranscriptMarkdown(
 ): string {
   const started = formatStoreDateTime(conversation.created_at, timeZone)
   const count = formatCount(messages.length, 'message')
-  const said = messages.flatMap(({ role, content, charts }) => [
+  const lines = messages.flatMap(({ role, content, charts }) => [
     `## ${role === 'user' ? 'You' : assistantName}`,
     '',
     content,
     '',
     ...(charts ?? []).flatMap((chart) => [...chartMarkdownTable(chart), '']),
   ])
-  return [`# ${conversation.title ?? ''}`, '', `Started ${started} · ${count}`, '', '---', '', ...said].join(
+  return [`# ${conversation.title ?? ''}`, '', `Started ${started} · ${count}`, '', '---', '', ...lines].join(
     '\n',
   )
 }
