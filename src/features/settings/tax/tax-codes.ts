@@ -43,9 +43,9 @@ export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMappin
       .or(`store_id.eq.${storeId},store_id.is.null`),
     getIntegrationSettings(storeId),
   ])
-  const known = unwrap(codes, 'Error fetching tax codes:')
+  const codeRows = unwrap(codes, 'Error fetching tax codes:')
   const codeOf = (name: string, store: string | null) =>
-    known.find((row) => row.category_name === name && row.store_id === store)?.avatax_code
+    codeRows.find((row) => row.category_name === name && row.store_id === store)?.avatax_code
   return unwrap(categories, 'Error fetching categories:').map(({ name }) => {
     const own = codeOf(name, storeId)
     return {
