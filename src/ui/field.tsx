@@ -73,14 +73,16 @@ export function Field({
   return (
     <div className={cn('flex min-w-0 flex-col gap-1.5', className)}>
       <div className={cn('flex items-baseline justify-between gap-3', hideLabel && 'sr-only')}>
-        <label id={`${id}-label`} htmlFor={id} className="font-medium text-ink text-sm">
-          {label}
+        <span className="font-medium text-ink text-sm">
+          <label id={`${id}-label`} htmlFor={id}>
+            {label}
+          </label>
           {required && (
             <span aria-hidden="true" className="text-danger">
               {' *'}
             </span>
           )}
-        </label>
+        </span>
         {aside && <span className="text-ink-faint text-xs">{aside}</span>}
       </div>
       <FieldContext value={{ id, labelId: `${id}-label`, describedBy, invalid: Boolean(error), required }}>

@@ -142,13 +142,15 @@ test('submits once at a time, and after a failure says so once and keeps the val
 test('marks what a dialog cannot be sent without', async () => {
   await openInvoice(async () => {})
   await click('button', 'Add line')
-  const marked = [...document.querySelectorAll('label')].filter((one) => one.textContent?.endsWith(' *'))
+  const marked = [...document.querySelectorAll('label')].filter(
+    (one) => one.nextSibling?.textContent === ' *',
+  )
   expect(marked.map((one) => one.textContent)).toEqual([
-    'Customer *',
-    'Quantity 0 *',
-    'Price 0 *',
-    'Quantity 1 *',
-    'Price 1 *',
+    'Customer',
+    'Quantity 0',
+    'Price 0',
+    'Quantity 1',
+    'Price 1',
   ])
 })
 
