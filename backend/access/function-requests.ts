@@ -102,6 +102,8 @@ const FIELDS: Record<string, object> = {
   },
   'google-ads': rule,
   'google-ads:decide_held_change': { id: '@ads_write_log', approve: false },
+  'manage-support-tickets:answered_agency': { ticket_id: '@clientTicket', is_answered: true },
+  'manage-support-tickets:answered_operator': { ticket_id: '@clientTicket', is_answered: true },
   'manage-support-tickets:reply_agency': { ticket_id: '@agencyTicket' },
   'manage-support-tickets:restore': { entity_type: 'products', audit_id: '@products' },
   'marketplace-ads:create_campaign': { promoted_product_ids: ['@products'] },

@@ -55,13 +55,13 @@ export const FUNCTIONS: Entries = {
     agency-decision-notify:send ${actions('agency-domains', 'add refresh remove')}
     ${actions('agency-manage', 'invite provision_custom_field set_api_client update_agency upsert_client')}
     agency-manage:withdraw_custom_field
-    manage-support-tickets:reply_agency send-broadcast`,
+    ${actions('manage-support-tickets', 'answered_agency reply_agency')} send-broadcast`,
   agencies: actions('manage-support-tickets', 'create_agency list_agency list_agency_own'),
   operatorAccount: actions('super-admin-otp', 'send send_broadcast verify'),
   operator: `
     ${actions('agency-billing', 'approve_application invite_owner list_applications reject_application')}
     agency-decision-notify:prepare ${actions('b2b-supplier-onboarding', 'approve reject resend revoke')}
-    contact-reply manage-support-tickets:list_operator
+    contact-reply ${actions('manage-support-tickets', 'answered_operator list_operator')}
     ${actions('marketplace-ads', 'list_bookings revenue_summary upsert_rate_card upsert_slot')}
     ${actions('marketplace-merchandising', 'add_collection_item create_collection create_marketplace_promo')}
     ${actions('marketplace-merchandising', 'delete_collection delete_marketplace_promo list_collection_members')}

@@ -59,6 +59,7 @@ const NAMED_TARGETS = {
   cartLine: 'select id from shopping_carts where customer_id in (select id from marketplace_customers)',
   clientRequest: `insert into agency_b2b_conversion_requests (store_id, vendor_type) values (${CLIENT}, 'supplier') returning id`,
   clientStore: `select ${CLIENT}`,
+  clientTicket: `select ticket_number from support_tickets where store_id = ${CLIENT}`,
   clientWorkflow: `select id from automation_workflows where store_id = ${CLIENT}`,
   giftCard: `select id from gift_cards where code = '${KNOWN_GIFT_CARD.code}'`,
   keyPair: 'select pair_id from api_keys where store_id is not null',

@@ -2,6 +2,7 @@ import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { askCustomProvider, isPaid, recordOutput } from '../server/payments/custom-provider.ts'
 import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments/money.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
+import { ProviderError } from '../server/providers/provider-error.ts'
 
 /** Takes payments at the till through the payment provider that the merchant has built. */
 const customProvider: EdgeFunction = async (call) => {
@@ -35,8 +36,14 @@ const customProvider: EdgeFunction = async (call) => {
           currency,
         })
   if (!output) return { resolved: false, output }
-  const named = output.reference || asked.reference
-  await recordAnswer(store, asked.id, { reference: named })
+  const named = String(output.reference || asked.reference)
+  await recordAnswer(store, asked.id, { reference: named }).catch(async (error: unknown) => {
+    if (Object(error).code !== '23505') throw error
+    // Money that comes under it could pay both sales.
+    const refusal = `The payment provider gave this payment the reference of an earlier one, ${named}. Each payment needs its own.`
+    await recordAnswer(store, asked.id, { refusal })
+    throw new ProviderError('provider_refused', refusal)
+  })
   return { resolved: true, output: await recordOutput(store, provider, named, output) }
 }
 

@@ -11,7 +11,7 @@ import {
 } from '../server/edge-function.ts'
 import { requireOperator } from '../server/operator/require-operator.ts'
 import { createAgencyTicket, listAgencyTickets, replyAsAgency } from '../server/support/agency-tickets.ts'
-import { overseeTickets } from '../server/support/oversight.ts'
+import { noteAnswer, overseeTickets } from '../server/support/oversight.ts'
 import { mailSupport, supportAddress } from '../server/support/support-mailbox.ts'
 import {
   addMessage,
@@ -45,12 +45,22 @@ const schema = z.discriminatedUnion('action', [
   z.object({ action: z.literal('restore'), entity_type: z.string(), audit_id: z.guid() }),
 ])
 
-const AGENCY_ACTIONS = ['list_agency', 'list_agency_own', 'create_agency', 'reply_agency']
+const OPERATOR_ACTIONS = ['list_operator', 'answered_operator']
+
+const AGENCY_ACTIONS = ['list_agency', 'list_agency_own', 'create_agency', 'reply_agency', 'answered_agency']
+
+const answered = { ticket_id: z.string(), is_answered: z.boolean() }
+
+const operatorSchema = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('list_operator') }),
+  z.object({ action: z.literal('answered_operator'), ...answered }),
+])
 
 const agencySchema = z.discriminatedUnion('action', [
   z.object({ action: z.enum(['list_agency', 'list_agency_own']) }),
   z.object({ action: z.literal('create_agency'), subject, message, message_id }),
   z.object({ action: z.literal('reply_agency'), ticket_id: z.string(), message, message_id }),
+  z.object({ action: z.literal('answered_agency'), ...answered }),
 ])
 
 /** Every member who holds the support section reads and writes, whatever their role. */
@@ -59,6 +69,10 @@ async function answerAgency(call: EdgeCall) {
   const author = { agencyId, userId: requireUserId(call) }
   const body = parseBody(call, agencySchema)
   const { database } = call.backend
+  if (body.action === 'answered_agency') {
+    await noteAnswer(database, body, agencyId)
+    return { success: true }
+  }
   if (!('message' in body)) {
     const whose = body.action === 'list_agency' ? 'merchants' : 'own'
     return { tickets: await listAgencyTickets(database, agencyId, whose) }
@@ -76,12 +90,18 @@ async function answerAgency(call: EdgeCall) {
   return { success: true }
 }
 
+async function answerOperator(call: EdgeCall) {
+  await requireOperator(call, 'support_desk')
+  const body = parseBody(call, operatorSchema)
+  const { database } = call.backend
+  if (body.action === 'list_operator') return overseeTickets(database)
+  await noteAnswer(database, body, null)
+  return { success: true }
+}
+
 /** A store's support requests, open to all its staff, and its deleted records, by the caller's own rights. */
 const manageSupportTickets: EdgeFunction = async (call) => {
-  if (call.body.action === 'list_operator') {
-    await requireOperator(call, 'support_desk')
-    return overseeTickets(call.backend.database)
-  }
+  if (OPERATOR_ACTIONS.includes(String(call.body.action))) return answerOperator(call)
   if (AGENCY_ACTIONS.includes(String(call.body.action))) return answerAgency(call)
   const storeId = await storeOfCaller(call, call.body.storeId)
   const author = { storeId, userId: requireUserId(call) }

@@ -3,6 +3,7 @@ import { type EdgeFunction, HttpError, parseBody, storeOfCaller } from '../serve
 import { readConnectorSettings } from '../server/integrations/connector-settings.ts'
 import { sendCustomerMessage } from '../server/mail/customer-message.ts'
 import { renderMail } from '../server/mail/mail-template.ts'
+import { TextWaits } from '../server/messages/refused-sender.ts'
 import { sendWithResend } from '../server/messages/resend.ts'
 import {
   connectResend,
@@ -50,6 +51,8 @@ const TEST = { subject: 'Test message', text: ['This is a test. Your notificatio
 const RESEND_REFUSED =
   'Resend refuses this account, so the message came from a default address. Connect it again.'
 
+const TWILIO_REFUSED = 'Twilio refuses this account, so no message was sent. Enter its details again.'
+
 const outcomeOf = (sending: Promise<unknown>) =>
   sending.then(
     () => ({ ok: true }),
@@ -81,7 +84,12 @@ const configureNotifications: EdgeFunction = async (call) => {
       return {}
     case 'test_sms': {
       const { to } = parseBody(call, z.object({ to: z.string().min(1).max(30) }))
-      return outcomeOf(sendSms(backend, storeId, to, TEST.text.join()))
+      return outcomeOf(
+        sendSms(backend, storeId, to, TEST.text.join()).catch((error: unknown) => {
+          // Only customers' messages wait.
+          throw error instanceof TextWaits ? new HttpError('provider_refused', TWILIO_REFUSED) : error
+        }),
+      )
     }
     case 'send_test_email': {
       const { to } = parseBody(call, z.object({ to: email }))

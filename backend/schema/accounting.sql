@@ -1,3 +1,5 @@
+-- The chart of accounts and the journal.
+
 -- Every store holds the same ids.
 create table account_types (
   id text not null,

@@ -31,8 +31,6 @@ select app.members('audit_log', '{view_activity_log,view_users}');
 
 -- == procedures ==
 
--- == what happened ==
-
 create function log_audit_event(
   p_store_id uuid, p_action text, p_summary text default null, p_entity_type text default null, p_entity_id text default null,
   p_entity_label text default null, p_metadata jsonb default '{}', p_source text default null

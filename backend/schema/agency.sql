@@ -561,7 +561,6 @@ begin
   return decided;
 end $$;
 
-/** Creates the agency with its included address, and returns the id of its owner's invitation. */
 /**
  * Invites the first owner of an agency, or again if the link was lost; one that went to another address is void then. It
  * lasts longer than other invitations, because the agency has nobody yet who could send it again.
@@ -589,6 +588,7 @@ begin
   return invitation;
 end $$;
 
+/** Creates the agency with its included address, and returns the id of its owner's invitation. */
 create function app.approve_agency_application(application uuid, chosen_slug text, included_host text)
 returns uuid language plpgsql security definer set search_path = public as $$
 declare

@@ -419,10 +419,6 @@ begin
   if found is null then raise exception 'no procedure %', procedure_name; end if;
 end $$;
 
-/**
- * Sorts names regardless of case, "iPhone" before "Zebra"; by default many databases compare bytes. It runs once all
- * tables exist, before any index or view on them.
- */
 /** How many bytes a column's values may have, by what its name says that they are. */
 create function app.longest(field name, type regtype) returns integer language sql immutable as $$
   select case
@@ -481,6 +477,10 @@ begin
   end loop;
 end $$;
 
+/**
+ * Sorts names regardless of case, "iPhone" before "Zebra"; by default many databases compare bytes. It runs once all
+ * tables exist, before any index or view on them.
+ */
 create function app.sort_names() returns void language plpgsql as $$
 declare
   one record;

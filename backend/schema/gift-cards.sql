@@ -59,8 +59,6 @@ select app.members('gift_card_automation_rules', '{}');
 
 -- == procedures ==
 
--- == gift cards and promotions ==
-
 select app.emits('gift_cards', 'gift_card.issued', 'insert', '{id,type,value,balance,customer_id,expiry_date}',
   $$new.status <> 'draft'$$);
 select app.emits('gift_cards', 'gift_card.issued', 'update', '{id,type,value,balance,customer_id,expiry_date}',

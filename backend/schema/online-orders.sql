@@ -1,4 +1,4 @@
--- The merchant's side of online orders: status moves, notes, saved messages and product reviews.
+-- Online orders and the merchant's side of them: stock, ledger, status moves, notes, saved messages and product reviews.
 
 create table online_orders (
   id uuid primary key default gen_random_uuid(),

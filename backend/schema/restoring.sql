@@ -4,36 +4,6 @@
 
 -- == procedures ==
 
-/** The latest 1,000 deleted records of each type that the caller may restore, or of one. */
-create function list_restorable_rows(p_store_id uuid, p_days integer default 90, p_table text default null)
-returns table (audit_id uuid, entity_type text, label text, deleted_at timestamptz)
-language plpgsql stable security definer set search_path = public as $$
-declare
-  kind text;
-begin
-  perform app.require(p_store_id);
-  for kind in select r.table_name from app.restorable r
-    where r.table_name = coalesce(p_table, r.table_name) and app.may_do(p_store_id, r.action) loop
-    -- A gift card's code is as good as money, so only its end is shown.
-    return query execute format(
-      $query$ select t.id, %1$L::text,
-        coalesce(fields ->> 'name', fields ->> 'title', fields ->> 'sku', fields ->> 'query_pattern', '…' || right(fields ->> 'code', 4),
-          nullif(concat_ws(' · ', nullif(fields ->> 'reference_number', ''), nullif(fields ->> 'description', '')), '')),
-        t.deleted_at
-      from (select * from %1$I t where t.store_id = $1 and t.deleted_at > $2 and %2$s order by t.deleted_at desc limit 1000) t,
-        to_jsonb(t) fields
-      where coalesce(fields ->> 'environment', 'production') = 'production' $query$,
-      kind,
-      -- The variants of a deleted product come back with it.
-      case when kind = 'product_variants'
-        then 'exists (select from products p where p.id = t.product_id and p.deleted_at is null)' else 'true' end)
-    using p_store_id, now() - make_interval(days => least(p_days, 90));
-  end loop;
-end $$;
-select app.callable('list_restorable_rows');
-
--- == deleting and restoring ==
-
 /** The tables with soft deletion, and the action that whoever deletes or restores must be allowed. */
 create table app.restorable (
   table_name text primary key,
@@ -91,6 +61,34 @@ begin
 end $$;
 select app.callable('soft_delete_row');
 comment on function soft_delete_row is '{{ ok: boolean; reason?: string }}';
+
+/** The latest 1,000 deleted records of each type that the caller may restore, or of one. */
+create function list_restorable_rows(p_store_id uuid, p_days integer default 90, p_table text default null)
+returns table (audit_id uuid, entity_type text, label text, deleted_at timestamptz)
+language plpgsql stable security definer set search_path = public as $$
+declare
+  kind text;
+begin
+  perform app.require(p_store_id);
+  for kind in select r.table_name from app.restorable r
+    where r.table_name = coalesce(p_table, r.table_name) and app.may_do(p_store_id, r.action) loop
+    -- A gift card's code is as good as money, so only its end is shown.
+    return query execute format(
+      $query$ select t.id, %1$L::text,
+        coalesce(fields ->> 'name', fields ->> 'title', fields ->> 'sku', fields ->> 'query_pattern', '…' || right(fields ->> 'code', 4),
+          nullif(concat_ws(' · ', nullif(fields ->> 'reference_number', ''), nullif(fields ->> 'description', '')), '')),
+        t.deleted_at
+      from (select * from %1$I t where t.store_id = $1 and t.deleted_at > $2 and %2$s order by t.deleted_at desc limit 1000) t,
+        to_jsonb(t) fields
+      where coalesce(fields ->> 'environment', 'production') = 'production' $query$,
+      kind,
+      -- The variants of a deleted product come back with it.
+      case when kind = 'product_variants'
+        then 'exists (select from products p where p.id = t.product_id and p.deleted_at is null)' else 'true' end)
+    using p_store_id, now() - make_interval(days => least(p_days, 90));
+  end loop;
+end $$;
+select app.callable('list_restorable_rows');
 
 create function restore_row(p_table text, p_store_id uuid, p_id uuid) returns json
 language plpgsql security definer set search_path = public as $$

@@ -102,7 +102,7 @@ alter table returns
   add constraint returns_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
   add constraint returns_original_sale_id_fkey foreign key (store_id, original_sale_id) references sales (store_id, id),
   add constraint returns_exchange_sale_id_fkey foreign key (store_id, exchange_sale_id) references sales (store_id, id),
-  add constraint returns_online_order_id_fkey foreign key (online_order_id) references online_orders (id),
+  add constraint returns_online_order_id_fkey foreign key (store_id, online_order_id) references online_orders (store_id, id),
   add constraint returns_customer_id_fkey foreign key (customer_id) references customers (id);
 alter table return_items
   add constraint return_items_return_id_fkey foreign key (return_id) references returns (id) on delete cascade;

@@ -39,7 +39,7 @@ create index on currency_regions (store_id);
 
 select app.members('store_currencies', '{}', app.permissions_to('change_currencies'));
 select app.visitors('store_currencies', 'is_active');
--- Clients reach it through the procedures alone.
+-- Clients reach currency_regions through the procedures alone.
 
 -- == procedures ==
 

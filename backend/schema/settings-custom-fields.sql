@@ -49,8 +49,6 @@ create unique index on custom_field_definitions (entity_type, field_name)
 
 -- == procedures ==
 
--- == custom fields ==
-
 /** The permissions that allow editing records of a type, custom fields included. */
 create function app.custom_field_editors(kind text) returns text[] language sql stable as $$
   select case

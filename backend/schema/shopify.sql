@@ -73,7 +73,7 @@ end $$;
 create trigger forget_token after delete on merchant_ingestion_sources for each row
   when (old.source_type = 'shopify_pull') execute function app.forget_shopify_token();
 
--- == accounts ==
+-- == the ledger ==
 
 /** Posts the worth of stock that moved in another system. The stock moves regardless: a failure is returned. */
 create function app.post_synced_stock(store uuid, worth numeric, description text, is_opening boolean default false)

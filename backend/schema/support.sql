@@ -48,3 +48,9 @@ create index on support_ticket_messages (store_id, ticket_id);
 create index on support_ticket_messages (author_id);
 
 -- == procedures ==
+
+/** Where a store's agency answers its requests; null where the platform does. */
+create function app.agency_support_address(store uuid) returns text language sql stable set search_path = public as $$
+  select nullif(trim(a.brand ->> 'support_email'), '') from stores s join agencies a on a.id = s.agency_id
+  where s.id = store and a.status = 'active'
+$$;

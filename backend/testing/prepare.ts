@@ -47,7 +47,11 @@ async function build(folder: string, fill: (building: string) => Promise<void>):
   if (existsSync(folder)) return
   const building = `${folder}-${process.pid}`
   await fill(building)
-  await rename(building, folder)
+  await rename(building, folder).catch(async (error) => {
+    // Another process was faster.
+    if (!existsSync(folder)) throw error
+    await rm(building, { recursive: true })
+  })
 }
 
 export default async function prepare(): Promise<void> {
@@ -56,9 +60,9 @@ export default async function prepare(): Promise<void> {
   const [empty, snapshot] = [emptyFolder(), snapshotFolder()]
   if (existsSync(snapshot)) return
   await mkdir(CACHE, { recursive: true })
-  for (const old of await readdir(CACHE)) {
-    if (join(CACHE, old) !== empty) await rm(join(CACHE, old), { recursive: true, force: true })
-  }
+  const isOld = (path: string) => !path.startsWith(empty) && !path.startsWith(snapshot)
+  for (const old of (await readdir(CACHE)).map((name) => join(CACHE, name)))
+    if (isOld(old)) await rm(old, { recursive: true, force: true })
   await build(empty, async (building) => (await openEmbedded(building)).close())
   await build(snapshot, async (building) => {
     await cp(empty, building, { recursive: true })

@@ -336,8 +336,20 @@ test('an agency reads its merchants’ requests, and replies to its own alone', 
   expect(await desk(rival.owner.token, 'reply_agency', reply)).toMatch(/does not exist/)
   await desk(token, 'reply_agency', reply)
   expect(await desk(token, 'list_agency_own')).toMatchObject({ tickets: [{ last_reply: reply.message }] })
-  expect(await desk(token, 'list_agency')).toMatchObject({ tickets: [{ subject: 'Till' }] })
   expect(await desk(rival.owner.token, 'list_agency')).toEqual({ tickets: [] })
+
+  const owed = async () => (await desk(token, 'list_agency')).tickets[0]
+  expect(await owed()).toMatchObject({ subject: 'Till', escalation_reason: 'platform_fault' })
+  await backend.database.query(`update agencies set brand = '{"support_email": "us@a.test"}' where id = $1`, [
+    agency.id,
+  ])
+  expect(await owed()).toMatchObject({ status: 'Open', escalation_reason: 'merchant_operational' })
+  const answered = { ticket_id: (await owed()).frappe_ticket_id, is_answered: true }
+  expect(await desk(rival.owner.token, 'answered_agency', answered)).toMatch(/does not exist/)
+  await desk(token, 'answered_agency', answered)
+  expect(await owed()).toMatchObject({ status: 'Replied', escalation_reason: null })
+  await desk(shop.token, 'reply', { ...answered, storeId: shop.id, message: 'Still stuck' })
+  expect(await owed()).toMatchObject({ status: 'Open', escalation_reason: 'merchant_operational' })
   expect((await desk((await addOperator(backend)).token, 'list_operator')).tickets).toContainEqual(
     expect.objectContaining({ subject: 'Payouts', ticket_kind: 'agency', owed_by: 'mv' }),
   )

@@ -89,6 +89,11 @@ test('after a refused key mails come from the platform, texts wait, and the stor
     [shop.id],
   )
   expect(alerts).toHaveLength(2)
+  // A test message isn't kept.
+  expect(await call('test_sms', { to: '+15557654321' })).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/no message was sent/),
+  })
 
   await moveClock(backend, '3 days')
   await runJobs(backend, { mayFail: true })

@@ -11,7 +11,10 @@ const SENDERS = {
 /** A text that can't go out until the store connects its SMS account again. */
 export class TextWaits extends ProviderError {
   constructor(reason = 'Twilio refuses this account.') {
-    super('provider_busy', `${reason} The message waits until Twilio is connected again.`)
+    super(
+      'provider_busy',
+      `${reason.replace(/\.?$/, '.')} The message waits until Twilio is connected again.`,
+    )
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
-import { OVERDUE } from './oversight.ts'
+import { OVERDUE, OWED_BY } from './oversight.ts'
 import { asHtml } from './tickets.ts'
 
 interface AgencyAuthor {
@@ -22,7 +22,8 @@ const asPlainText = (html: string) =>
 /** The requests of an agency's merchants, or its own to the platform. The opening message is no reply. */
 export async function listAgencyTickets(database: Queries, agencyId: string, whose: 'merchants' | 'own') {
   const tickets = await database.query<{ last_reply: string | null }>(
-    `select t.id, t.ticket_number::text as frappe_ticket_id, t.subject, t.status, t.escalation_reason,
+    `select t.id, t.ticket_number::text as frappe_ticket_id, t.subject, t.status,
+       case when t.status = 'Open' then ${OWED_BY} else t.escalation_reason end as escalation_reason,
        ${OVERDUE} as is_overdue, case when t.store_id is null then 'agency' else 'merchant' end as ticket_kind,
        reply.content as last_reply, to_json(reply.communication_date) #>> '{}' as last_reply_at,
        to_json(t.created_at) #>> '{}' as created_at, to_json(t.updated_at) #>> '{}' as updated_at

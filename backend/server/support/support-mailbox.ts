@@ -23,9 +23,7 @@ export async function supportAddress(
   storeId: string | null,
 ): Promise<string | null> {
   const [set] = await database.query<{ address: string | null }>(
-    `select coalesce(
-       (select nullif(trim(a.brand ->> 'support_email'), '') from stores s join agencies a on a.id = s.agency_id
-        where s.id = $1 and a.status = 'active'),
+    `select coalesce(app.agency_support_address($1),
        nullif(trim(branding ->> 'support_email'), '')) as address
      from deployment_config where id = 1`,
     [storeId],

@@ -1,6 +1,7 @@
 import { LifeBuoy, TriangleAlert } from 'lucide-react'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { AnsweredButton } from '@/shared/answered-button'
 import type { ListState } from '@/shared/lists/use-list-state'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Badge, type Tone } from '@/ui/badge'
@@ -11,7 +12,8 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { SearchField } from '@/ui/search-field'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { Toolbar } from '@/ui/toolbar'
-import type { AgencySupportTicket as Ticket } from './support-service'
+import { useAgency } from '../use-agency'
+import { merchantTicketsQuery, type AgencySupportTicket as Ticket } from './support-service'
 import { ticketStatusBadge, ticketSubject } from './ticket-display'
 
 const WITH_PLATFORM = `With ${PRODUCT_NAME}`
@@ -96,6 +98,7 @@ export function MerchantTickets({
   tickets: Ticket[]
   list: ListState<{ search: string; filter: string }>
 }) {
+  const { queryKey } = merchantTicketsQuery(useAgency().agency.id)
   const { search, filter } = list.filters
   const chosen = FILTERS.find(({ value }) => value === filter)
   const matches = tickets.filter(
@@ -128,6 +131,12 @@ export function MerchantTickets({
         primary={heading}
         secondary={ownNote}
         trailing={ticketStatusBadge}
+        actionsHeader="Actions"
+        actions={(ticket) =>
+          (isOurs(ticket) || ticket.status === 'Replied') && (
+            <AnsweredButton ticket={ticket} action="answered_agency" invalidates={queryKey} />
+          )
+        }
         empty={<EmptyState icon={<LifeBuoy />} {...nothing} />}
       />
       <PaginationFooter {...list.pagination(matches.length)} label="requests" />

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { KLAVIYO_VERIFIER_KEY, QUICKBOOKS_STORE_KEY, readOAuthReturn } from './oauth-return'
+import { KLAVIYO_VERIFIER_KEY, QUICKBOOKS_STORE_KEY, readOAuthReturn, readRefusal } from './oauth-return'
 
 const state = (provider: string, store_id: string) => btoa(JSON.stringify({ provider, store_id, nonce: 'n' }))
 const session = new Map([
@@ -25,4 +25,11 @@ test.each<[string, Record<string, string>, string | undefined]>([
   expect(readOAuthReturn(new URLSearchParams({ code: 'c', ...query }), 'open', storage)?.provider).toBe(
     provider,
   )
+})
+
+test.each([
+  [{ error: 'access_denied', state: state('klaviyo', 'open') }, 'klaviyo', /declined/],
+  [{ error: 'invalid_scope', error_description: 'Ask for less.' }, '', /^Ask for less\.$/],
+])('a refusal is told, with who refused where that is known', (query, provider, reason) => {
+  expect(readRefusal(new URLSearchParams(query))).toEqual({ provider, reason: expect.stringMatching(reason) })
 })

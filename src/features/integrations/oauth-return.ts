@@ -15,6 +15,21 @@ export function decodeState(state: string): Record<string, unknown> {
   }
 }
 
+const stateOf = (query: URLSearchParams) =>
+  // A provider that leaves a plus sign unescaped turns it into a space.
+  query.get('state')?.replaceAll(' ', '+')
+
+/** Why a provider sent the merchant back without access, and which one, if its state says so. */
+export function readRefusal(query: URLSearchParams): { provider: string; reason: string } | null {
+  const error = query.get('error')
+  if (error === null) return null
+  const reason =
+    error === 'access_denied'
+      ? 'The access was declined, so nothing has changed.'
+      : query.get('error_description') || error
+  return { provider: String(decodeState(stateOf(query) ?? '').provider ?? ''), reason }
+}
+
 /** Null unless this tab started the flow, for the provider and the store that the state names. */
 export function readOAuthReturn(
   query: URLSearchParams,
@@ -22,8 +37,7 @@ export function readOAuthReturn(
   session: Pick<Storage, 'getItem'>,
 ): OAuthReturn | null {
   const code = query.get('code')
-  // A provider that leaves a plus sign unescaped turns it into a space.
-  const state = query.get('state')?.replaceAll(' ', '+')
+  const state = stateOf(query)
   if (!code || !state || query.has('error')) return null
   const { provider, store_id } = decodeState(state)
   if (typeof store_id !== 'string') return null

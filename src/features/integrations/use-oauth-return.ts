@@ -3,8 +3,14 @@ import { useNavigate } from 'react-router'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { toast } from '@/ui/toast'
-import { KLAVIYO_VERIFIER_KEY, type OAuthReturn, QUICKBOOKS_STORE_KEY, readOAuthReturn } from './oauth-return'
+import { toast, toastError } from '@/ui/toast'
+import {
+  KLAVIYO_VERIFIER_KEY,
+  type OAuthReturn,
+  QUICKBOOKS_STORE_KEY,
+  readOAuthReturn,
+  readRefusal,
+} from './oauth-return'
 import { completeOAuthReturn, connectionFailure } from './oauth-service'
 import { INTEGRATION_SETTINGS_KEY } from './use-integration-settings'
 
@@ -18,9 +24,12 @@ export interface OAuthProgress {
 export const isReturningFrom = (provider: OAuthReturn['provider'], oauth: OAuthProgress) =>
   oauth.finishing === provider || oauth.justConnected === provider
 
-const SECTION_OF = { klaviyo: 'marketing', quickbooks: 'accounting' }
+const SECTION_OF: Record<string, string> = { klaviyo: 'marketing', quickbooks: 'accounting' }
 
-/** Completes an OAuth redirect from Klaviyo or QuickBooks. The code and state are removed from the URL in any case. */
+/**
+ * Completes an OAuth redirect from Klaviyo or QuickBooks, and tells of a refusal by any provider. The code and state are
+ * removed from the URL in any case.
+ */
 export function useOAuthReturn(showSection: (id: string) => void) {
   const { storeId } = useCurrentStore()
   const navigate = useNavigate()
@@ -48,12 +57,15 @@ export function useOAuthReturn(showSection: (id: string) => void) {
   function takeReturn() {
     const query = new URLSearchParams(location.search)
     if (!storeId || !['code', 'state', 'error'].some((name) => query.has(name))) return
+    const refusal = readRefusal(query)
     const returned = readOAuthReturn(query, storeId, sessionStorage)
     sessionStorage.removeItem(QUICKBOOKS_STORE_KEY)
     if (returned?.provider === 'klaviyo') sessionStorage.removeItem(KLAVIYO_VERIFIER_KEY)
     void navigate(location.pathname, { replace: true })
+    const section = SECTION_OF[refusal?.provider ?? returned?.provider ?? '']
+    if (section) showSection(section)
+    if (refusal) toastError('Connection cancelled', refusal.reason)
     if (!returned) return
-    showSection(SECTION_OF[returned.provider])
     setFinishing(returned.provider)
     complete.mutate(returned)
   }

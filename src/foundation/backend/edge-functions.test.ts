@@ -47,21 +47,27 @@ describe('a call of an edge function', () => {
       () => new Response('<html>', { status: 502 }),
       undefined,
       expect.stringContaining('non-2xx'),
+      APOLOGY,
     ],
-  ])('fails for %s, and is reported without what was sent', async (_, refuse, code, rawMessage) => {
-    answer = refuse
-    const failure = await invokeEdgeFunction('auth-email', { email: 'ada@shop.test' }).catch((error) => error)
-    expect(failure).toBeInstanceOf(EdgeFunctionError)
-    expect(failure).toMatchObject({ message: APOLOGY, code, rawMessage })
-    expect(getEdgeErrorMessage(failure, 'Sorry')).toEqual(rawMessage)
-    await vi.waitFor(() => expect(reports).toHaveLength(1))
-    expect(reports[0]).toMatchObject({
-      p_source: 'edge:auth-email',
-      p_message: rawMessage,
-      p_detail: { detail: { name: 'auth-email', body: ['email'] } },
-    })
-    expect(JSON.stringify(reports)).not.toContain('ada@shop.test')
-  })
+  ])(
+    'fails for %s, and is reported without what was sent',
+    async (_, refuse, code, rawMessage, shown = rawMessage) => {
+      answer = refuse
+      const failure = await invokeEdgeFunction('auth-email', { email: 'ada@shop.test' }).catch(
+        (error) => error,
+      )
+      expect(failure).toBeInstanceOf(EdgeFunctionError)
+      expect(failure).toMatchObject({ message: APOLOGY, code, rawMessage })
+      expect(getEdgeErrorMessage(failure, 'Sorry')).toBe(shown)
+      await vi.waitFor(() => expect(reports).toHaveLength(1))
+      expect(reports[0]).toMatchObject({
+        p_source: 'edge:auth-email',
+        p_message: rawMessage,
+        p_detail: { detail: { name: 'auth-email', body: ['email'] } },
+      })
+      expect(JSON.stringify(reports)).not.toContain('ada@shop.test')
+    },
+  )
 
   test('gives what it answers, nothing included, and reports no refusal that belongs to the work', async () => {
     expect(await invokeEdgeFunction('x')).toEqual({ ok: true })

@@ -77,6 +77,11 @@ export async function invokeEdgeFunction<Answer = unknown>(
 
 /** The text to show for a caught error: the server's own words where it gave any. */
 export function getEdgeErrorMessage(error: unknown, fallback: string): string {
-  if (error instanceof EdgeFunctionError) return error.rawMessage || error.code || error.message || fallback
+  if (error instanceof EdgeFunctionError) {
+    // Without a readable response there is only the client library's text, which tells a user nothing.
+    const isUnexplained =
+      error.cause instanceof FunctionsHttpError && error.cause.message === error.rawMessage
+    return (!isUnexplained && error.rawMessage) || error.code || error.message || fallback
+  }
   return error instanceof Error ? getErrorMessage(error, fallback) : fallback
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEPLOYMENT_MODE_DEFAULTS } from '@/foundation/deployment/deployment-flags'
+import type { OperatorRoute } from '../operator-route'
 import { arrangeNavigation, navItemAt, requiredFlag } from './arrange-navigation'
 
 const labels = (entries: { label: string }[]) => entries.map(({ label }) => label)
@@ -15,6 +16,13 @@ test.each([
 ])('%s asks for the capability %s and the flag %s', (path, capability, flag) => {
   const item = navItemAt(path)
   expect([item?.capability, requiredFlag(item)]).toEqual([capability, flag])
+})
+
+test('every page but the dashboard and the profile has a menu entry, whose capability guards it', () => {
+  const routes = import.meta.glob<OperatorRoute[]>('../*/routes.ts', { eager: true, import: 'default' })
+  const paths = Object.values(routes).flatMap((pages) => pages.map(({ path }) => path))
+  const open = paths.filter((path) => !navItemAt(`/super/${path}`)?.capability)
+  expect(open.sort()).toEqual(['', 'profile'])
 })
 
 test('a group that flags leave with one entry becomes a plain link, after the ungrouped ones', () => {

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { ExternalLink, LifeBuoy, TriangleAlert } from 'lucide-react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { settings } from '@/foundation/runtime/settings'
+import { AnsweredButton } from '@/shared/answered-button'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { ChoiceSelect } from '@/shared/reports/choice-select'
@@ -71,6 +72,19 @@ const helpdeskLink = (ticket: SupportTicket) => (
   </a>
 )
 
+const actionsOf = (ticket: SupportTicket) => (
+  <>
+    {((ticket.status === 'Open' && ticket.owed_by === 'mv') || ticket.status === 'Replied') && (
+      <AnsweredButton
+        ticket={ticket}
+        action="answered_operator"
+        invalidates={supportOversightQuery.queryKey}
+      />
+    )}
+    {HELPDESK_TICKETS_URL && helpdeskLink(ticket)}
+  </>
+)
+
 const COLUMNS: DataListColumn<SupportTicket>[] = [
   {
     key: 'request',
@@ -138,8 +152,8 @@ function Oversight({ tickets, attribution, breaches }: SupportOversight) {
           primary={subjectOf}
           secondary={kindOf}
           trailing={statusBadge}
-          actionsHeader="Open"
-          actions={HELPDESK_TICKETS_URL ? helpdeskLink : undefined}
+          actionsHeader="Actions"
+          actions={actionsOf}
           empty={
             <EmptyState
               icon={<LifeBuoy />}

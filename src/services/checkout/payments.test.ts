@@ -218,6 +218,16 @@ test('money is found that came after trouble at the merchant’s own provider, a
   await expect(links.openPaymentLink(ask('our_own'))).rejects.toThrow('not available')
 })
 
+test('a merchant’s own provider can’t give two payments one reference', async () => {
+  await backend.database.query('delete from merchant_extensions')
+  const answer = { redirect_url: 'https://pay.example/3', reference: 'SAME' }
+  await install('PaymentProvider', await openEndpoint([answer, answer, { status: 'paid' }]))
+  const first = await links.openPaymentLink(ask('our_own'))
+  const second = await links.openPaymentLink(ask('our_own')).catch((error: unknown) => error)
+  expect(edge.getEdgeErrorMessage(second, '')).toMatch(/reference of an earlier one, SAME/)
+  expect(await links.checkPaymentLink(shop.id, first)).toMatchObject({ state: 'paid', reference: 'SAME' })
+})
+
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {
   const { createCampaign, sendCampaign, updateCampaign } = await import('../marketing/campaigns-service.ts')
   actAs(backend, shop.token)

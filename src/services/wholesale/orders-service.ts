@@ -62,13 +62,15 @@ export async function listWholesalePurchaseOrders(storeId: string) {
   await setStoreContext(storeId)
   const rows = backendClient
     .from('b2b_purchase_orders')
-    .select('*, b2b_buyer_accounts(customers(name, email, address, phone))')
+    .select('*, b2b_approvals(status), b2b_buyer_accounts(customers(name, email, address, phone))')
     .match(inStore(storeId))
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP)).map(
-    ({ b2b_buyer_accounts: buyer, shipping_address, ...order }) => {
+    ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, shipping_address, ...order }) => {
       const { name, email, ...contact } = buyer?.customers ?? {}
       return {
         ...order,
+        /** Somebody on the buyer's side has to approve it first. */
+        awaits_approval: approvals.some(({ status }) => status === 'pending'),
         buyer_name: name || email || null,
         buyer_email: email ?? null,
         /** As the order says, else as the customer's record does. */

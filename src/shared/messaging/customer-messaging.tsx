@@ -10,6 +10,7 @@ import { capitalizeWords } from '@/foundation/text/words'
 import { inboxQuery, inboxStatsQuery, inboxThreadQuery } from '@/services/messaging/inbox-service'
 import { messagingService } from '@/services/messaging/messaging-service'
 import type { ThreadFilters } from '@/services/messaging/thread-summary'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
@@ -173,9 +174,11 @@ export function CustomerMessaging() {
               errorDescription="Failed to load messaging data"
               isEmpty={matches.length === 0}
               empty={
-                <EmptyState
+                <ListEmptyState
+                  list={list}
+                  label="conversations"
                   title="No Conversations"
-                  description="No conversations match your current filters."
+                  description="Messages from your customers appear here."
                 />
               }
             >

@@ -6,6 +6,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
+import { INTEGRATION_SETTINGS_KEY } from '../use-integration-settings'
 import { type Channel, type ResendDetails, sendTestMessage } from './messages-service'
 
 const WORDING = {
@@ -35,7 +36,12 @@ interface SendTestMessageModalProps {
 /** Stays mounted while closed, and so keeps the address and the last result. */
 export function SendTestMessageModal({ open, channel, unsaved, onClose }: SendTestMessageModalProps) {
   const { noun, label, type, example, missing } = WORDING[channel]
-  const send = useStoreMutation({ mutationFn: sendTestMessage, errorToast: false })
+  // A test can find that the provider refuses the account, which switches it off.
+  const send = useStoreMutation({
+    mutationFn: sendTestMessage,
+    invalidates: [INTEGRATION_SETTINGS_KEY],
+    errorToast: false,
+  })
   const form = useZodForm({
     schema: z.object({ to: z.string().trim().min(1, missing) }),
     defaultValues: { to: '' },

@@ -1,3 +1,4 @@
+import { Link } from 'react-router'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   type B2BPurchaseOrder,
@@ -8,7 +9,7 @@ import {
 } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { failureToast } from '@/shared/wholesale/failure-toast'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { RecordFulfilmentDialog } from './record-fulfilment-dialog'
 import { TakeBackButton } from './take-back-button'
@@ -85,9 +86,15 @@ export function useOrderActions() {
     const isBusy = [confirming.pendingInput?.id, cancelling.pendingInput].includes(order.id)
     return (
       <>
-        <Button size="sm" variant="primary" busy={isBusy} onClick={() => confirming.mutate(order)}>
-          Confirm
-        </Button>
+        {order.awaits_approval ? (
+          <Link to="/b2b/approvals" className={buttonStyles({ size: 'sm' })}>
+            Awaiting approval
+          </Link>
+        ) : (
+          <Button size="sm" variant="primary" busy={isBusy} onClick={() => confirming.mutate(order)}>
+            Confirm
+          </Button>
+        )}
         <TakeBackButton disabled={isBusy} onClick={() => cancel(order)}>
           Cancel
         </TakeBackButton>

@@ -11,10 +11,6 @@ test.each([
   ['no code', { state: returned({ provider: 'meta' }).state }],
 ])('%s is dropped', (_, query) => expect(read(query)).toBeNull())
 
-test('a refusal is told in the provider’s words', () => {
-  expect(read({ error: 'denied', error_description: 'No thanks' })).toEqual({ refusal: 'No thanks' })
-})
-
 test('the shop comes from the query where the state has none, and every parameter is passed on', () => {
   const query = { ...returned({ provider: 'shopify' }), shop: 'a.myshopify.com', hmac: 'h' }
   expect(read(query)).toMatchObject({ shop: 'a.myshopify.com', params: query })

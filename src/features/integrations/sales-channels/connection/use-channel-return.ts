@@ -28,7 +28,6 @@ export function useChannelReturn(storeId: string) {
   const takeReturn = useEffectEvent(async () => {
     const returned = readChannelReturn(new URLSearchParams(location.search), storeId)
     if (!returned) return
-    if ('refusal' in returned) return fail('Connection cancelled', returned.refusal)
     const { provider, code, state, shop, params } = returned
     if (provider === 'shopify') {
       if (!shop) return fail('Connection not completed', 'Could not determine the Shopify store domain.')
