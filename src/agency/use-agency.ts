@@ -15,6 +15,6 @@ export function useAgency() {
 export function useMayRead(): (section: AgencySection) => boolean {
   const [member] = useAgency().agency.agency_members
   const { role = 'member', capabilities } = member ?? {}
-  const held = role === 'owner' ? ['all'] : (capabilities ?? DEFAULT_AGENCY_CAPABILITIES[role])
-  return (section) => held.includes('all') || held.includes(section)
+  const rights = role === 'owner' ? ['all'] : (capabilities ?? DEFAULT_AGENCY_CAPABILITIES[role])
+  return (section) => rights.includes('all') || rights.includes(section)
 }

@@ -31,8 +31,8 @@ export function acceptFiles(files: readonly File[], rules: FileRules): { files: 
     }
     return ''
   }
-  const taken = files.filter((file) => refuse(file) === '')
+  const accepted = files.filter((file) => refuse(file) === '')
   const refusal = files.map(refuse).find(Boolean) ?? ''
-  if (rules.multiple || taken.length <= 1) return { files: taken, refusal }
-  return { files: taken.slice(0, 1), refusal: 'Only one file can be chosen here: the first was taken.' }
+  if (rules.multiple || accepted.length <= 1) return { files: accepted, refusal }
+  return { files: accepted.slice(0, 1), refusal: 'Only one file can be chosen here: the first was taken.' }
 }

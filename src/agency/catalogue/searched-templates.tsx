@@ -29,8 +29,8 @@ export function SearchedTemplates<Row extends { id: string; is_enabled: boolean 
   ...rest
 }: SearchedTemplatesProps<Row>) {
   const { search } = list.filters
-  const found = items.filter((row) => matchesSearch(textsOf(row), search))
-  const shown = list.pageOf(found)
+  const matches = items.filter((row) => matchesSearch(textsOf(row), search))
+  const shown = list.pageOf(matches)
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
       <SearchField
@@ -39,7 +39,7 @@ export function SearchedTemplates<Row extends { id: string; is_enabled: boolean 
         onValueChange={(text) => list.setFilters({ search: text })}
       />
       <p className="text-ink-soft text-sm">
-        {note} Showing {shown.length} of {found.length}
+        {note} Showing {shown.length} of {matches.length}
       </p>
       <ResponsiveDataList
         {...rest}
@@ -56,7 +56,7 @@ export function SearchedTemplates<Row extends { id: string; is_enabled: boolean 
           />
         }
       />
-      <PaginationFooter {...list.pagination(found.length)} label={label} />
+      <PaginationFooter {...list.pagination(matches.length)} label={label} />
     </div>
   )
 }

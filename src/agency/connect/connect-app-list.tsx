@@ -93,7 +93,7 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
     if (agreed) change.mutate({ ...client, rotating: true })
   }
 
-  const found = clients.filter(({ name, client_id }) => matchesSearch([name, client_id], search))
+  const matches = clients.filter(({ name, client_id }) => matchesSearch([name, client_id], search))
   return (
     <>
       <FailureNotice
@@ -105,10 +105,10 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
         value={search}
         onValueChange={(search) => list.setFilters({ search })}
       />
-      <p className="text-ink-soft text-sm">{`Showing ${found.length} of ${clients.length} apps`}</p>
+      <p className="text-ink-soft text-sm">{`Showing ${matches.length} of ${clients.length} apps`}</p>
       <ResponsiveDataList
         label="Connect apps"
-        items={found}
+        items={matches}
         rowKey={({ client_id }) => client_id}
         columns={[
           { key: 'name', header: 'Name', mobile: 'hidden', cell: nameCell },

@@ -25,7 +25,7 @@ const TIERS = [
 
 function Integrations({ agencyId, configured }: { agencyId: string; configured: AgencyIntegration[] }) {
   const [search, setSearch] = useState('')
-  const found = AGENCY_INTEGRATION_PROVIDERS.filter(({ label, summary }) =>
+  const matches = AGENCY_INTEGRATION_PROVIDERS.filter(({ label, summary }) =>
     matchesSearch([label, summary], search),
   )
   return (
@@ -47,7 +47,7 @@ function Integrations({ agencyId, configured }: { agencyId: string; configured: 
       <ApiSpecificationCard agencyId={agencyId} />
       <AgencyCustomFieldsCard agencyId={agencyId} />
       {TIERS.map(({ tier, title, note }) => {
-        const specs = found.filter((spec) => spec.tier === tier)
+        const specs = matches.filter((spec) => spec.tier === tier)
         return (
           specs.length > 0 && (
             <section key={tier} className="mt-2">
@@ -67,7 +67,7 @@ function Integrations({ agencyId, configured }: { agencyId: string; configured: 
           )
         )
       })}
-      {found.length === 0 && (
+      {matches.length === 0 && (
         <EmptyState
           icon={<Plug />}
           title={`No integrations match “${search}”`}

@@ -58,7 +58,7 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
   const expiry = ({ expires_at }: AgencyInvitation) =>
     expires_at ? formatStoreDate(expires_at, timeZone) : '—'
   const showsMerchants = tab === 'merchants'
-  const found = showsMerchants ? foundClients.length : foundInvitations.length
+  const matchCount = showsMerchants ? foundClients.length : foundInvitations.length
   return (
     <Tabs
       label="Merchants and invitations"
@@ -122,7 +122,7 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
             />
           )}
           <PaginationFooter
-            {...list.pagination(found)}
+            {...list.pagination(matchCount)}
             label={showsMerchants ? 'merchants' : 'invitations'}
           />
         </div>

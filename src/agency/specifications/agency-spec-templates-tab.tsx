@@ -29,7 +29,7 @@ interface AgencySpecTemplatesTabProps {
 
 export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemplatesTabProps) {
   const [edited, setEdited] = useState<AgencySpecTemplate | null>()
-  const taken = new Set(templates.map(({ category_name }) => category_name))
+  const usedCategories = new Set(templates.map(({ category_name }) => category_name))
   const add = (
     <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
       Add specification
@@ -69,7 +69,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
       {edited !== undefined && (
         <AgencySpecTemplateDialog
           template={edited}
-          categories={edited ? categories : categories.filter(({ name }) => !taken.has(name))}
+          categories={edited ? categories : categories.filter(({ name }) => !usedCategories.has(name))}
           onClose={() => setEdited(undefined)}
         />
       )}

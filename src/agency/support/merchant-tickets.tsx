@@ -101,7 +101,7 @@ export function MerchantTickets({
   const { queryKey } = merchantTicketsQuery(useAgency().agency.id)
   const { search, filter } = list.filters
   const chosen = FILTERS.find(({ value }) => value === filter)
-  const found = tickets.filter(
+  const matches = tickets.filter(
     (ticket) => chosen?.keeps(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
   )
   const nothing = tickets.length
@@ -125,7 +125,7 @@ export function MerchantTickets({
       </Toolbar>
       <ResponsiveDataList
         label="Requests of your merchants"
-        items={list.pageOf(found)}
+        items={list.pageOf(matches)}
         rowKey={({ id }) => id}
         columns={COLUMNS}
         primary={heading}
@@ -139,7 +139,7 @@ export function MerchantTickets({
         }
         empty={<EmptyState icon={<LifeBuoy />} {...nothing} />}
       />
-      <PaginationFooter {...list.pagination(found.length)} label="requests" />
+      <PaginationFooter {...list.pagination(matches.length)} label="requests" />
     </div>
   )
 }

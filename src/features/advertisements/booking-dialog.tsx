@@ -54,8 +54,8 @@ const freeWindowOf = (error: Error) =>
 /** Checks the window once the merchant pauses in editing it. */
 function useAvailability(slot: AdSlot, { starts_at, ends_at, context_value }: PlacementBookingForm) {
   const request = { slot_id: slot.id, context: context_value.trim() || null, starts_at, ends_at }
-  const asked = JSON.stringify(request)
-  const hasRested = useDebouncedValue(asked, CHECK_DELAY_MS) === asked
+  const requestText = JSON.stringify(request)
+  const hasRested = useDebouncedValue(requestText, CHECK_DELAY_MS) === requestText
   const hasDays = daysBetween(starts_at, ends_at) > 0
   const options = availabilityQuery(useStoreId(), request)
   const { data, isFetching } = useQuery({ ...options, enabled: hasRested && hasDays })

@@ -39,8 +39,11 @@ function PromotedProducts({
   const query = useQuery(
     productSearchQuery(useStoreId(), page, { onlineOnly: false, first: [], bySku: false }),
   )
-  const found = (query.data?.rows ?? []).map(({ id, name }) => ({ value: id, label: name || id.slice(0, 8) }))
-  const known = [...value, ...found]
+  const matches = (query.data?.rows ?? []).map(({ id, name }) => ({
+    value: id,
+    label: name || id.slice(0, 8),
+  }))
+  const options = [...value, ...matches]
   const noMatch = query.isError ? 'Failed to load products' : 'No products found.'
   return (
     <>
@@ -61,10 +64,10 @@ function PromotedProducts({
       )}
       <SearchableSelect
         multiple
-        options={found}
+        options={matches}
         values={value.map((product) => product.value)}
         onValuesChange={(ids) =>
-          onValueChange(ids.flatMap((id) => known.find((one) => one.value === id) ?? []))
+          onValueChange(ids.flatMap((id) => options.find((one) => one.value === id) ?? []))
         }
         onSearch={setTyped}
         loading={query.isPending}

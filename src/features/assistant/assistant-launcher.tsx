@@ -20,9 +20,9 @@ function useAssistantParameter(): void {
   const { open } = useAssistantPanel()
   const [parameters, setParameters] = useSearchParams()
   useEffect(() => {
-    const asked = parameters.get('assistant')
-    if (asked === null) return
-    open(asked === '1' || asked === 'true' ? undefined : asked, { expanded: true })
+    const question = parameters.get('assistant')
+    if (question === null) return
+    open(question === '1' || question === 'true' ? undefined : question, { expanded: true })
     const others = new URLSearchParams(parameters)
     others.delete('assistant')
     setParameters(others, { replace: true })

@@ -24,9 +24,9 @@ export function useAssistantChat() {
   async function send(text: string): Promise<void> {
     const question = text.trim()
     if (!question || awaited.current) return
-    const asked = { id: newAssistantMessageId(), role: 'user', content: question }
-    const messages = [...chat.messages, asked]
-    awaited.current = asked
+    const userMessage = { id: newAssistantMessageId(), role: 'user', content: question }
+    const messages = [...chat.messages, userMessage]
+    awaited.current = userMessage
     setChat({ ...chat, messages, isLoading: true })
 
     const reply = storeId
@@ -46,7 +46,7 @@ export function useAssistantChat() {
     })
 
     // The merchant has moved to another chat: the answer stays with its own, among the past chats.
-    if (awaited.current !== asked) return
+    if (awaited.current !== userMessage) return
     awaited.current = null
     setChat({
       messages: [...messages, { ...reply.message, id: newAssistantMessageId(), role: 'assistant' }],

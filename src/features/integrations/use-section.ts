@@ -16,8 +16,8 @@ export function useSection() {
   const tabs = SECTIONS.filter(({ id }) => isSectionOffered(id, flags, hidden)).flatMap((tab) =>
     tab.id === 'extensions' ? [...apps.tabs, tab] : tab,
   )
-  const named = parameters.get('section')
-  const requested = named === 'developer' ? 'api-keys' : named
+  const parameter = parameters.get('section')
+  const requested = parameter === 'developer' ? 'api-keys' : parameter
   const [selected, setSelected] = useState(requested)
   const [followed, setFollowed] = useState(requested)
   if (requested !== followed) {

@@ -21,29 +21,29 @@ export const subcategoryKey = ({ category_id, name }: NamedSubcategory) =>
 
 /** Finds subcategories by name for products about to be saved; creates missing ones and enables disabled ones. */
 export async function subcategoriesByName(
-  wanted: readonly NamedSubcategory[],
+  requested: readonly NamedSubcategory[],
   description: string,
   storeId: string,
 ): Promise<SubcategoriesByName> {
-  const distinct = new Map(wanted.toReversed().map((one) => [subcategoryKey(one), one]))
+  const distinct = new Map(requested.toReversed().map((one) => [subcategoryKey(one), one]))
   if (distinct.size === 0) return { ids: new Map(), created: 0, reactivated: 0 }
   const readAll = async () => {
     const all = await getAllSubcategories(storeId)
     return { all, byName: new Map(all.map((one) => [subcategoryKey(one), one])) }
   }
-  let known = await readAll()
+  let subcategories = await readAll()
   let created = 0
-  const missing = [...distinct].flatMap(([key, one]) => (known.byName.has(key) ? [] : one))
+  const missing = [...distinct].flatMap(([key, one]) => (subcategories.byName.has(key) ? [] : one))
   if (missing.length > 0) {
     const added = missing.map(({ name, category_id }) => ({ name: name.trim(), category_id, description }))
     created = (await batchCreateSubcategories(added, storeId)).created
-    known = await readAll()
+    subcategories = await readAll()
   }
-  const used = [...distinct.keys()].flatMap((key) => known.byName.get(key) ?? [])
+  const used = [...distinct.keys()].flatMap((key) => subcategories.byName.get(key) ?? [])
   return {
     ids: new Map(used.map((one) => [subcategoryKey(one), one.id])),
     created,
-    reactivated: await switchOn(withParents(used, known.all), storeId),
+    reactivated: await switchOn(withParents(used, subcategories.all), storeId),
   }
 }
 

@@ -71,10 +71,10 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   ): Promise<void> {
     const owners = await findCodeOwners(newCodes(variants), storeId, productId)
     if (owners.length === 0) return
-    const named = owners.slice(0, 3).map(({ barcode, name, sku }) => `${barcode} of ${name} (${sku})`)
+    const examples = owners.slice(0, 3).map(({ barcode, name, sku }) => `${barcode} of ${name} (${sku})`)
     const isSure = await confirm({
       title: 'Another product has this barcode',
-      message: `${named.join(', ')}${owners.length > 3 ? '…' : ''}. At the till, the cashier will have to choose between them at every scan.`,
+      message: `${examples.join(', ')}${owners.length > 3 ? '…' : ''}. At the till, the cashier will have to choose between them at every scan.`,
       confirmLabel: 'Save anyway',
       cancelLabel: 'Back',
     })

@@ -19,7 +19,7 @@ const breakdownOf = ({ attribution }: Discounted) =>
 export const promotionIdsOf = (order: Discounted) =>
   breakdownOf(order)?.promotion_discounts.flatMap(({ promotion_id }) => promotion_id || []) ?? []
 
-const named = (label: string, name?: string) => (name ? `${label} — ${name}` : label)
+const withName = (label: string, name?: string) => (name ? `${label} — ${name}` : label)
 
 /** What was taken off an order, from its discount breakdown and the markers in its notes. */
 export function deductionsOf(order: Discounted, promotionNames = ''): { label: string; amount: number }[] {
@@ -34,16 +34,16 @@ export function deductionsOf(order: Discounted, promotionNames = ''): { label: s
   const itemized = breakdown
     ? [
         {
-          label: named('Promotion', promotionNames),
+          label: withName('Promotion', promotionNames),
           amount: breakdown.promotion_discount + breakdown.campaign_discount + breakdown.automation_discount,
         },
-        { label: named('Gift card', breakdown.gift_card_code), amount: breakdown.gift_card_discount },
+        { label: withName('Gift card', breakdown.gift_card_code), amount: breakdown.gift_card_discount },
       ].filter((line) => line.amount > 0)
     : []
   return [
     ...(itemized.length > 0
       ? itemized
-      : [{ label: named('Discount', promotionLabel), amount: isAllCredit ? 0 : discount }]),
+      : [{ label: withName('Discount', promotionLabel), amount: isAllCredit ? 0 : discount }]),
     { label: 'Gift card applied', amount: marked('GIFT_CARD_REDEEMED') },
     { label: 'Store credit applied', amount: storeCredit },
   ].filter((line) => line.amount !== 0)

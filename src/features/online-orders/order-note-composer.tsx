@@ -3,7 +3,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
-import { fillNoteTokens, type NoteTokenValues } from '@/services/online-orders/note-tokens'
+import { fillOrderNoteTemplate, type NoteTokenValues } from '@/services/online-orders/note-tokens'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
 import { type OrderNoteInput, resolvedPresetQuery } from '@/services/online-orders/order-notes-service'
 import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
@@ -51,7 +51,7 @@ export function OrderNoteComposer({
     schema,
     // The saved message fills in when it arrives, unless the merchant has begun to type.
     values: {
-      body: fillNoteTokens(preset?.body ?? '', tokens),
+      body: fillOrderNoteTemplate(preset?.body ?? '', tokens),
       isCustomerVisible: true,
       sendMessage: preset?.send_message ?? true,
     },

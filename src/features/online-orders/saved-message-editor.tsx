@@ -4,7 +4,7 @@ import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { appendToken, fillNoteTokens, NOTE_INSERT_TOKENS } from '@/services/online-orders/note-tokens'
+import { appendToken, fillOrderNoteTemplate, NOTE_INSERT_TOKENS } from '@/services/online-orders/note-tokens'
 import {
   createOrderStatusNotePreset,
   listOrderStatusNotePresets,
@@ -117,7 +117,7 @@ export function SavedMessageEditor({
         <div className="rounded-lg bg-canvas p-3 text-sm">
           <p className="font-medium text-ink-soft text-xs">Preview</p>
           <p className="whitespace-pre-wrap break-words text-ink">
-            {fillNoteTokens(body, { store_name: storeName })}
+            {fillOrderNoteTemplate(body, { store_name: storeName })}
           </p>
         </div>
       )}

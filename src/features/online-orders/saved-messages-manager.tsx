@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { MessageSquareText, Pencil, Trash2 } from 'lucide-react'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { fillNoteTokens } from '@/services/online-orders/note-tokens'
+import { fillOrderNoteTemplate } from '@/services/online-orders/note-tokens'
 import {
   deleteOrderStatusNotePreset,
   type OrderStatusNotePreset as Preset,
@@ -89,7 +89,7 @@ export function SavedMessagesManager({
       )}
     </span>
   )
-  const text = (preset: Preset) => fillNoteTokens(preset.body, { store_name: storeName })
+  const text = (preset: Preset) => fillOrderNoteTemplate(preset.body, { store_name: storeName })
   const status = (preset: Preset) => {
     const switching = toggle.pendingInput?.id === preset.id ? toggle.pendingInput : undefined
     const isOn = switching ? !switching.enabled : preset.enabled === true

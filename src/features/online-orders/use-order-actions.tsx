@@ -5,7 +5,7 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { fillNoteTokens } from '@/services/online-orders/note-tokens'
+import { fillOrderNoteTemplate } from '@/services/online-orders/note-tokens'
 import {
   type OnlineOrder,
   OnlineOrdersService,
@@ -105,7 +105,7 @@ export function useOrderActions() {
         order.order_status && (await resolveOrderStatusPreset(storeId, order.id, order.order_status))
       const greeting = `Hi ${order.customer_name?.trim().split(' ')[0] || 'there'}, about your order ${order.order_number}: `
       return {
-        text: preset ? fillNoteTokens(preset.body, tokensOf(order)) : greeting,
+        text: preset ? fillOrderNoteTemplate(preset.body, tokensOf(order)) : greeting,
         threadId: await ensureOrderThread(storeId, order.id),
       }
     },
@@ -174,7 +174,7 @@ export function useOrderActions() {
     if (toStatus) await write.mutateAsync({ order, changes: { order_status: toStatus } })
     await addNote.mutateAsync({
       ...entry,
-      body: fillNoteTokens(entry.body, tokensOf(order)),
+      body: fillOrderNoteTemplate(entry.body, tokensOf(order)),
       orderId: order.id,
       fromStatus: toStatus && order.order_status,
       toStatus,

@@ -46,9 +46,9 @@ export const pricingCatalogueQuery = (storeId: string) =>
       const skus = new Map<string, string>()
       for (const { id, sku } of rows) skus.set(id, `${skus.get(id) ?? ''}\n${sku}`)
       // Rules target products, so a product is listed once, by its default variant. Every variant's SKU finds it.
-      const seen = new Set<string>()
+      const listedIds = new Set<string>()
       const products = rows
-        .filter(({ id }) => !seen.has(id) && seen.add(id))
+        .filter(({ id }) => !listedIds.has(id) && listedIds.add(id))
         // Rules apply on the storefront alone, where a product may have a price of its own.
         .map((product) => ({
           ...product,

@@ -11,10 +11,10 @@ export const COLLECTION_STATUSES: { value: string; label: string; tone: Tone; Ic
 ]
 
 export function CollectionStatusBadge({ status }: { status: string }) {
-  const known = COLLECTION_STATUSES.find(({ value }) => value === status)
+  const option = COLLECTION_STATUSES.find(({ value }) => value === status)
   return (
-    <Badge tone={known?.tone} icon={known && <known.Icon aria-hidden="true" />}>
-      {known?.label ?? status}
+    <Badge tone={option?.tone} icon={option && <option.Icon aria-hidden="true" />}>
+      {option?.label ?? status}
     </Badge>
   )
 }

@@ -26,14 +26,14 @@ const CONDITIONS: Record<string, Look> = {
 }
 
 export function ReturnStatusBadge({ status }: { status: string }) {
-  const known = RETURN_STATUSES.find(({ value }) => value === status)
-  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
+  const option = RETURN_STATUSES.find(({ value }) => value === status)
+  return <StatusBadge tone={option?.tone}>{option?.label ?? status}</StatusBadge>
 }
 
 export function ReturnTypeBadge({ type, lowerCase }: { type: string | null; lowerCase?: boolean }) {
   if (!type) return null
-  const known = RETURN_TYPES.find(({ value }) => value === type)
-  return <Badge {...known?.look}>{known && !lowerCase ? known.label : humanizeSnakeCase(type)}</Badge>
+  const option = RETURN_TYPES.find(({ value }) => value === type)
+  return <Badge {...option?.look}>{option && !lowerCase ? option.label : humanizeSnakeCase(type)}</Badge>
 }
 
 export function ChannelBadge({ channel }: { channel: string | null }) {

@@ -40,7 +40,7 @@ export const returnsQuery = (storeId: string, request: PageRequest<ReturnFilters
 /** One return with its customer, purchase and items; null when there is none. */
 export async function getReturn(storeId: string, returnId: string) {
   await setStoreContext(storeId)
-  const found = unwrap(
+  const row = unwrap(
     await backendClient
       .from('returns')
       .select(
@@ -55,7 +55,7 @@ export async function getReturn(storeId: string, returnId: string) {
       .maybeSingle(),
     'Error fetching returns:',
   )
-  if (!found) return null
+  if (!row) return null
 
   // The return can be reviewed without SKUs and pictures.
   const { data: variants, error } = await backendClient
@@ -63,10 +63,10 @@ export async function getReturn(storeId: string, returnId: string) {
     .select('variant_id, sku, image')
     .in(
       'variant_id',
-      found.return_items.flatMap((item) => item.inventory_id ?? []),
+      row.return_items.flatMap((item) => item.inventory_id ?? []),
     )
   if (error) console.error('Error fetching inventory data:', error)
-  const items = found.return_items.map((item) => {
+  const items = row.return_items.map((item) => {
     const variant = variants?.find(({ variant_id }) => variant_id === item.inventory_id)
     return {
       ...item,
@@ -76,7 +76,7 @@ export async function getReturn(storeId: string, returnId: string) {
       media: Array.isArray(item.media) ? item.media : [],
     }
   })
-  return { ...found, return_items: items }
+  return { ...row, return_items: items }
 }
 
 export type ReturnView = NonNullable<Awaited<ReturnType<typeof getReturn>>>

@@ -65,17 +65,17 @@ test('a category takes the platform’s tax code until the store has its own', a
       [categoryName, avataxCode, isOverride].join(),
     )
   expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF01,false'])
-  await codes.saveTaxCodeMapping(shop.id, 'Bread', 'PF02')
-  await codes.saveTaxCodeMapping(shop.id, 'Bread', ' PF03 ')
+  await codes.saveAvalaraTaxCode(shop.id, 'Bread', 'PF02')
+  await codes.saveAvalaraTaxCode(shop.id, 'Bread', ' PF03 ')
   expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF03,true'])
-  await codes.saveTaxCodeMapping(shop.id, 'Bread', ' ')
+  await codes.saveAvalaraTaxCode(shop.id, 'Bread', ' ')
   expect(await mapped()).toEqual(['Apples,P0000000,false', 'Bread,PF01,false'])
   await stores.updateIntegrationSettings(shop.id, { avalara_default_tax_code: 'PC01' })
   expect(await mapped()).toEqual(['Apples,PC01,false', 'Bread,PF01,false'])
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  await expect(codes.saveTaxCodeMapping(shop.id, 'Bread', 'PF04')).rejects.toMatchObject({ code: '42501' })
+  await expect(codes.saveAvalaraTaxCode(shop.id, 'Bread', 'PF04')).rejects.toMatchObject({ code: '42501' })
   actAs(backend, shop.token)
 })
 

@@ -10,7 +10,7 @@ export function filterCategories(
   status: Status,
   startersOf: (categoryName: string) => readonly StarterSubcategory[],
 ): { active: Category[]; inactive: Category[] } {
-  const found = categories
+  const matches = categories
     .filter(({ name, description }) =>
       [{ name, description }, ...startersOf(name)].some((one) =>
         mentions([one.name, one.description], search),
@@ -18,7 +18,7 @@ export function filterCategories(
     )
     .sort((a, b) => a.name.localeCompare(b.name))
   return {
-    active: status === 'inactive' ? [] : found.filter(({ active }) => active),
-    inactive: status === 'active' ? [] : found.filter(({ active }) => !active),
+    active: status === 'inactive' ? [] : matches.filter(({ active }) => active),
+    inactive: status === 'active' ? [] : matches.filter(({ active }) => !active),
   }
 }

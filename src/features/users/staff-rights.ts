@@ -11,9 +11,11 @@ export function staffRights(
 ) {
   const leads = isOwnerOrAdmin(actorRole)
   const role = roles.find(({ name }) => name === actorRole)
-  const held = role ? (role.permissions ?? []) : ownPermissions
+  const permissions = role ? (role.permissions ?? []) : ownPermissions
   const has = (permission: string) =>
-    roles.length === 0 ? leads : actorRole === 'owner' || held.includes('all') || held.includes(permission)
+    roles.length === 0
+      ? leads
+      : actorRole === 'owner' || permissions.includes('all') || permissions.includes(permission)
   return {
     users: has('manage_users') || has('view_users'),
     roles: leads || has('manage_roles'),

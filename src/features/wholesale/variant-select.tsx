@@ -10,25 +10,25 @@ import { useDebouncedValue } from '@/ui/use-debounced-value'
 function useVariantOptions(chosen: string[]) {
   const storeId = useStoreId()
   const [search, onSearch] = useState('')
-  const found = useQuery({
+  const searchQuery = useQuery({
     ...variantOptionsQuery(storeId, useDebouncedValue(search)),
     placeholderData: keepPreviousData,
   })
-  const named = useQuery({
+  const chosenQuery = useQuery({
     ...variantOptionsQuery(storeId, chosen.slice(-50)),
     enabled: chosen.length > 0,
     placeholderData: keepPreviousData,
   })
-  const isFound = new Set(found.data?.map((option) => option.value))
-  const others = named.data?.filter(
+  const isFound = new Set(searchQuery.data?.map((option) => option.value))
+  const others = chosenQuery.data?.filter(
     (option) => !isFound.has(option.value) && matchesSearch([option.label, option.description], search),
   )
   return {
-    options: [...(found.data ?? []), ...(others ?? [])],
+    options: [...(searchQuery.data ?? []), ...(others ?? [])],
     onSearch,
-    loading: found.isFetching,
+    loading: searchQuery.isFetching,
     searchPlaceholder: 'Search products…',
-    emptyText: found.error ? 'Failed to load products' : 'No products match',
+    emptyText: searchQuery.error ? 'Failed to load products' : 'No products match',
   }
 }
 

@@ -181,13 +181,13 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
       if (state.user && stored.id !== state.user.id) return window.location.reload()
       try {
         const { data, error } = await backendClient.auth.getSession()
-        const known = readStoredUser()
-        if (error || !known || state.isLoading) return
+        const storedUser = readStoredUser()
+        if (error || !storedUser || state.isLoading) return
         if (state.isExpired) return
         if (!data.session) expire()
         // An emailed link has signed another user in to this browser.
-        else if (data.session.user.id !== known.id) leave()
-        else if (Date.now() - userReadAt >= USER_TTL_MS) await refreshUser(known.id)
+        else if (data.session.user.id !== storedUser.id) leave()
+        else if (Date.now() - userReadAt >= USER_TTL_MS) await refreshUser(storedUser.id)
       } catch {}
     },
 

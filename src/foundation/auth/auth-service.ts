@@ -169,10 +169,10 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
     // The backend returns no data to such a user, so the store would look broken.
     if (profile.data.status !== 'active') throw new Error(DEACTIVATED)
 
-    const seen = data.user.last_sign_in_at ?? new Date().toISOString()
+    const signedInAt = data.user.last_sign_in_at ?? new Date().toISOString()
     await backendClient
       .from('users')
-      .update({ last_login_at: seen, last_active: seen })
+      .update({ last_login_at: signedInAt, last_active: signedInAt })
       .eq('id', data.user.id)
 
     const stores = await readMemberships(profile.data)

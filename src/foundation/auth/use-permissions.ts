@@ -55,7 +55,7 @@ export function usePermissions() {
   // The result is scoped to its user and store, and ignored after a switch. While a new role is read, the last one's
   // stays, or a till would lose its sale.
   const subject = user && storeId ? `${user.id} ${storeId}` : null
-  const [found, setFound] = useState<(Granted & { subject: string }) | null>(() => {
+  const [loadedGrant, setLoadedGrant] = useState<(Granted & { subject: string }) | null>(() => {
     const cached = user && storeId ? readPermissionCache(storeId, user.id, roleName) : null
     return cached && subject ? { subject, permissions: cached, roleData: null } : null
   })
@@ -66,7 +66,7 @@ export function usePermissions() {
     const look = async () => {
       const granted = await readGranted(user, storeId, roleName).catch(() => null)
       if (!current) return
-      setFound((before) => {
+      setLoadedGrant((before) => {
         const stands =
           before?.subject === subject && (!granted || `${granted.permissions}` === `${before.permissions}`)
         return stands ? before : { subject, ...(granted ?? ownOf(user)) }
@@ -81,8 +81,8 @@ export function usePermissions() {
   }, [user, storeId, subject, roleName])
 
   return useMemo(() => {
-    const known = roleName === 'owner' ? EVERYTHING : found?.subject === subject ? found : null
-    const permissions = known?.permissions ?? []
+    const grant = roleName === 'owner' ? EVERYTHING : loadedGrant?.subject === subject ? loadedGrant : null
+    const permissions = grant?.permissions ?? []
     const hasPermission = (permission: string) =>
       user !== null && (permissions.includes('all') || permissions.includes(permission))
     const mayDo = (action: Action) => {
@@ -98,11 +98,11 @@ export function usePermissions() {
         const permission = permissionOf(to)
         return permission === undefined || hasPermission(permission)
       },
-      roleData: known?.roleData ?? null,
-      loading: subject !== null && known === null,
+      roleData: grant?.roleData ?? null,
+      loading: subject !== null && grant === null,
       hasPermission,
       hasAnyPermission: (...wanted: string[]) => wanted.some(hasPermission),
       hasAllPermissions: (...wanted: string[]) => wanted.every(hasPermission),
     }
-  }, [user, subject, roleName, found, permissionOf])
+  }, [user, subject, roleName, loadedGrant, permissionOf])
 }

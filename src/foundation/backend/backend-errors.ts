@@ -79,8 +79,8 @@ export function explainBackendError(
     )
   }
   if (code === '42501' || /insufficient_privilege/i.test(message)) {
-    const said = [message.replace(/^ERROR:\s*/i, ''), hint].filter(Boolean).join(' ')
-    return refused(said || ASK_FOR_ACCESS)
+    const reason = [message.replace(/^ERROR:\s*/i, ''), hint].filter(Boolean).join(' ')
+    return refused(reason || ASK_FOR_ACCESS)
   }
   if (/not authorized for store|access denied: not authorized/i.test(message)) {
     return {

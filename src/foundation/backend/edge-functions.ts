@@ -43,8 +43,8 @@ export async function readEdgeErrorBody(error: unknown): Promise<object | null> 
 }
 
 async function failureOf(error: Error): Promise<Failure> {
-  const said = errorIn(await readEdgeErrorBody(error))
-  return { code: said?.code, text: said?.text || getErrorMessage(error, '') }
+  const failure = errorIn(await readEdgeErrorBody(error))
+  return { code: failure?.code, text: failure?.text || getErrorMessage(error, '') }
 }
 
 export interface EdgeCallOptions {

@@ -37,12 +37,12 @@ export async function resolveBranding(host: string): Promise<AgencyBranding> {
 }
 
 function headElement<Tag extends 'link' | 'meta'>(tag: Tag, selector: string, attribute: [string, string]) {
-  const found = document.head.querySelector<HTMLElementTagNameMap[Tag]>(selector)
-  if (found) return found
-  const made = document.createElement(tag)
-  made.setAttribute(...attribute)
-  document.head.append(made)
-  return made
+  const existing = document.head.querySelector<HTMLElementTagNameMap[Tag]>(selector)
+  if (existing) return existing
+  const element = document.createElement(tag)
+  element.setAttribute(...attribute)
+  document.head.append(element)
+  return element
 }
 
 export function setFavicon(url: string): void {

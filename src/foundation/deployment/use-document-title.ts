@@ -2,20 +2,20 @@ import { useEffect } from 'react'
 import { useLocation } from 'react-router'
 import { composeDocumentTitle, getRouteSectionLabel } from '@/foundation/deployment/document-title'
 
-let held = false
+let hasPageTitle = false
 
 /** Whether a page currently overrides the document title. */
 export function isPageTitleActive(): boolean {
-  return held
+  return hasPageTitle
 }
 
 export function useDocumentTitle(title: string): void {
   useEffect(() => {
     if (!title) return
     document.title = title
-    held = true
+    hasPageTitle = true
     return () => {
-      held = false
+      hasPageTitle = false
     }
   }, [title])
 }

@@ -33,11 +33,11 @@ async function readCurrency(store: CurrencyOwner): Promise<CurrencyDetails> {
   const currencies = await getStoreCurrencies(store.id)
   const row = currencies.find(({ is_default }) => is_default) ?? currencies[0]
   if (!row) return store.currency ? byCode(store.currency) : DEFAULT_CURRENCY_INFO
-  const known = byCode(row.currency_code)
+  const currency = byCode(row.currency_code)
   return {
-    code: known.code,
-    symbol: row.currency_symbol || known.symbol,
-    name: row.currency_name || known.name,
+    code: currency.code,
+    symbol: row.currency_symbol || currency.symbol,
+    name: row.currency_name || currency.name,
   }
 }
 

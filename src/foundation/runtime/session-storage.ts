@@ -10,8 +10,8 @@ const memory = new Map<string, string>()
 function remembered(native: SessionStorage): SessionStorage {
   return {
     async getItem(key) {
-      const known = memory.get(key)
-      if (known !== undefined) return known
+      const cached = memory.get(key)
+      if (cached !== undefined) return cached
       const value = await native.getItem(key)
       if (value !== null) memory.set(key, value)
       return value

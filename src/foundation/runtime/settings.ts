@@ -51,12 +51,12 @@ declare global {
   var merovantSettings: Partial<ClientSettings> | undefined
 }
 
-const given: Partial<ClientSettings> = globalThis.merovantSettings ?? {}
+const pageSettings: Partial<ClientSettings> = globalThis.merovantSettings ?? {}
 const built: Record<string, string | undefined> = import.meta.env ?? {}
 const here = globalThis.location?.origin ?? 'http://localhost'
-const backendUrl = given.backendUrl ?? built.VITE_BACKEND_URL ?? here
-const siteOrigin = given.siteOrigin ?? built.VITE_SITE_ORIGIN ?? here
-const legalOrigin = given.legalOrigin ?? siteOrigin
+const backendUrl = pageSettings.backendUrl ?? built.VITE_BACKEND_URL ?? here
+const siteOrigin = pageSettings.siteOrigin ?? built.VITE_SITE_ORIGIN ?? here
+const legalOrigin = pageSettings.legalOrigin ?? siteOrigin
 // The storefront's own host has no mailboxes.
 const siteDomain = (here.includes('//shop.') ? legalOrigin : siteOrigin).replace(
   /^\w+:\/\/(www\.)?|:\d+$/g,
@@ -65,30 +65,35 @@ const siteDomain = (here.includes('//shop.') ? legalOrigin : siteOrigin).replace
 
 export const settings: ClientSettings = {
   backendUrl,
-  anonKey: given.anonKey ?? built.VITE_ANON_KEY ?? '',
-  vapidPublicKey: given.vapidPublicKey ?? built.VITE_VAPID_PUBLIC_KEY ?? '',
-  platformApiUrl: given.platformApiUrl ?? built.VITE_PLATFORM_API_URL ?? backendUrl,
-  catalogCacheUrl: given.catalogCacheUrl ?? built.VITE_CATALOG_CACHE_URL ?? `${backendUrl}/catalog-cache`,
-  storeInfoCacheUrl: given.storeInfoCacheUrl ?? built.VITE_STORE_INFO_CACHE_URL ?? backendUrl,
-  pricingCacheUrl: given.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
-  exchangeRatesUrl: given.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
-  geocoderUrl: given.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
+  anonKey: pageSettings.anonKey ?? built.VITE_ANON_KEY ?? '',
+  vapidPublicKey: pageSettings.vapidPublicKey ?? built.VITE_VAPID_PUBLIC_KEY ?? '',
+  platformApiUrl: pageSettings.platformApiUrl ?? built.VITE_PLATFORM_API_URL ?? backendUrl,
+  catalogCacheUrl:
+    pageSettings.catalogCacheUrl ?? built.VITE_CATALOG_CACHE_URL ?? `${backendUrl}/catalog-cache`,
+  storeInfoCacheUrl: pageSettings.storeInfoCacheUrl ?? built.VITE_STORE_INFO_CACHE_URL ?? backendUrl,
+  pricingCacheUrl: pageSettings.pricingCacheUrl ?? built.VITE_PRICING_CACHE_URL ?? backendUrl,
+  exchangeRatesUrl:
+    pageSettings.exchangeRatesUrl ?? built.VITE_EXCHANGE_RATES_URL ?? 'https://open.er-api.com',
+  geocoderUrl: pageSettings.geocoderUrl ?? built.VITE_GEOCODER_URL ?? 'https://nominatim.openstreetmap.org',
   mapTilesUrl:
-    given.mapTilesUrl ?? built.VITE_MAP_TILES_URL ?? 'https://{s}.tile.openstreetmap.org/{z}/{x}/{y}.png',
-  paystackScriptsUrl: given.paystackScriptsUrl ?? built.VITE_PAYSTACK_SCRIPTS_URL ?? 'https://js.paystack.co',
+    pageSettings.mapTilesUrl ??
+    built.VITE_MAP_TILES_URL ??
+    'https://{s}.tile.openstreetmap.org/{z}/{x}/{y}.png',
+  paystackScriptsUrl:
+    pageSettings.paystackScriptsUrl ?? built.VITE_PAYSTACK_SCRIPTS_URL ?? 'https://js.paystack.co',
   cardProcessorPublishableKey:
-    given.cardProcessorPublishableKey ?? built.VITE_CARD_PROCESSOR_PUBLISHABLE_KEY ?? '',
-  walkInEmail: given.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
-  makerUrl: given.makerUrl ?? built.VITE_MAKER_URL ?? here,
-  quarroSiteUrl: given.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',
+    pageSettings.cardProcessorPublishableKey ?? built.VITE_CARD_PROCESSOR_PUBLISHABLE_KEY ?? '',
+  walkInEmail: pageSettings.walkInEmail ?? built.VITE_WALK_IN_EMAIL ?? 'walk-in@example.com',
+  makerUrl: pageSettings.makerUrl ?? built.VITE_MAKER_URL ?? here,
+  quarroSiteUrl: pageSettings.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',
   siteOrigin,
   legalOrigin,
-  mailDomain: given.mailDomain ?? built.VITE_MAIL_DOMAIN ?? siteDomain,
-  mailSender: given.mailSender ?? built.VITE_MAIL_SENDER ?? `no-reply@${siteDomain}`,
-  agencyDomain: given.agencyDomain ?? built.VITE_AGENCY_DOMAIN ?? siteDomain,
-  docsUrl: given.docsUrl ?? built.VITE_DOCS_URL ?? '',
-  helpdeskTicketsUrl: given.helpdeskTicketsUrl ?? built.VITE_HELPDESK_TICKETS_URL ?? '',
-  statusPageUrl: given.statusPageUrl ?? built.VITE_STATUS_PAGE_URL ?? '',
-  companyLegalName: given.companyLegalName ?? built.VITE_COMPANY_LEGAL_NAME ?? '',
-  analyticsMeasurementId: given.analyticsMeasurementId ?? built.VITE_ANALYTICS_MEASUREMENT_ID ?? '',
+  mailDomain: pageSettings.mailDomain ?? built.VITE_MAIL_DOMAIN ?? siteDomain,
+  mailSender: pageSettings.mailSender ?? built.VITE_MAIL_SENDER ?? `no-reply@${siteDomain}`,
+  agencyDomain: pageSettings.agencyDomain ?? built.VITE_AGENCY_DOMAIN ?? siteDomain,
+  docsUrl: pageSettings.docsUrl ?? built.VITE_DOCS_URL ?? '',
+  helpdeskTicketsUrl: pageSettings.helpdeskTicketsUrl ?? built.VITE_HELPDESK_TICKETS_URL ?? '',
+  statusPageUrl: pageSettings.statusPageUrl ?? built.VITE_STATUS_PAGE_URL ?? '',
+  companyLegalName: pageSettings.companyLegalName ?? built.VITE_COMPANY_LEGAL_NAME ?? '',
+  analyticsMeasurementId: pageSettings.analyticsMeasurementId ?? built.VITE_ANALYTICS_MEASUREMENT_ID ?? '',
 }

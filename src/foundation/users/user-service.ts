@@ -42,8 +42,8 @@ export async function getUsers(): Promise<User[]> {
 
 /** A colleague's name, or their address where they gave none. */
 export async function readUserName(userId: string): Promise<string | null> {
-  const found = unwrap(await backendClient.from('users').select('name, email').eq('id', userId).maybeSingle())
-  return found && (found.name || found.email)
+  const user = unwrap(await backendClient.from('users').select('name, email').eq('id', userId).maybeSingle())
+  return user && (user.name || user.email)
 }
 
 export async function searchUsers(term: string): Promise<User[]> {
@@ -93,17 +93,17 @@ const atHome = ({ home, role, permissions, ...person }: HomeUser) =>
 
 /** A store's people from before memberships: those at home there, and the owner. */
 async function getHomeUsers(storeId: string): Promise<StoreUser[]> {
-  const found: HomeUser[] = unwrap(
+  const users: HomeUser[] = unwrap(
     await backendClient.from('users').select(HOME_USER).eq('store_id', storeId).eq('status', 'active'),
   )
   const { owner_id: ownerId } = unwrap(
     await backendClient.from('stores').select('owner_id').eq('id', storeId).single(),
   )
-  if (ownerId && !found.some(({ id }) => id === ownerId)) {
+  if (ownerId && !users.some(({ id }) => id === ownerId)) {
     const owner = await backendClient.from('users').select(HOME_USER).eq('id', ownerId).maybeSingle()
-    if (owner.data) found.push(owner.data)
+    if (owner.data) users.push(owner.data)
   }
-  return found.map(atHome)
+  return users.map(atHome)
 }
 
 export async function getUsersByStore(storeId: string): Promise<StoreUser[]> {
@@ -153,10 +153,10 @@ export async function checkUserExists(email: string): Promise<KnownUser> {
 
 async function findAccount(storeId: string | null | undefined, email: string): Promise<KnownUser['user']> {
   const address = email.trim().toLowerCase()
-  const found = storeId
+  const response = storeId
     ? await backendClient.rpc('find_account', { p_store_id: storeId, p_email: address })
     : await backendClient.from('users').select('id, name, email, role, status').eq('email', address)
-  return unwrap(found)[0]
+  return unwrap(response)[0]
 }
 
 /** Messages for the two rejections that users can act on. */
@@ -166,9 +166,9 @@ function userError(
   texts: { takenEmail?: string; taken?: string; related?: string },
 ): Error {
   const { code, message } = normalizeBackendError(error)
-  const taken = message.includes('users_email_key') ? texts.takenEmail : texts.taken
-  const known = { '23505': taken, '23503': texts.related }[code ?? '']
-  return new Error(known || message || fallback)
+  const takenText = message.includes('users_email_key') ? texts.takenEmail : texts.taken
+  const text = { '23505': takenText, '23503': texts.related }[code ?? '']
+  return new Error(text || message || fallback)
 }
 
 async function addMembership(membership: NewRow<'user_stores'>): Promise<void> {
@@ -183,17 +183,17 @@ export async function createUser(row: NewRow<'users'>): Promise<KnownUser['user'
   const { store_id: storeId, permissions } = row
   const place = { role: row.role ?? '', permissions: permissions ?? [] }
   await setStoreContext(storeId)
-  const known = await findAccount(storeId, row.email)
-  if (known) {
+  const account = await findAccount(storeId, row.email)
+  if (account) {
     if (!storeId) throw new Error('Store ID is required when adding existing user to a new store')
     await addMembership({
       ...place,
-      user_id: known.id,
+      user_id: account.id,
       store_id: storeId,
       is_primary: false,
       is_active: true,
     })
-    return known
+    return account
   }
 
   const { data, error } = await backendClient.from('users').insert(row).select().single()

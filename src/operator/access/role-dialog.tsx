@@ -29,10 +29,10 @@ const ROLE_OPTIONS = OPERATOR_ROLES.map(({ value, label, description }) => ({
 export function RoleDialog({ operator, onClose }: { operator: AccessHolder; onClose: () => void }) {
   const save = useAppMutation({
     mutationFn: async (chosen: OperatorRole) => {
-      const seen = operator.assignment ?? PLATFORM_OWNER
+      const currentRole = operator.assignment ?? PLATFORM_OWNER
       const readAgain = async () =>
-        (await listAccess()).is_super_admin.find(({ id }) => id === operator.id)?.assignment ?? seen
-      await saveOperatorRole(operator.id, await mergedRecord(chosen, seen, readAgain))
+        (await listAccess()).is_super_admin.find(({ id }) => id === operator.id)?.assignment ?? currentRole
+      await saveOperatorRole(operator.id, await mergedRecord(chosen, currentRole, readAgain))
     },
     invalidates: [ACCESS_KEY],
     successToast: (_, { role }) => ({

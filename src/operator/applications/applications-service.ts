@@ -9,8 +9,8 @@ export type MerchantApplication = Row<'merchant_applications'>
 
 export async function listMerchantApplications(status: MerchantApplication['status'] | '') {
   const rows = backendClient.from('merchant_applications').select('*')
-  const wanted = status ? rows.eq('status', status) : rows
-  return unwrap(await wanted.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  const filtered = status ? rows.eq('status', status) : rows
+  return unwrap(await filtered.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
 }
 
 export const merchantApplicationsQuery = (status: MerchantApplication['status'] | '') =>

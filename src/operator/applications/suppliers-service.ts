@@ -14,8 +14,8 @@ export const documentFileName = (name: string) => name.split('/').at(-1) ?? name
 
 export async function listSupplierApplications(status: SupplierApplication['status'] | '') {
   const rows = backendClient.from('b2b_supplier_applications').select('*')
-  const wanted = status ? rows.eq('status', status) : rows
-  return unwrap(await wanted.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  const filtered = status ? rows.eq('status', status) : rows
+  return unwrap(await filtered.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
 }
 
 export const supplierApplicationsQuery = (status: SupplierApplication['status'] | '') =>
@@ -33,8 +33,8 @@ export async function downloadApplicantDocument(name: string): Promise<void> {
 
 export async function listSupplierInvites(status: SupplierInvite['status'] | '') {
   const rows = backendClient.from('b2b_supplier_invites').select('*')
-  const wanted = status ? rows.eq('status', status) : rows
-  return unwrap(await wanted.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  const filtered = status ? rows.eq('status', status) : rows
+  return unwrap(await filtered.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
 }
 
 export const supplierInvitesQuery = (status: SupplierInvite['status'] | '') =>

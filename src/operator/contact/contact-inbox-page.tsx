@@ -72,7 +72,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
         matchesSearch([name, email, subject, message], filters.search),
     )
     .sort(byNeed)
-  const filedAs = (wanted: string | null) => messages.filter(({ priority }) => priority === wanted).length
+  const filedAs = (filter: string | null) => messages.filter(({ priority }) => priority === filter).length
   const unanswered = messages.filter(({ status }) => status === 'new' || status === 'in-progress')
 
   return (

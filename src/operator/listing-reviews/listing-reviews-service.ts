@@ -33,11 +33,11 @@ export const listingReviewQuery = (id: string) =>
 
 /** The procedure also moves the store's standing, audits the decision and mails the merchant. */
 export async function reviewMerchantListing(id: string, decision: ListingDecision) {
-  const given =
+  const verdict =
     'itemDecisions' in decision
       ? { p_item_decisions: decision.itemDecisions }
       : { p_reject_all: true, p_decision_reason: decision.decisionReason }
-  const outcome = unwrap(await backendClient.rpc('review_merchant_listing', { p_review_id: id, ...given }))
+  const outcome = unwrap(await backendClient.rpc('review_merchant_listing', { p_review_id: id, ...verdict }))
   await bustMarketplaceAggregate()
   return outcome
 }

@@ -59,7 +59,7 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
   const form = useZodForm({ schema, defaultValues: { reason: draft }, onSubmit: enforce.mutateAsync })
   const reason = form.watch('reason')
   const open = useQuery(openBusinessQuery(store.id)).data
-  const left =
+  const openBusiness =
     open &&
     [
       open.orders_to_ship > 0 && `${formatCount(open.orders_to_ship, 'paid order')} still to be shipped`,
@@ -79,9 +79,9 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
       guarded={form.isSubmitting}
       onClose={() => onClose(reason)}
     >
-      {left && left.length > 0 && (
+      {openBusiness && openBusiness.length > 0 && (
         <Notice tone="warning" title="This merchant has open business">
-          {`${left.join(', and ')}. The merchant is told so, too.`}
+          {`${openBusiness.join(', and ')}. The merchant is told so, too.`}
           {open.orders_to_ship > 0 &&
             store.fulfillment_mode !== 'operator' &&
             ' To ship or cancel these orders yourself, choose “Operator-fulfilled” on the merchant’s page.'}

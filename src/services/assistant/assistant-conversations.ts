@@ -55,7 +55,7 @@ export async function deleteAssistantConversation(storeId: string, conversationI
 const tableRow = (cells: string[]) => `| ${cells.join(' | ')} |`
 
 /** The lines of one chart in a transcript: its title over a table of its figures. */
-export function chartToMarkdownTable({ title, subtitle, xKey, series, rows }: AssistantChartSpec): string[] {
+export function chartMarkdownTable({ title, subtitle, xKey, series, rows }: AssistantChartSpec): string[] {
   return [
     '',
     subtitle ? `${title} — ${subtitle}` : title,
@@ -75,14 +75,14 @@ export function buildTranscriptMarkdown(
 ): string {
   const started = formatStoreDateTime(conversation.created_at, timeZone)
   const count = formatCount(messages.length, 'message')
-  const said = messages.flatMap(({ role, content, charts }) => [
+  const lines = messages.flatMap(({ role, content, charts }) => [
     `## ${role === 'user' ? 'You' : assistantName}`,
     '',
     content,
     '',
-    ...(charts ?? []).flatMap((chart) => [...chartToMarkdownTable(chart), '']),
+    ...(charts ?? []).flatMap((chart) => [...chartMarkdownTable(chart), '']),
   ])
-  return [`# ${conversation.title ?? ''}`, '', `Started ${started} · ${count}`, '', '---', '', ...said].join(
+  return [`# ${conversation.title ?? ''}`, '', `Started ${started} · ${count}`, '', '---', '', ...lines].join(
     '\n',
   )
 }

@@ -51,15 +51,15 @@ export async function detectEligibleOffers(
   const subtotal = cartSubtotal(cart)
   const promotionCart = toPromotionCart(cart)
   const [promotions, campaigns, automationRules, giftCards] = await Promise.all([
-    getActivePromotionsForSubtotal(subtotal, storeId).then((found) =>
+    getActivePromotionsForSubtotal(subtotal, storeId).then((candidates) =>
       keep(
-        found.filter((promotion) => isWithinOfferHours(promotion)),
+        candidates.filter((promotion) => isWithinOfferHours(promotion)),
         async ({ id }) => (await computePromotionDiscount(id, storeId, promotionCart)).eligible,
       ),
     ),
-    getActiveCampaignsForChannel(storeId, 'pos').then((found) =>
+    getActiveCampaignsForChannel(storeId, 'pos').then((candidates) =>
       keep(
-        found.filter((campaign) => isWithinOfferHours(campaign)),
+        candidates.filter((campaign) => isWithinOfferHours(campaign)),
         async (campaign) =>
           (await validateCampaignBudget(campaign.id, estimateCampaignDiscount(campaign, subtotal), storeId))
             .valid,

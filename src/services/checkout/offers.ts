@@ -44,13 +44,13 @@ const offerValue = (value: string | null) => Number.parseFloat((value ?? '').rep
 
 /** The promotions that can stand together, the most valuable first: no product counts for two bundles or gifts. */
 export function resolveOfferConflicts(promotions: Promotion[]): Promotion[] {
-  const claimed = new Set<string>()
+  const claimedProducts = new Set<string>()
   return [...promotions]
     .sort((a, b) => offerValue(b.value) - offerValue(a.value))
     .filter(({ type, bundle_products, bogo_required_products }) => {
       const needed = { bundle: bundle_products, bogo: bogo_required_products }[type ?? ''] ?? []
-      if (needed.some(({ productId }) => claimed.has(productId))) return false
-      for (const { productId } of needed) claimed.add(productId)
+      if (needed.some(({ productId }) => claimedProducts.has(productId))) return false
+      for (const { productId } of needed) claimedProducts.add(productId)
       return true
     })
 }

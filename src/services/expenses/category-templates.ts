@@ -43,8 +43,10 @@ async function copyTemplates(
   storeId: string,
   templates: ExpenseCategoryTemplate[],
 ): Promise<ProvisionedCategories> {
-  const known = unwrap(await backendClient.from('expense_categories').select('name').eq('store_id', storeId))
-  const names = new Set(known.map(({ name }) => name.toLowerCase()))
+  const existing = unwrap(
+    await backendClient.from('expense_categories').select('name').eq('store_id', storeId),
+  )
+  const names = new Set(existing.map(({ name }) => name.toLowerCase()))
   const result: ProvisionedCategories = { created: 0, skipped: 0, errors: [] }
   for (const { category_name: name, default_budget: budget } of templates) {
     if (names.has(name.toLowerCase())) {

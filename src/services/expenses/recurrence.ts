@@ -14,9 +14,9 @@ export interface DateStep {
 /** Calendar arithmetic on "yyyy-mm-dd". A step of months stops at the last day of a shorter month. */
 export function shiftDate(date: string, { months = 0, days = 0 }: DateStep): string {
   const day = new Date(date)
-  const wanted = day.getUTCDate()
+  const dayOfMonth = day.getUTCDate()
   day.setUTCMonth(day.getUTCMonth() + months + 1, 0)
-  day.setUTCDate(Math.min(wanted, day.getUTCDate()) + days)
+  day.setUTCDate(Math.min(dayOfMonth, day.getUTCDate()) + days)
   return day.toISOString().slice(0, 10)
 }
 

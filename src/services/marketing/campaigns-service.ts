@@ -119,14 +119,14 @@ export async function findActiveCampaignByName(
   const data = unwrap(
     await campaignsOf(storeId).eq('name', name).order('created_at', { ascending: false }).limit(20),
   )
-  const found = data.find(({ status }) => status === 'active')
+  const campaign = data.find(({ status }) => status === 'active')
   const today = utcToday()
-  return found &&
-    found.start_date <= today &&
-    today <= found.end_date &&
-    hasBudget(found) &&
-    ['all', channel].includes(found.applies_to || 'all')
-    ? found
+  return campaign &&
+    campaign.start_date <= today &&
+    today <= campaign.end_date &&
+    hasBudget(campaign) &&
+    ['all', channel].includes(campaign.applies_to || 'all')
+    ? campaign
     : null
 }
 

@@ -38,11 +38,14 @@ export async function findActivePromotionByName(name: string, storeId: string): 
   const data = unwrap(
     await livePromotions(storeId).eq('name', name).order('created_at', { ascending: false }).limit(20),
   )
-  const found = data.find(({ status }) => status === 'active')
+  const promotion = data.find(({ status }) => status === 'active')
   const today = utcToday()
   const isCurrent =
-    found?.start_date && found.end_date && found.start_date <= today && today <= found.end_date
-  return found && isCurrent ? found : null
+    promotion?.start_date &&
+    promotion.end_date &&
+    promotion.start_date <= today &&
+    today <= promotion.end_date
+  return promotion && isCurrent ? promotion : null
 }
 
 /** The promotions that a cart of this subtotal may get today, the highest threshold first. */

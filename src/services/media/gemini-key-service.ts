@@ -30,8 +30,8 @@ async function changeKey(storeId: string, change: object, fallback: string) {
     store_id: storeId,
     ...change,
   }).catch((error: unknown) => {
-    const said = error instanceof EdgeFunctionError && error.rawMessage
-    throw new Error(said || getErrorMessage(error, fallback), { cause: error })
+    const reason = error instanceof EdgeFunctionError && error.rawMessage
+    throw new Error(reason || getErrorMessage(error, fallback), { cause: error })
   })
 }
 

@@ -107,8 +107,8 @@ export function uploadErrorMessage(raw: string, code?: string): string {
 async function prepare(file: File, target: UploadTarget): Promise<Required<UploadAddress>> {
   const answer = await requestAddress(file, target).catch((error: unknown) => {
     const { code, rawMessage } = error instanceof EdgeFunctionError ? error : {}
-    const said = rawMessage || getErrorMessage(error, 'Failed to prepare the upload')
-    throw new Error(uploadErrorMessage(said, code), { cause: error })
+    const reason = rawMessage || getErrorMessage(error, 'Failed to prepare the upload')
+    throw new Error(uploadErrorMessage(reason, code), { cause: error })
   })
   if (answer?.presigned_url) return { ...answer, presigned_url: answer.presigned_url }
   const failure = 'The upload service returned no presigned URL'

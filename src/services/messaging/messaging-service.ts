@@ -26,7 +26,7 @@ const inquiryRows = () => backendClient.from('ecommerce_inquiries')
 const noticeRows = () => backendClient.from('ecommerce_notifications')
 const live = (id: string) => ({ id, environment: 'production' })
 const now = () => new Date().toISOString()
-const given = (filters: object) =>
+const withoutEmpty = (filters: object) =>
   Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== undefined && value !== ''))
 
 async function updateThread(id: string, changes: RowChanges<'ecommerce_message_threads'>) {
@@ -57,7 +57,7 @@ const threads = {
     const read = threadRows()
       .select(WITH_MESSAGES)
       .match(
-        given({
+        withoutEmpty({
           ...exact,
           is_archived: archived,
           is_muted: muted,
@@ -141,7 +141,7 @@ const inquiries = {
     filters: Partial<Record<'status' | 'type' | 'customerId' | 'productId' | 'orderId', string>> = {},
   ) {
     const { status, type, customerId, productId, orderId } = filters
-    const match = given({
+    const match = withoutEmpty({
       status,
       inquiry_type: type,
       customer_id: customerId,

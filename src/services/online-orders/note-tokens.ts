@@ -16,7 +16,7 @@ export const NOTE_INSERT_TOKENS = [
 
 const isTokenName = (name: string): name is TokenName => Object.hasOwn(NOTE_TOKEN_DEFAULTS, name)
 
-export function fillNoteTokens(template: string, values: NoteTokenValues): string {
+export function fillOrderNoteTemplate(template: string, values: NoteTokenValues): string {
   return template.replace(/\{\{\s*(\w+)\s*\}\}/g, (written, name: string) =>
     isTokenName(name) ? values[name]?.trim() || NOTE_TOKEN_DEFAULTS[name] : written,
   )

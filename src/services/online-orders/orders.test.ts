@@ -15,7 +15,7 @@ const {
 } = await import('./online-orders-service')
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
-const { fillNoteTokens } = await import('./note-tokens')
+const { fillOrderNoteTemplate } = await import('./note-tokens')
 const { messagingService: messaging } = await import('../messaging/messaging-service')
 const { getCustomerPresence } = await import('../messaging/inbox-service')
 const { ProductReviewsService: reviews } = await import('../reviews/product-reviews-service')
@@ -429,7 +429,7 @@ test.each([
   ['{{order_number}} {{items}}', 'your order your items'],
   ['{{constructor}}', '{{constructor}}'],
 ])('the tokens of %s', (template, filled) => {
-  expect(fillNoteTokens(template, { customer_name: ' Ada ', order_number: ' ' })).toBe(filled)
+  expect(fillOrderNoteTemplate(template, { customer_name: ' Ada ', order_number: ' ' })).toBe(filled)
 })
 
 test('a thread keeps its counts, and takes no message from another store', async () => {

@@ -24,9 +24,9 @@ const isMultiPolygon = listOf(isPolygon, 1)
 
 /** Reads a GeoJSON geometry or Feature, as an object or as JSON text. Throws unless it is an area. */
 export function parseZoneShape(value: unknown): ZoneShape {
-  const given: unknown = typeof value === 'string' ? JSON.parse(value) : value
+  const geoJson: unknown = typeof value === 'string' ? JSON.parse(value) : value
   const { type, coordinates }: { type?: unknown; coordinates?: unknown } = Object(
-    typeof given === 'object' && given !== null && 'geometry' in given ? given.geometry : given,
+    typeof geoJson === 'object' && geoJson !== null && 'geometry' in geoJson ? geoJson.geometry : geoJson,
   )
   if (type === 'Polygon' && isPolygon(coordinates)) return { type, coordinates }
   if (type === 'MultiPolygon' && isMultiPolygon(coordinates)) return { type, coordinates }

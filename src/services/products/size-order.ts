@@ -23,20 +23,20 @@ function sizeOf(text: string): number | null {
 }
 
 type Part = [text: string, size: number | null]
-const known = new Map<string, Part[]>()
+const partsByName = new Map<string, Part[]>()
 const MOST_KNOWN = 10_000
 
 /** The options of a name such as "Red / XL". */
 function partsOf(name: string | null): Part[] {
   if (!name) return []
   const parts =
-    known.get(name) ??
+    partsByName.get(name) ??
     name
       .toLowerCase()
       .split('/')
       .map((part): Part => [part.trim(), sizeOf(part.trim())])
-  if (known.size > MOST_KNOWN) known.clear()
-  known.set(name, parts)
+  if (partsByName.size > MOST_KNOWN) partsByName.clear()
+  partsByName.set(name, parts)
   return parts
 }
 

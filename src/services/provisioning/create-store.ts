@@ -44,12 +44,12 @@ async function provision(store: Store): Promise<void> {
 
 /** Creates a store for someone else, as operators do; owners register theirs. */
 export async function createStore(fields: NewRow<'stores'>): Promise<Store> {
-  const taken = await backendClient
+  const storeWithCode = await backendClient
     .from('stores')
     .select('id')
     .eq('store_code', fields.store_code)
     .maybeSingle()
-  if (taken.data) throw new Error('Store code already exists')
+  if (storeWithCode.data) throw new Error('Store code already exists')
   const store = unwrap(
     await backendClient
       .from('stores')

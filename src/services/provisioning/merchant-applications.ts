@@ -10,14 +10,14 @@ export type TemplateField = OnboardingTemplate['fields'][number]
 export type TemplateAnswers = Record<string, Json | undefined>
 
 /** The questions for an applicant; none picked leaves the choice to the category. */
-export async function resolveOnboardingTemplate(wanted: {
+export async function resolveOnboardingTemplate(choice: {
   templateId?: string
   categoryId?: string
 }): Promise<OnboardingTemplate | null> {
   const data = unwrap(
     await backendClient.rpc('resolve_onboarding_template', {
-      p_template_id: wanted.templateId ?? null,
-      p_category_id: wanted.categoryId ?? null,
+      p_template_id: choice.templateId ?? null,
+      p_category_id: choice.categoryId ?? null,
     }),
   )
   return data[0] ?? null
@@ -43,9 +43,9 @@ const STANDARD_FORM: ApplicationForm = {
 
 /** Null where the operators have forms, but none for this choice. */
 export async function readApplicationForm(
-  wanted: Parameters<typeof resolveOnboardingTemplate>[0],
+  choice: Parameters<typeof resolveOnboardingTemplate>[0],
 ): Promise<ApplicationForm | null> {
-  const template = await resolveOnboardingTemplate(wanted)
+  const template = await resolveOnboardingTemplate(choice)
   if (template) return template
   const others = unwrap(await backendClient.from('merchant_onboarding_templates').select('id').limit(1))
   return others.length > 0 ? null : STANDARD_FORM
@@ -74,22 +74,22 @@ export async function listSelectableOnboardingTemplates(): Promise<OnboardingTem
 
 const TICKED = new Set<unknown>([true, 'true', 'on', 1, '1'])
 
-function answerTo({ label, type, required, options }: TemplateField, given: Json | undefined) {
+function answerTo({ label, type, required, options }: TemplateField, answer: Json | undefined) {
   const refuse = (what: string) => new Error(`"${label}" ${what}`)
   if (type === 'checkbox') {
-    if (required && !TICKED.has(given)) throw refuse('is required.')
-    return TICKED.has(given)
+    if (required && !TICKED.has(answer)) throw refuse('is required.')
+    return TICKED.has(answer)
   }
-  if (given === undefined || given === null || given === '') {
+  if (answer === undefined || answer === null || answer === '') {
     if (required) throw refuse('is required.')
     return undefined
   }
   if (type === 'number') {
-    const number = Number(given)
+    const number = Number(answer)
     if (Number.isNaN(number)) throw refuse('must be a number.')
     return number
   }
-  const text = String(given).trim()
+  const text = String(answer).trim()
   if (type === 'email' && !looksLikeEmail(text)) throw refuse('must be a valid email address.')
   if (type === 'select' && options?.length && !options.includes(text)) {
     throw refuse(`must be one of: ${options.join(', ')}.`)

@@ -33,15 +33,15 @@ async function storeDefaults() {
 }
 
 /** Inserts what a store lacks. A conflict means that someone else was faster; then all rows are read again. */
-async function addMissing<Wanted, Known, Stored>(
-  wanted: Wanted[],
-  known: Known[],
-  isSame: (wanted: Wanted, known: Known) => boolean,
-  insert: (missing: Wanted[]) => PromiseLike<PostgrestSingleResponse<Stored[]>>,
+async function addMissing<Default, Existing, Stored>(
+  defaults: Default[],
+  existing: Existing[],
+  isSame: (row: Default, one: Existing) => boolean,
+  insert: (missing: Default[]) => PromiseLike<PostgrestSingleResponse<Stored[]>>,
   readAll: () => PromiseLike<PostgrestSingleResponse<Stored[]>>,
-): Promise<(Known | Stored)[]> {
-  const missing = wanted.filter((row) => !known.some((one) => isSame(row, one)))
-  if (!missing.length) return known
+): Promise<(Existing | Stored)[]> {
+  const missing = defaults.filter((row) => !existing.some((one) => isSame(row, one)))
+  if (!missing.length) return existing
   const { data, error } = await insert(missing)
   if (!error) return data
   if (!isUniqueViolation(error)) throw new PostgrestError(error)
@@ -53,10 +53,10 @@ export async function createDefaultStoreRoles(
 ): Promise<(Row<'roles'> | Pick<Row<'roles'>, 'name'>)[]> {
   await setStoreContext(storeId)
   const { roles } = await storeDefaults()
-  const known = await backendClient.from('roles').select('name').eq('store_id', storeId)
+  const existing = await backendClient.from('roles').select('name').eq('store_id', storeId)
   return addMissing(
     roles,
-    known.data ?? [],
+    existing.data ?? [],
     (role, one) => role.name === one.name,
     (missing) =>
       backendClient
@@ -70,9 +70,9 @@ export async function createDefaultStoreRoles(
 export async function ensureStandardAccountTypes(storeId: string): Promise<void> {
   await setStoreContext(storeId)
   const { account_types: types } = await storeDefaults()
-  const known = await backendClient.from('account_types').select('id').eq('store_id', storeId)
-  if (known.error) console.error('Failed to fetch existing account_types:', known.error)
-  const missing = types.filter((type) => !known.data?.some(({ id }) => id === type.id))
+  const existing = await backendClient.from('account_types').select('id').eq('store_id', storeId)
+  if (existing.error) console.error('Failed to fetch existing account_types:', existing.error)
+  const missing = types.filter((type) => !existing.data?.some(({ id }) => id === type.id))
   if (!missing.length) return
   const { error } = await backendClient
     .from('account_types')
@@ -85,10 +85,13 @@ export async function createStandardChartOfAccounts(
 ): Promise<(Row<'chart_of_accounts'> | Pick<Row<'chart_of_accounts'>, 'account_code'>)[]> {
   await ensureStandardAccountTypes(storeId)
   const { accounts } = await storeDefaults()
-  const known = await backendClient.from('chart_of_accounts').select('account_code').eq('store_id', storeId)
+  const existing = await backendClient
+    .from('chart_of_accounts')
+    .select('account_code')
+    .eq('store_id', storeId)
   return addMissing(
     accounts,
-    known.data ?? [],
+    existing.data ?? [],
     (account, one) => account.account_code === one.account_code,
     (missing) =>
       backendClient

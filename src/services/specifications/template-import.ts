@@ -43,14 +43,15 @@ const keyOf = (text: string) => text.trim().toLowerCase()
 /** How files say "yes". */
 export const isYes = (text: string) => ['true', '1', 'yes', 'y'].includes(keyOf(text))
 
-function categoryIdOf(given: string, categories: { id: string; name: string }[]): string {
-  if (!given) throw new Error('category is required')
-  if (UUID_PATTERN.test(given)) {
-    if (!categories.some(({ id }) => id === given)) throw new Error(`category id "${given}" does not exist`)
-    return given
+function categoryIdOf(nameOrId: string, categories: { id: string; name: string }[]): string {
+  if (!nameOrId) throw new Error('category is required')
+  if (UUID_PATTERN.test(nameOrId)) {
+    if (!categories.some(({ id }) => id === nameOrId))
+      throw new Error(`category id "${nameOrId}" does not exist`)
+    return nameOrId
   }
-  const category = categories.find(({ name }) => keyOf(name) === keyOf(given))
-  if (!category) throw new Error(`category "${given}" does not exist — create it first`)
+  const category = categories.find(({ name }) => keyOf(name) === keyOf(nameOrId))
+  if (!category) throw new Error(`category "${nameOrId}" does not exist — create it first`)
   return category.id
 }
 
@@ -83,7 +84,7 @@ export async function importSpecificationTemplates(
     namesIn('categories'),
     namesIn('specification_templates'),
   ])
-  const taken = new Set(templates.map(({ name }) => keyOf(name)))
+  const existingNames = new Set(templates.map(({ name }) => keyOf(name)))
 
   const errors: SpecTemplateImportReport['errors'] = []
   const groups = new Map<string, [SpecTemplateImportRow, ...SpecTemplateImportRow[]]>()
@@ -96,9 +97,9 @@ export async function importSpecificationTemplates(
     else groups.set(key, [row])
   }
 
-  const wanted = [...groups].filter(([key]) => !taken.has(key))
+  const newGroups = [...groups].filter(([key]) => !existingNames.has(key))
   let created = 0
-  for (const [, lines] of wanted) {
+  for (const [, lines] of newGroups) {
     const [first] = lines
     const name = first.template.trim()
     try {
@@ -121,7 +122,7 @@ export async function importSpecificationTemplates(
   return {
     templates_total: groups.size,
     templates_created: created,
-    templates_skipped: groups.size - wanted.length,
+    templates_skipped: groups.size - newGroups.length,
     templates_failed: errors.length,
     errors,
   }

@@ -284,11 +284,11 @@ export async function batchCreateSubcategories(
       .select('name, category_id')
       .eq('store_id', storeId)
       .is('deleted_at', null)
-    const taken = new Set(existing.data?.map(nameInCategory))
-    const wanted = rows.filter((row) => !taken.has(nameInCategory(row)))
-    result.skipped = rows.length - wanted.length
-    for (let start = 0; start < wanted.length; start += SLICE) {
-      const slice = wanted.slice(start, start + SLICE)
+    const existingNames = new Set(existing.data?.map(nameInCategory))
+    const newRows = rows.filter((row) => !existingNames.has(nameInCategory(row)))
+    result.skipped = rows.length - newRows.length
+    for (let start = 0; start < newRows.length; start += SLICE) {
+      const slice = newRows.slice(start, start + SLICE)
       const { data, error } = await backendClient
         .from('subcategories')
         .insert(slice.map((row) => ({ ...row, store_id: storeId, active: true })))
@@ -298,7 +298,7 @@ export async function batchCreateSubcategories(
         result.errors.push(error.message)
       } else result.created += data.length
     }
-    if (wanted.length > 0) await refreshSubcategoryCatalog(storeId)
+    if (newRows.length > 0) await refreshSubcategoryCatalog(storeId)
   } catch (error) {
     console.error('Error in batch create subcategories:', error)
     result.errors.push(getErrorMessage(error, 'Unknown error'))

@@ -28,16 +28,16 @@ function descendantsOf(subcategoryId: string, subcategories: readonly Subcategor
     if (siblings) siblings.push(subcategory)
     else byParent.set(subcategory.parent_id ?? '', [subcategory])
   }
-  const found = new Map<string, Subcategory>()
+  const descendants = new Map<string, Subcategory>()
   const waiting = [subcategoryId]
   for (const id of waiting) {
     for (const child of byParent.get(id) ?? []) {
-      if (found.has(child.id)) continue
-      found.set(child.id, child)
+      if (descendants.has(child.id)) continue
+      descendants.set(child.id, child)
       waiting.push(child.id)
     }
   }
-  return found
+  return descendants
 }
 
 export function getSubcategoryDescendantIds(

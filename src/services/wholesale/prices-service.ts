@@ -11,10 +11,10 @@ export type B2BCatalogAssignment = Row<'b2b_catalog_assignments'>
 type CatalogFields = Pick<B2BCatalog, 'name' | 'description' | 'is_default'>
 
 /** The variants that match a search, or those with these ids. */
-export const variantOptionsQuery = (storeId: string, wanted: string | string[]) =>
-  wholesaleQuery(storeId, ['variants', wanted], async () => {
+export const variantOptionsQuery = (storeId: string, searchOrIds: string | string[]) =>
+  wholesaleQuery(storeId, ['variants', searchOrIds], async () => {
     await setStoreContext(storeId)
-    const filter = typeof wanted === 'string' ? { p_search: wanted } : { p_ids: wanted }
+    const filter = typeof searchOrIds === 'string' ? { p_search: searchOrIds } : { p_ids: searchOrIds }
     return unwrap(await backendClient.rpc('b2b_variant_options', { p_store_id: storeId, ...filter }))
   })
 

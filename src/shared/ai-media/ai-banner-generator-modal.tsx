@@ -60,7 +60,7 @@ export function AiBannerGeneratorModal(props: Props) {
   const [isReviewing, setIsReviewing] = useState(false)
   const [chosen, setChosen] = useState<Partial<Record<BannerSlot, number>>>({})
   const { fromUpload, includeBranding, promptText } = choices
-  const wanted = SLOTS.filter((slot) => choices[slot])
+  const slots = SLOTS.filter((slot) => choices[slot])
   const { data: branding, isPending: isLoading } = useQuery({
     queryKey: [storeId, 'branding', 'dark_bg'],
     queryFn: () => getStoreBranding(storeId, 'dark_bg'),
@@ -87,17 +87,17 @@ export function AiBannerGeneratorModal(props: Props) {
       )
       const firstOf = (size: BannerSlot) => made.assets.findIndex(({ slot }) => slot === size)
       setChosen(
-        Object.fromEntries(wanted.filter((slot) => firstOf(slot) >= 0).map((slot) => [slot, firstOf(slot)])),
+        Object.fromEntries(slots.filter((slot) => firstOf(slot) >= 0).map((slot) => [slot, firstOf(slot)])),
       )
       setIsReviewing(true)
-      return { ...made, missing: wanted.filter((slot) => firstOf(slot) < 0) }
+      return { ...made, missing: slots.filter((slot) => firstOf(slot) < 0) }
     },
     errorToast: false,
   })
-  const assetIndices = wanted.flatMap((slot) => chosen[slot] ?? [])
+  const assetIndices = slots.flatMap((slot) => chosen[slot] ?? [])
   const approve = useAppMutation({
     mutationFn: (jobId: string) =>
-      approveAiMediaBanners({ storeId, jobId, assetIndices, bannerSlots: wanted }),
+      approveAiMediaBanners({ storeId, jobId, assetIndices, bannerSlots: slots }),
     onSuccess(answer) {
       const urlOf = (size: BannerSlot) =>
         answer?.banners?.find(({ slot, public_url }) => slot === size && public_url)?.public_url
@@ -125,7 +125,7 @@ export function AiBannerGeneratorModal(props: Props) {
       <Button
         variant="primary"
         busy={approve.isPending}
-        disabled={assetIndices.length < wanted.length}
+        disabled={assetIndices.length < slots.length}
         onClick={() => approve.mutate(results.jobId)}
       >
         {approve.isPending ? 'Saving…' : 'Use these banners'}
@@ -137,7 +137,7 @@ export function AiBannerGeneratorModal(props: Props) {
       <Button
         variant="primary"
         icon={<Sparkles />}
-        disabled={isLoading || wanted.length === 0 || !(fromUpload || promptText.trim())}
+        disabled={isLoading || slots.length === 0 || !(fromUpload || promptText.trim())}
         onClick={() => run.mutate()}
       >
         Generate
@@ -158,9 +158,9 @@ export function AiBannerGeneratorModal(props: Props) {
       {isLoading ? (
         <Spinner className="mx-auto my-12" />
       ) : run.isPending ? (
-        <Working title={`Designing your ${plural(wanted.length, 'banner')}…`} />
+        <Working title={`Designing your ${plural(slots.length, 'banner')}…`} />
       ) : results ? (
-        wanted.map((slot) => (
+        slots.map((slot) => (
           <BannerChoiceGrid
             key={slot}
             slot={slot}

@@ -50,8 +50,8 @@ const WRITERS = new Map<string, (data: Record<string, unknown>) => string>([
   [
     'quote',
     ({ text, caption }) => {
-      const said = filled('p', clean(text))
-      return said && element('blockquote', said + filled('figcaption', clean(caption)))
+      const paragraph = filled('p', clean(text))
+      return paragraph && element('blockquote', paragraph + filled('figcaption', clean(caption)))
     },
   ],
   ['delimiter', () => '<hr>'],
@@ -100,8 +100,8 @@ function blocksOf(node: Node): DocumentBlock[] {
   if (tag === 'ul' || tag === 'ol') {
     const items = [...node.children].filter((child) => child.tagName === 'LI').map(inner)
     const style = tag === 'ol' ? 'ordered' : 'unordered'
-    const said = items.filter(Boolean)
-    return said.length > 0 ? [{ type: 'list', data: { style, items: said } }] : []
+    const texts = items.filter(Boolean)
+    return texts.length > 0 ? [{ type: 'list', data: { style, items: texts } }] : []
   }
   if (tag === 'blockquote') return [{ type: 'quote', data: { text: inner(node), caption: '' } }]
   if (tag === 'hr') return [{ type: 'delimiter', data: {} }]

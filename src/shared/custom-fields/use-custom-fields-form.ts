@@ -72,11 +72,11 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
           is_required && ![pending?.value, pending?.valueJson, values[field_name]].some(hasCustomFieldValue)
         )
       })
-      const found = Object.fromEntries(
+      const messages = Object.fromEntries(
         missing.map(({ field_name, field_label }) => [field_name, `${field_label} is required.`]),
       )
-      setErrors(found)
-      return found
+      setErrors(messages)
+      return messages
     },
     [definitions, isFetching, refetch],
   )

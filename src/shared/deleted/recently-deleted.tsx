@@ -42,8 +42,8 @@ export interface RestoreButtonProps {
 }
 
 export function RestoreButton({ deletedAt, onRestore, busy = false, label = 'Restore' }: RestoreButtonProps) {
-  const left = restoreDaysLeft(deletedAt)
-  const isEnding = left !== null && left <= LAST_DAYS
+  const daysLeft = restoreDaysLeft(deletedAt)
+  const isEnding = daysLeft !== null && daysLeft <= LAST_DAYS
   return (
     <span className="inline-flex items-center gap-2 whitespace-nowrap">
       <Button
@@ -57,7 +57,7 @@ export function RestoreButton({ deletedAt, onRestore, busy = false, label = 'Res
       </Button>
       <span className={cn('text-xs', isEnding ? 'text-warning-ink' : 'text-ink-faint')}>
         {deletedAgoLabel(deletedAt)}
-        {isEnding && ` · ${left === 0 ? 'removed today' : `${left}d left`}`}
+        {isEnding && ` · ${daysLeft === 0 ? 'removed today' : `${daysLeft}d left`}`}
       </span>
     </span>
   )

@@ -26,18 +26,18 @@ export async function mergedEdits<Fields extends object>(
   ...groups: (keyof Fields)[][]
 ): Promise<Partial<Fields>> {
   const edited = editedFields(fields, seen, ...groups)
-  let known = seen
+  let lastRead = seen
   // The question may stay open for a while, in which more can change.
   while (Object.keys(edited).length > 0) {
     const stored = await readAgain()
     const disputed = (Object.keys(edited) as (keyof Fields & string)[]).filter(
-      (name) => !isSameValue(stored[name], known[name]) && !isSameValue(stored[name], edited[name]),
+      (name) => !isSameValue(stored[name], lastRead[name]) && !isSameValue(stored[name], edited[name]),
     )
     if (disputed.length === 0) break
     const choice = await ask(disputed)
     if (!choice) throw new Error('Somebody else has changed this meanwhile, so nothing was saved.')
     if (choice === 'theirs') for (const name of disputed) delete edited[name]
-    known = stored
+    lastRead = stored
   }
   return edited
 }

@@ -96,7 +96,7 @@ export function MessageList({ messages, presence, onChanged }: MessageListProps)
   }
 
   const shown = messages.filter(({ isDeleted }) => !isDeleted)
-  const seen = presence.customerReadAt && shown.findLast(({ isFromUser }) => !isFromUser)
+  const lastRead = presence.customerReadAt && shown.findLast(({ isFromUser }) => !isFromUser)
   const log = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (messages.length > 0) log.current?.scrollTo({ top: log.current.scrollHeight, behavior: 'smooth' })
@@ -155,7 +155,7 @@ export function MessageList({ messages, presence, onChanged }: MessageListProps)
             {formatStoreDateTime(message.timestamp, timeZone)}
             {message.isEdited && <span>(edited)</span>}
             {!message.isFromUser && STATUS_MARKS[message.status]}
-            {message === seen && <span>Seen</span>}
+            {message === lastRead && <span>Seen</span>}
           </p>
         </div>
       ))}

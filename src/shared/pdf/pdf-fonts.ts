@@ -55,8 +55,8 @@ export async function findFont(codePoint: number, weight: number): Promise<Font 
     const key = `${file.url} ${weight}`
     const font = opened.get(key) ?? openFont(file.url, weight)
     opened.set(key, font)
-    const found = await font
-    if (found?.hasGlyphForCodePoint(codePoint)) return found
+    const openedFont = await font
+    if (openedFont?.hasGlyphForCodePoint(codePoint)) return openedFont
   }
   return null
 }

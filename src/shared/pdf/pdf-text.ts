@@ -37,7 +37,7 @@ function beginIn(font: PDFFont, page: PDFPage, size: number, color: RGB): void {
 export async function createTextSetter(document: PDFDocument): Promise<SetLine> {
   const regular = await document.embedFont(StandardFonts.Helvetica)
   const heavy = await document.embedFont(StandardFonts.HelveticaBold)
-  const known = new Set(regular.getCharacterSet())
+  const plainCharacters = new Set(regular.getCharacterSet())
   const embedded = new Map<Font, PDFFont>()
 
   async function embed(font: Font): Promise<PDFFont> {
@@ -107,7 +107,8 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
 
   return async (text, bold = false) => {
     const line = text.replace(/\s/gu, ' ').replace(/\p{Cc}/gu, '')
-    if ([...line].every((character) => known.has(character.codePointAt(0) ?? 0))) return setPlain(line, bold)
+    if ([...line].every((character) => plainCharacters.has(character.codePointAt(0) ?? 0)))
+      return setPlain(line, bold)
     try {
       return await setInPieces(line, bold)
     } catch (error) {

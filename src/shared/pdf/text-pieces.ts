@@ -22,11 +22,11 @@ export async function findPieces(line: string, weight: number): Promise<Piece[]>
   /** Of each of the text's UTF-16 units. */
   const fonts: Font[] = []
   for (const letter of lettersOf(line.normalize('NFC'))) {
-    const known = await findFont(codeOf(letter), weight)
-    const font = known ?? (await findFont(codeOf('?'), weight))
+    const letterFont = await findFont(codeOf(letter), weight)
+    const font = letterFont ?? (await findFont(codeOf('?'), weight))
     if (!font) throw new Error('The fonts could not be loaded.')
-    const drawn = known
-      ? [...letter].filter((part) => known.hasGlyphForCodePoint(codeOf(part))).join('')
+    const drawn = letterFont
+      ? [...letter].filter((part) => letterFont.hasGlyphForCodePoint(codeOf(part))).join('')
       : '?'
     text += drawn
     for (let unit = 0; unit < drawn.length; unit++) fonts.push(font)

@@ -1,4 +1,4 @@
-import { PDFDocument, type PDFImage, type PDFPage } from '@cantoo/pdf-lib'
+import type { PDFDocument, PDFImage, PDFPage } from '@cantoo/pdf-lib'
 import { toDataURL } from 'qrcode'
 import { getReceiptUrl } from '@/devices/receipt-url'
 import { drawWithin } from '@/foundation/files/draw-within'
@@ -6,7 +6,7 @@ import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 import { settings } from '@/foundation/runtime/settings'
 import { lineAmount } from '@/services/checkout/cart'
 import { lettersOf } from '@/shared/pdf/letters'
-import { createSheet, grey, type Sheet } from '@/shared/receipts/pdf-sheet'
+import { grey, PageWriter, type TextStyle } from '@/shared/pdf/page-writer'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import {
   cityLine,
@@ -17,6 +17,7 @@ import {
   pseudoBarcodePattern,
   receiptDeductions,
 } from '@/shared/receipts/receipt-rules'
+import { writeRow } from '@/shared/receipts/write-row'
 
 type Money = (amount: number) => string
 
@@ -30,8 +31,17 @@ const LOGO_TIMEOUT_MS = 4000
 const QR_SIZE = 50
 const BARCODE_HEIGHT = 25
 
-const heavyRule = (sheet: Sheet) => sheet.rule(1, grey(0))
-const lightRule = (sheet: Sheet) => sheet.rule(0.5, grey(0.5))
+/** Midway between the lines above and below, whose letters stand on the cursor. */
+function drawRule(out: PageWriter, thickness: number, level: number): void {
+  out.keepTogether(0)
+  out.rule(thickness, grey(level), { y: out.y + 5 })
+}
+
+const heavyRule = (out: PageWriter) => drawRule(out, 1, 0)
+const lightRule = (out: PageWriter) => drawRule(out, 0.5, 0.5)
+
+const writeCentred = (out: PageWriter, text: string, style: TextStyle) =>
+  out.lines(text, { ...style, align: 'centre' }, style.size + 4)
 
 /** Any picture that the browser can show, as one that a PDF can hold. */
 async function toPng(picture: Blob): Promise<ArrayBuffer> {
@@ -96,96 +106,92 @@ export async function drawReceiptQr(
   }
 }
 
-async function writeHeader(sheet: Sheet, document: PDFDocument, store: ReceiptData['storeDetails'] = {}) {
-  const logo = store.logo ? await embedLogo(document, store.logo) : null
-  if (logo) {
-    const size = logo.scaleToFit(LOGO_SIZE, LOGO_SIZE)
-    const x = (sheet.width - size.width) / 2
-    sheet.place((page, y) => page.drawImage(logo, { x, y: y - size.height, ...size }))
-    sheet.fall(size.height + 20)
-  }
+async function writeHeader(out: PageWriter, store: ReceiptData['storeDetails'] = {}) {
+  const logo = store.logo ? await embedLogo(out.pdf, store.logo) : null
+  if (logo) out.down(out.picture(logo, LOGO_SIZE) + 20)
   if (store.storeName) {
-    if (!logo) sheet.fall(10)
-    await sheet.writeCentred(store.storeName.toUpperCase(), { size: 16, bold: true })
-    sheet.fall(5)
+    if (!logo) out.down(10)
+    await writeCentred(out, store.storeName.toUpperCase(), { size: 16, bold: true })
+    out.down(5)
   }
-  for (const line of [store.address, cityLine(store)]) if (line) await sheet.writeCentred(line, { size: 10 })
+  for (const line of [store.address, cityLine(store)]) if (line) await writeCentred(out, line, { size: 10 })
   const contacts = [
     store.phone && `Tel: ${store.phone}`,
     store.email && `Email: ${store.email}`,
     store.website,
   ]
-  for (const line of contacts) if (line) await sheet.writeCentred(line, { size: 9 })
-  sheet.fall(10)
+  for (const line of contacts) if (line) await writeCentred(out, line, { size: 9 })
+  out.down(10)
 }
 
-async function writeBarcode(sheet: Sheet, id: string) {
-  sheet.place((page, y) => drawPseudoBarcode(page, sheet.left, y, sheet.textWidth, BARCODE_HEIGHT, id))
-  sheet.fall(BARCODE_HEIGHT + 12)
+async function writeBarcode(out: PageWriter, id: string) {
+  const width = out.right - out.left
+  drawPseudoBarcode(out.page, out.left, out.y, width, BARCODE_HEIGHT, id)
+  out.down(BARCODE_HEIGHT + 12)
   // The whole id fits on one line on narrow paper too.
-  await sheet.writeCentred(id, { size: sheet.textWidth < 160 ? 7 : 8 })
+  await writeCentred(out, id, { size: width < 160 ? 7 : 8 })
 }
 
-async function writeItem(sheet: Sheet, { name, quantity, price, isFree }: ReceiptItem, money: Money) {
+async function writeItem(out: PageWriter, { name, quantity, price, isFree }: ReceiptItem, money: Money) {
   const letters = lettersOf(name)
   const shown = letters.length > 30 ? `${letters.slice(0, 27).join('')}...` : name
-  await sheet.writeLines(shown, { size: 9, bold: isFree }, 12)
+  await out.lines(shown, { size: 9, bold: isFree }, 12)
   const [unit, amount] = isFree ? ['FREE', 'FREE'] : [money(price), money(lineAmount({ price, quantity }))]
-  await sheet.writeRow(`  ${quantity} × ${unit}`, amount, {
+  await writeRow(out, `  ${quantity} × ${unit}`, amount, {
     label: { size: 8, bold: isFree, color: grey(0.3) },
     value: { size: 9, bold: isFree },
     leading: 14,
   })
 }
 
-async function writeItems(sheet: Sheet, items: ReceiptItem[], money: Money) {
+async function writeItems(out: PageWriter, items: ReceiptItem[], money: Money) {
   const head = { size: 9, bold: true }
-  await sheet.writeLeft('ITEM', head)
-  await sheet.writeLeft('QTY', head, sheet.width - 80 - sheet.left)
-  await sheet.writeRight('AMOUNT', head)
-  sheet.fall(12)
-  lightRule(sheet)
-  sheet.fall(8)
-  for (const item of items) await writeItem(sheet, item, money)
+  out.keepTogether(0)
+  await out.text('ITEM', head)
+  await out.text('QTY', { ...head, x: 2 * out.centre - 80 })
+  await out.text('AMOUNT', { ...head, align: 'right' })
+  out.down(12)
+  lightRule(out)
+  out.down(8)
+  for (const item of items) await writeItem(out, item, money)
 }
 
-async function writeTotals(sheet: Sheet, receipt: ReceiptData, money: Money) {
+async function writeTotals(out: PageWriter, receipt: ReceiptData, money: Money) {
   const { subtotal, tax, taxRate = 0, paymentDetails: { giftCardDiscount = 0, ...offers } = {} } = receipt
   const writeDeductions = async (details: ReceiptData['paymentDetails']) => {
     for (const { name, amount } of receiptDeductions(details))
-      await sheet.writeRow(`${name}:`, money(-amount), ROW)
+      await writeRow(out, `${name}:`, money(-amount), ROW)
   }
   if (receipt.pricesIncludeTax) {
-    await sheet.writeRow('Items Total:', money(subtotal), ROW)
+    await writeRow(out, 'Items Total:', money(subtotal), ROW)
     await writeDeductions(offers)
     const small = { size: 8, color: grey(0.4) }
     const part = { label: small, value: small, indent: 10 }
     // Offers lower the tax, while a gift card pays it.
     const net = receipt.total + giftCardDiscount - tax
-    await sheet.writeRow('Subtotal (excl. VAT):', money(net), { ...part, leading: 12 })
-    await sheet.writeRow(`VAT (${taxRate}%):`, money(tax), { ...part, leading: 14 })
+    await writeRow(out, 'Subtotal (excl. VAT):', money(net), { ...part, leading: 12 })
+    await writeRow(out, `VAT (${taxRate}%):`, money(tax), { ...part, leading: 14 })
   } else {
-    await sheet.writeRow('Subtotal:', money(subtotal), ROW)
-    await sheet.writeRow(`Tax (${taxRate}%):`, money(tax), ROW)
+    await writeRow(out, 'Subtotal:', money(subtotal), ROW)
+    await writeRow(out, `Tax (${taxRate}%):`, money(tax), ROW)
     await writeDeductions(offers)
   }
   await writeDeductions({ giftCardDiscount })
-  sheet.fall(5)
-  heavyRule(sheet)
-  sheet.fall(10)
-  await sheet.writeRow('TOTAL:', money(receipt.total), { ...ROW, label: { size: 10, bold: true } })
-  sheet.fall(10)
+  out.down(5)
+  heavyRule(out)
+  out.down(10)
+  await writeRow(out, 'TOTAL:', money(receipt.total), { ...ROW, label: { size: 10, bold: true } })
+  out.down(10)
 }
 
-async function writePayment(sheet: Sheet, { paymentMethod, paymentDetails }: ReceiptData, money: Money) {
-  await sheet.writeRow('Payment Method:', paymentMethodLabel(paymentMethod), ROW)
+async function writePayment(out: PageWriter, { paymentMethod, paymentDetails }: ReceiptData, money: Money) {
+  await writeRow(out, 'Payment Method:', paymentMethodLabel(paymentMethod), ROW)
   if (!paymentDetails) return
   const { reference, phoneNumber, transactionCode, change } = paymentDetails
   if (paymentMethod !== 'cash' && reference) {
-    sheet.fall(5)
-    await sheet.writeLeft('Transaction Ref:', ROW.label)
-    sheet.fall(12)
-    await sheet.writeLines(reference, { size: 9, color: grey(0.3) }, 12)
+    out.down(5)
+    await out.lines('Transaction Ref:', ROW.label, 12)
+    await out.lines(reference, { size: 9, color: grey(0.3) }, 12)
   }
   const mobile = [
     ['Phone Number:', phoneNumber && maskPhoneNumber(phoneNumber)],
@@ -193,69 +199,67 @@ async function writePayment(sheet: Sheet, { paymentMethod, paymentDetails }: Rec
   ] as const
   for (const [label, value] of mobile) {
     if (paymentMethod !== 'mpesa' || !value) continue
-    sheet.fall(5)
-    await sheet.writeRow(label, value, ROW)
+    out.down(5)
+    await writeRow(out, label, value, ROW)
   }
-  if (change && change > 0) await sheet.writeRow('Change:', money(change), ROW)
+  if (change && change > 0) await writeRow(out, 'Change:', money(change), ROW)
 }
 
-async function writeFoot(sheet: Sheet, document: PDFDocument, receipt: ReceiptData) {
-  lightRule(sheet)
-  sheet.fall(10)
+async function writeFoot(out: PageWriter, receipt: ReceiptData) {
+  lightRule(out)
+  out.down(10)
   if (receipt.servedByUser) {
-    await sheet.writeCentred(`You were served by ${receipt.servedByUser}`, { size: 9 })
-    sheet.fall(5)
-    lightRule(sheet)
-    sheet.fall(10)
+    await writeCentred(out, `You were served by ${receipt.servedByUser}`, { size: 9 })
+    out.down(5)
+    lightRule(out)
+    out.down(10)
   }
-  await sheet.writeCentred(`POS Software Provider: ${settings.makerUrl.replace(/^https?:\/\//, '')}`, {
+  await writeCentred(out, `POS Software Provider: ${settings.makerUrl.replace(/^https?:\/\//, '')}`, {
     size: 8,
   })
-  sheet.fall(10)
+  out.down(10)
   const link = getReceiptUrl(receipt.transactionId || 'unknown')
-  const x = (sheet.width - QR_SIZE) / 2
-  sheet.place((page, y) => drawReceiptQr(page, document, x, y, QR_SIZE, link), QR_SIZE)
-  sheet.fall(QR_SIZE + 10)
-  await sheet.writeCentred('Scan for transaction lookup', { size: 7 })
-  sheet.fall(10)
-  await sheet.writeCentred('Thank you for your business!', { size: 10, bold: true })
-  await sheet.writeCentred('Please keep this receipt for your records', { size: 8 })
+  out.keepTogether(QR_SIZE)
+  await drawReceiptQr(out.page, out.pdf, out.centre - QR_SIZE / 2, out.y, QR_SIZE, link)
+  out.down(QR_SIZE + 10)
+  await writeCentred(out, 'Scan for transaction lookup', { size: 7 })
+  out.down(10)
+  await writeCentred(out, 'Thank you for your business!', { size: 10, bold: true })
+  await writeCentred(out, 'Please keep this receipt for your records', { size: 8 })
   const footer = receipt.printerSettings?.footer
   if (!footer) return
-  sheet.fall(10)
-  await sheet.writeCentred(footer, { size: 8 })
+  out.down(10)
+  await writeCentred(out, footer, { size: 8 })
 }
 
 /** The customer's receipt, on a page as wide as the paper and as long as the sale. */
 export async function buildReceiptPdf(receipt: ReceiptData): Promise<Blob> {
-  const document = await PDFDocument.create()
-  const sheet = await createSheet(document, pageGeometry(receipt.printerSettings))
+  const out = await PageWriter.create(pageGeometry(receipt.printerSettings))
   const currency = receipt.currency ?? DEFAULT_CURRENCY
   const money: Money = (amount) => formatMoney(amount, currency)
 
-  await writeHeader(sheet, document, receipt.storeDetails)
-  if (receipt.transactionId) await writeBarcode(sheet, receipt.transactionId)
-  heavyRule(sheet)
-  sheet.fall(15)
-  await sheet.writeCentred('SALES RECEIPT', { size: 14, bold: true })
-  sheet.fall(5)
-  await sheet.writeCentred(
+  await writeHeader(out, receipt.storeDetails)
+  if (receipt.transactionId) await writeBarcode(out, receipt.transactionId)
+  heavyRule(out)
+  out.down(15)
+  await writeCentred(out, 'SALES RECEIPT', { size: 14, bold: true })
+  out.down(5)
+  await writeCentred(
+    out,
     formatReceiptTime(receipt.saleTimestamp ?? new Date(), receipt.storeDetails?.timeZone),
     { size: 9 },
   )
-  sheet.fall(10)
-  heavyRule(sheet)
-  sheet.fall(15)
-  await writeItems(sheet, receipt.items, money)
-  sheet.fall(5)
-  lightRule(sheet)
-  sheet.fall(10)
-  await writeTotals(sheet, receipt, money)
-  await writePayment(sheet, receipt, money)
-  sheet.fall(15)
-  await writeFoot(sheet, document, receipt)
+  out.down(10)
+  heavyRule(out)
+  out.down(15)
+  await writeItems(out, receipt.items, money)
+  out.down(5)
+  lightRule(out)
+  out.down(10)
+  await writeTotals(out, receipt, money)
+  await writePayment(out, receipt, money)
+  out.down(15)
+  await writeFoot(out, receipt)
 
-  await sheet.draw()
-  const bytes = new Uint8Array(await document.save())
-  return new Blob([bytes], { type: 'application/pdf' })
+  return out.toBlob()
 }

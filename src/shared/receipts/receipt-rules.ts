@@ -1,6 +1,7 @@
 import { capitalizeWords } from '@/foundation/text/words'
 import { knownPaymentLabel } from '@/services/payments/payment-methods'
 import type { PrinterSettings } from '@/services/settings/store-settings-service'
+import type { PageGeometry } from '@/shared/pdf/page-writer'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
 export const mmToPoints = (mm: number) => mm * 2.83465
@@ -22,18 +23,9 @@ export function receiptLayout(row: PrinterSettings | undefined): ReceiptData['pr
   }
 }
 
-export interface PageGeometry {
-  width: number
-  /** None: the page is as long as its content. */
-  height?: number
-  top: number
-  left: number
-  right: number
-}
-
 export function pageGeometry(settings: ReceiptData['printerSettings'] = {}): PageGeometry {
   const { paper_size: paper, margin_top: top, margin_left: left, margin_right: right } = settings
-  const margins = { top: top ?? 15, left: left ?? 10, right: right ?? 10 }
+  const margins = { top: top ?? 15, bottom: top ?? 15, left: left ?? 10, right: right ?? 10 }
   if (paper === 'a4') return { width: 595.28, height: 841.89, ...margins }
   return { width: mmToPoints(paper === '58mm' ? 58 : 80), ...margins }
 }

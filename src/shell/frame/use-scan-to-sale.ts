@@ -24,9 +24,9 @@ export function useScanToSale(): ReactNode {
     const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
     if (!storeId) return fail('No store selected', 'Please select a store first')
     try {
-      const found = await getProductsByBarcode(code, storeId)
-      if (found.length === 0) return fail('Product not found', `Barcode: ${code}`)
-      const product = await choose(found)
+      const products = await getProductsByBarcode(code, storeId)
+      if (products.length === 0) return fail('Product not found', `Barcode: ${code}`)
+      const product = await choose(products)
       if (!product) return
       toast({
         title: 'Product found!',

@@ -29,9 +29,9 @@ const REFUSALS: [marker: string, text: string][] = [
 ]
 
 function explain(error: unknown): string {
-  const said = getEdgeErrorMessage(error, '')
-  const known = REFUSALS.find(([marker]) => said.includes(marker))
-  return known?.[1] ?? 'We could not accept this invitation. Please ask your manager to resend it.'
+  const message = getEdgeErrorMessage(error, '')
+  const refusal = REFUSALS.find(([marker]) => message.includes(marker))
+  return refusal?.[1] ?? 'We could not accept this invitation. Please ask your manager to resend it.'
 }
 
 async function acceptInvitation(token: string, name: string, password: string) {

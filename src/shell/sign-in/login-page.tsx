@@ -29,8 +29,8 @@ function check(email: string, password: string): Errors {
 
 /** Where someone goes who has just signed in: to the page that they had asked for, else to their first one. */
 function destination(redirect: string | null): string {
-  const asked = requestedPath(redirect)
-  if (asked) return asked
+  const path = requestedPath(redirect)
+  if (path) return path
   const role = readStoredUser()?.role
   return role === 'owner' || role === 'admin' ? '/dashboard' : '/dashboard-redirect'
 }
@@ -49,9 +49,9 @@ export default function LoginPage() {
 
   async function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
-    const found = check(email, password)
-    showErrors(event.currentTarget, () => setErrors(found))
-    if (Object.keys(found).length > 0) return
+    const problems = check(email, password)
+    showErrors(event.currentTarget, () => setErrors(problems))
+    if (Object.keys(problems).length > 0) return
     clearError()
     try {
       await login({ email, password })

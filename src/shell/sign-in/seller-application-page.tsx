@@ -46,7 +46,7 @@ const applicationSchema = (questions: () => TemplateField[]) =>
     }),
   })
 
-const named = (rows: { id: string; name: string }[] | undefined, none: string) => [
+const optionsOf = (rows: { id: string; name: string }[] | undefined, none: string) => [
   { value: '', label: none },
   ...(rows ?? []).map(({ id, name }) => ({ value: id, label: name })),
 ]
@@ -161,7 +161,7 @@ export default function SellerApplicationPage() {
                 label="Category"
                 hint="What do you mainly sell?"
                 size="lg"
-                options={named(categories.data, 'No specific category')}
+                options={optionsOf(categories.data, 'No specific category')}
                 onValueChange={clearFormError}
               />
               {templates.data && templates.data.length > 0 && (
@@ -170,7 +170,7 @@ export default function SellerApplicationPage() {
                   name="templateId"
                   label="Application type"
                   size="lg"
-                  options={named(templates.data, 'Choose for me')}
+                  options={optionsOf(templates.data, 'Choose for me')}
                   onValueChange={clearFormError}
                 />
               )}

@@ -57,8 +57,8 @@ export async function verifySignupCode(account: NewAccount, code: string): Promi
     if (answer.verified) return answer.agency_id ?? ''
   } catch (cause) {
     if (cause instanceof Error && isAccountTaken(cause)) throw cause
-    const known = cause instanceof EdgeFunctionError && CODE_ERRORS[cause.code ?? '']
-    if (known) throw new Error(known, { cause })
+    const message = cause instanceof EdgeFunctionError && CODE_ERRORS[cause.code ?? '']
+    if (message) throw new Error(message, { cause })
   }
   throw new Error(NOT_VERIFIED)
 }

@@ -2,8 +2,8 @@ import { SITE_ORIGIN } from '@/foundation/deployment/platform-addresses'
 import { metaOf } from './route-meta'
 
 function headElement(tag: 'meta' | 'link', attribute: string, key: string): Element {
-  const found = document.head.querySelector(`${tag}[${attribute}="${key}"]`)
-  if (found) return found
+  const existing = document.head.querySelector(`${tag}[${attribute}="${key}"]`)
+  if (existing) return existing
   const created = document.createElement(tag)
   created.setAttribute(attribute, key)
   return document.head.appendChild(created)

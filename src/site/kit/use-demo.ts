@@ -15,10 +15,10 @@ export interface DemoClock {
 export function createDemoClock(reduced: boolean) {
   const pending = new Set<() => void>()
   /** Steps that came due during a pause. */
-  let held: (() => void)[] = []
+  let pausedSteps: (() => void)[] = []
   let paused = false
   let stopped = false
-  const take = (step: () => void) => void (paused ? held.push(step) : step())
+  const take = (step: () => void) => void (paused ? pausedSteps.push(step) : step())
   const clock: DemoClock = {
     reduced,
     after(ms, step) {
@@ -53,13 +53,13 @@ export function createDemoClock(reduced: boolean) {
     },
     resume() {
       paused = false
-      const due = held
-      held = []
+      const due = pausedSteps
+      pausedSteps = []
       for (const step of due) step()
     },
     stop() {
       stopped = true
-      held = []
+      pausedSteps = []
       for (const cancel of pending) cancel()
       pending.clear()
     },

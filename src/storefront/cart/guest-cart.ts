@@ -75,10 +75,10 @@ function buildGuestCartSummary(items: GuestCartItem[]): CartSummary {
 
 /** The cart at today's prices, without what is no longer on sale. If the lookup fails, it is shown as stored. */
 export async function loadGuestCart(): Promise<CartSummary> {
-  const asked = readGuestCart()
-  const offers = await getCurrentOffers(asked)
+  const storedItems = readGuestCart()
+  const offers = await getCurrentOffers(storedItems)
   if (offers.length === 0) return buildGuestCartSummary(readGuestCart())
-  const offerOf = new Map(asked.map((item, index) => [guestLineId(item), offers[index]]))
+  const offerOf = new Map(storedItems.map((item, index) => [guestLineId(item), offers[index]]))
   // Read again: the shopper may have changed the cart meanwhile.
   return saveGuestCart(
     readGuestCart().flatMap((item) => {
@@ -92,10 +92,10 @@ export async function loadGuestCart(): Promise<CartSummary> {
 
 export function addToGuestCart(product: CartProduct, quantity: number): CartSummary {
   const items = readGuestCart()
-  const held = items.find((item) => item.variantId === product.variant_id)
-  if (!held && items.length >= MAX_LINES) throw new Error('Your cart is full.')
-  const added = { ...describe(product), quantity: (held?.quantity ?? 0) + quantity, moveKey: newId() }
-  return saveGuestCart(held ? items.map((item) => (item === held ? added : item)) : [...items, added])
+  const existing = items.find((item) => item.variantId === product.variant_id)
+  if (!existing && items.length >= MAX_LINES) throw new Error('Your cart is full.')
+  const added = { ...describe(product), quantity: (existing?.quantity ?? 0) + quantity, moveKey: newId() }
+  return saveGuestCart(existing ? items.map((item) => (item === existing ? added : item)) : [...items, added])
 }
 
 export function setGuestQuantity(lineId: string, quantity: number): CartSummary {

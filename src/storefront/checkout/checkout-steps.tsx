@@ -73,8 +73,8 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const [typedContact, setContact] = useState<CheckoutContact>()
   const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
   const contactQuery = useQuery(knownContactQuery(userId))
-  const known = contactQuery.data
-  const contact = typedContact ?? known?.contact ?? NO_CONTACT
+  const storedContact = contactQuery.data
+  const contact = typedContact ?? storedContact?.contact ?? NO_CONTACT
   const isDelivery = method === 'delivery'
 
   const unplanned = {
@@ -222,7 +222,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               contact={contact}
               isDelivery={isDelivery}
               isGuest={!userId}
-              signedInAs={known?.signedInAs}
+              signedInAs={storedContact?.signedInAs}
               onBack={keepAndGo(setContact, 'fulfillment')}
               onContinue={keepAndGo(setContact, 'payment')}
             />

@@ -42,9 +42,9 @@ function setLocation(location: ShopperCoordinates | null) {
 }
 
 async function detect() {
-  const found = await LocationService.getUserLocation()
-  if (!found) throw new Error('Could not detect location. Please enable location services.')
-  setLocation(found)
+  const location = await LocationService.getUserLocation()
+  if (!location) throw new Error('Could not detect location. Please enable location services.')
+  setLocation(location)
 }
 
 /** The shopper's position and search radius, one for the whole storefront. */

@@ -40,10 +40,10 @@ const dropGuestItem = (productId: string) =>
 const getAccountWishlist = async () => (await shopperProfileService.getWishlist()).map(itemOf)
 
 async function loadGuestWishlist(): Promise<GuestWishlistItem[]> {
-  const asked = readGuestWishlist()
-  const offers = await getCurrentOffers(asked)
+  const storedItems = readGuestWishlist()
+  const offers = await getCurrentOffers(storedItems)
   if (offers.length === 0) return readGuestWishlist()
-  const offerOf = new Map(asked.map((item, index) => [item.productId, offers[index]]))
+  const offerOf = new Map(storedItems.map((item, index) => [item.productId, offers[index]]))
   return saveGuestWishlist(
     readGuestWishlist().map((item) => {
       const offer = offerOf.get(item.productId)

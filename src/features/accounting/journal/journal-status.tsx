@@ -7,6 +7,6 @@ export const STATUSES: { value: string; label: string; tone: Tone }[] = [
 ]
 
 export function JournalStatusBadge({ status }: { status: string }) {
-  const known = STATUSES.find(({ value }) => value === status)
-  return <StatusBadge tone={known?.tone}>{known?.label ?? status}</StatusBadge>
+  const option = STATUSES.find(({ value }) => value === status)
+  return <StatusBadge tone={option?.tone}>{option?.label ?? status}</StatusBadge>
 }

@@ -2,12 +2,12 @@ const thousands = (value: number, decimals: number) => `${(value / 1000).toFixed
 
 /** Compact for axes, in full for tooltips. */
 export function formatChartValue(
-  given: unknown,
+  input: unknown,
   valueFormat?: string,
   currency?: string,
   compact = true,
 ): string {
-  const value = Number(given) || 0
+  const value = Number(input) || 0
   const size = Math.abs(value)
   if (valueFormat !== 'currency')
     return compact && size >= 10_000 ? thousands(value, 0) : value.toLocaleString()

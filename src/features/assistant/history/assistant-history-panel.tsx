@@ -86,25 +86,25 @@ export function AssistantHistoryPanel({
 
   const busyId = open.pendingInput ?? download.pendingInput?.conversation.id ?? remove.pendingInput
   const sought = search.trim().toLowerCase()
-  const found = chats.data?.filter(({ title }) => (title ?? '').toLowerCase().includes(sought))
+  const matches = chats.data?.filter(({ title }) => (title ?? '').toLowerCase().includes(sought))
 
   function list() {
-    if (!found && chats.error) return <FailedState error={chats.error} onRetry={() => chats.refetch()} />
-    if (!found) return [1, 2, 3, 4].map((row) => <Skeleton key={row} className="mb-2 h-11" />)
-    if (!found.length && sought)
+    if (!matches && chats.error) return <FailedState error={chats.error} onRetry={() => chats.refetch()} />
+    if (!matches) return [1, 2, 3, 4].map((row) => <Skeleton key={row} className="mb-2 h-11" />)
+    if (!matches.length && sought)
       return (
         <EmptyState
           title="No chats match that search"
           description="Try a different word from the chat title."
         />
       )
-    if (!found.length) {
+    if (!matches.length) {
       const description = `Your conversations with ${assistantName} are saved here automatically.`
       return <EmptyState title="No saved chats yet" description={description} />
     }
     return (
       <ul>
-        {found.map((conversation) => {
+        {matches.map((conversation) => {
           const { id } = conversation
           return (
             <ConversationRow

@@ -105,13 +105,13 @@ export async function getPostLinks(storeId: string, postId: string): Promise<Pos
       .order('position'),
   ])
   const links = unwrap(productRows, 'Error fetching post products:')
-  const known = await getProducts(
+  const products = await getProducts(
     storeId,
     links.map((link) => link.product_id),
   )
   return {
     products: links.map(({ product_id: id, display_type }) => ({
-      ...(known.find((product) => product.id === id) ?? UNKNOWN_PRODUCT),
+      ...(products.find((product) => product.id === id) ?? UNKNOWN_PRODUCT),
       id,
       display_type,
     })),

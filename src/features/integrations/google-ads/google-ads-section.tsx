@@ -6,8 +6,8 @@ import { AdsTabs } from '../ads/ads-tabs'
 import { useSignInReturn } from '../ads/use-sign-in-return'
 import type { SectionProps } from '../section-props'
 import { CampaignsTab } from './campaigns-tab'
-import { ConnectionTab } from './connection-tab'
 import { ConversionsTab } from './conversions-tab'
+import { GoogleAdsConnectionTab } from './google-ads-connection-tab'
 import { GOOGLE, healthQuery } from './google-platform'
 
 export default function GoogleAdsSection({ storeId }: SectionProps) {
@@ -25,7 +25,7 @@ export default function GoogleAdsSection({ storeId }: SectionProps) {
           <AdsTabs
             platform={GOOGLE}
             connected={health.ads.connected}
-            connection={<ConnectionTab health={health} />}
+            connection={<GoogleAdsConnectionTab health={health} />}
             campaigns={<CampaignsTab storeId={storeId} connected={health.ads.connected} />}
             conversions={<ConversionsTab connected={health.dm.connected} />}
           />

@@ -77,11 +77,11 @@ async function getMetaAdsStatus(storeId: string): Promise<MetaAdsStatus> {
   const none = { connected: false, ad_account_id: null, pixel_id: null, accounts: [], businesses: [] }
   try {
     // Not being connected is no system error.
-    const found = await callMetaAds<Partial<MetaAdsStatus>>(
+    const accounts = await callMetaAds<Partial<MetaAdsStatus>>(
       { storeId, action: 'list_accounts' },
       { skipLog: true },
     )
-    return { ...none, ...found, connected: true }
+    return { ...none, ...accounts, connected: true }
   } catch (error) {
     if (error instanceof MetaAdsRequestError && ['not_connected', 'aup_required'].includes(error.code ?? ''))
       return none

@@ -40,11 +40,11 @@ function moveBetweenLines(event: KeyboardEvent<HTMLElement>) {
   while (cell && row) {
     const next = step > 0 ? row.nextElementSibling : row.previousElementSibling
     row = next instanceof HTMLTableRowElement ? next : null
-    const found = row?.cells[cell.cellIndex]?.querySelector('input')
-    if (!found || found.disabled) continue
+    const input = row?.cells[cell.cellIndex]?.querySelector('input')
+    if (!input || input.disabled) continue
     event.preventDefault()
-    found.focus()
-    found.select()
+    input.focus()
+    input.select()
     return
   }
 }

@@ -61,12 +61,12 @@ export function createBulkSaves(ask: AskCounts) {
     /** Takes over the stocks that are stored by now, and those that the keeper has entered instead. */
     function recount({ now, stored, row }: Edit, questions: CountQuestion[], answers: CountAnswers): Edit {
       const productId = now.product_id
-      const found = withStocks(new Map(questions.map(({ variant_id, stock }) => [variant_id, stock])))
+      const currentStocks = withStocks(new Map(questions.map(({ variant_id, stock }) => [variant_id, stock])))
       const entered = withStocks(new Map(Array.from(answers, ([id, { stock }]) => [id, stock])))
-      apply({ type: 'store', productId, change: found })
+      apply({ type: 'store', productId, change: currentStocks })
       apply({ type: 'change', productId, change: entered })
       const variants = withAnswers(row.variants, answers)
-      return { now: entered(now), stored: found(stored), row: { ...row, variants } }
+      return { now: entered(now), stored: currentStocks(stored), row: { ...row, variants } }
     }
 
     try {

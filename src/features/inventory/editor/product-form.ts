@@ -102,7 +102,7 @@ function costError(cost: string): string | undefined {
 function productMessages(values: ProductInput, stored: ProductInput, units: number): FieldMessages {
   const { stock, barcode } = values
   const isCounted = values.tracking_mode === 'quantity'
-  const held = isCounted ? stock : units
+  const inStock = isCounted ? stock : units
   return {
     name: !values.name && 'Product name is required',
     sku: !values.sku && 'SKU is required',
@@ -113,7 +113,7 @@ function productMessages(values: ProductInput, stored: ProductInput, units: numb
       isCounted && (stock === null ? 'Stock quantity is required' : stock < 0 && 'Stock cannot be negative'),
     // A stored barcode may already be printed on the goods, so its format isn't checked.
     barcode: isCounted && barcode !== stored.barcode && barcodeError(barcode),
-    threshold: held !== null && thresholdError(values.threshold, stored.threshold, held),
+    threshold: inStock !== null && thresholdError(values.threshold, stored.threshold, inStock),
     image: imageAddressError(values.image, stored.image),
   }
 }

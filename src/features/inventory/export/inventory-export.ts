@@ -62,8 +62,8 @@ async function readUnitBarcodes(storeId: string): Promise<Map<string, string[]>>
       'Error fetching unit barcodes:',
     )
     for (const { variant_id, barcode } of units) {
-      const known = barcodes.get(variant_id)
-      if (known) known.push(barcode)
+      const codes = barcodes.get(variant_id)
+      if (codes) codes.push(barcode)
       else barcodes.set(variant_id, [barcode])
     }
     if (units.length < DEFAULT_QUERY_CAP) return barcodes

@@ -26,16 +26,20 @@ export const failureOf = ({ number, record }: PlannedRow, reason: string): Impor
 export function explainImportError(error: unknown, sku: string): string {
   const { message, details, hint, code } = normalizeBackendError(error)
   const text = [message, details, hint, code].filter(Boolean).join(' — ')
-  const said = text.toLowerCase()
+  const lowerText = text.toLowerCase()
   // The backend's message names the duplicate barcode.
-  if (said.startsWith('barcode ')) return message
-  if (said.includes('product_variants_sku_key') || /duplicate.*sku|unique.*sku|already exists/.test(said)) {
+  if (lowerText.startsWith('barcode ')) return message
+  if (
+    lowerText.includes('product_variants_sku_key') ||
+    /duplicate.*sku|unique.*sku|already exists/.test(lowerText)
+  ) {
     return duplicateSkuText(sku)
   }
-  if (/23505|duplicate key/.test(said))
+  if (/23505|duplicate key/.test(lowerText))
     return `Duplicate value conflicts with an existing record (SKU '${sku}')`
-  if (/violates foreign key|23503/.test(said)) return 'References a category/subcategory that does not exist'
-  if (/not-null|23502/.test(said)) return 'A required field is missing'
+  if (/violates foreign key|23503/.test(lowerText))
+    return 'References a category/subcategory that does not exist'
+  if (/not-null|23502/.test(lowerText)) return 'A required field is missing'
   return message || text || 'Unknown error'
 }
 

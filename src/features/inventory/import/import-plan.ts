@@ -31,13 +31,13 @@ const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
 /** Rows that repeat the SKU of an earlier one, whatever its case. */
 function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
-  const seen = new Set<string>()
+  const skus = new Set<string>()
   const repeated = new Set<number>()
   for (const { number, record } of rows) {
     const sku = plain(record.sku)
     if (!sku) continue
-    if (seen.has(sku)) repeated.add(number)
-    seen.add(sku)
+    if (skus.has(sku)) repeated.add(number)
+    skus.add(sku)
   }
   return repeated
 }
@@ -98,8 +98,8 @@ function validateRowForImport(row: Checked): string | null {
  * leading zeros too, which spreadsheets drop.
  */
 export function bySku(items: readonly InventoryItem[]): Map<string, InventoryItem> {
-  const known = items.toReversed().map((item) => [plain(item.sku), item] as const)
-  return new Map([...known.map(([sku, item]) => [withoutZeros(sku), item] as const), ...known])
+  const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
+  return new Map([...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const), ...itemsBySku])
 }
 
 /**
@@ -142,8 +142,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const variants = bySku(items)
   const listed = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
-    const found = variants.get(plain(record.sku))
-    return found && isMeant(record, found, listed) ? found : null
+    const variant = variants.get(plain(record.sku))
+    return variant && isMeant(record, variant, listed) ? variant : null
   }
   const productOf = (row: JoinedRow) =>
     row.role === 'goods' ? plain(row.record.product_group) || existingOf(row)?.product_id : undefined

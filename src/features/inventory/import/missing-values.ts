@@ -34,13 +34,13 @@ export function missingValues(
     mappings.filter(({ targetField }) => LOOKED_AT.has(targetField)),
     categoryFinder(categories),
   )
-  const known = new Set(categories.map(({ id }) => id))
+  const categoryIds = new Set(categories.map(({ id }) => id))
   const goods = joinProductRows(file.rows.map((_, index) => read(index + 1))).filter(
     ({ role }) => role === 'goods',
   )
-  const named = new Set(goods.map(({ record }) => record.category_id ?? ''))
+  const usedCategories = new Set(goods.map(({ record }) => record.category_id ?? ''))
   return {
-    categories: [...named].filter((category) => !known.has(category)),
+    categories: [...usedCategories].filter((category) => !categoryIds.has(category)),
     uncounted: goods.filter(({ record, given }) => !given.has('stock') && !record.scannedBarcodes).length,
   }
 }

@@ -55,7 +55,7 @@ async function readDetails(
       .filter(({ tracking_mode }) => tracking_mode === 'barcode')
       .map(({ variant_id }) => variant_id)
     for (let start = 0; start < ids.length; start += IDS_AT_ONCE) {
-      const found = unwrap(
+      const rows = unwrap(
         await backendClient
           .from('barcode_inventory')
           .select('variant_id, barcode')
@@ -64,7 +64,7 @@ async function readDetails(
           .limit(DEFAULT_QUERY_CAP),
         'Error reading unit barcodes:',
       )
-      for (const { variant_id, barcode } of found) {
+      for (const { variant_id, barcode } of rows) {
         units.set(variant_id, (units.get(variant_id) ?? new Set()).add(barcode))
       }
     }
@@ -74,7 +74,7 @@ async function readDetails(
     if (!someGiven((target) => target === 'product_group') || about('image').length === 0) {
       return new Map<string, string>()
     }
-    const found = unwrap(
+    const rows = unwrap(
       await backendClient
         .from('product_variants')
         .select('id, image')
@@ -83,7 +83,7 @@ async function readDetails(
         .limit(DEFAULT_QUERY_CAP),
       'Error reading pictures of variants:',
     )
-    return new Map(found.flatMap(({ id, image }) => (image ? [[id, image] as const] : [])))
+    return new Map(rows.flatMap(({ id, image }) => (image ? [[id, image] as const] : [])))
   }
   const readClean = async () =>
     someGiven((target) => target === 'description')
@@ -109,10 +109,10 @@ interface ReadImport {
 }
 
 /** Parses every row of the file and compares it with the catalogue. */
-export async function readImport(wanted: Import, catalogue: StoreCatalogue): Promise<ReadImport> {
-  const { file, mappings, customFields, fixes } = wanted
+export async function readImport(request: Import, catalogue: StoreCatalogue): Promise<ReadImport> {
+  const { file, mappings, customFields, fixes } = request
   const read = rowReader(file, mappings, categoryFinder(catalogue.categories))
   const rows = file.rows.map((_, index) => read(index + 1, fixes?.get(index + 1)))
-  const details = await readDetails(wanted, rows, catalogue.items)
+  const details = await readDetails(request, rows, catalogue.items)
   return { rows: planImport(rows, { ...catalogue, details, customFields }), details }
 }

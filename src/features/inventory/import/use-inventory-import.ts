@@ -171,8 +171,8 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     change({ busy: true })
     try {
       const catalogue = await readStoreCatalogue(storeId)
-      const known = bySku(catalogue.items)
-      const issues = validateMapping(file, mappings, (sku) => known.has(sku.trim().toLowerCase()))
+      const itemsBySku = bySku(catalogue.items)
+      const issues = validateMapping(file, mappings, (sku) => itemsBySku.has(sku.trim().toLowerCase()))
       if (issues.some(isBlocking)) {
         change({ issues })
         return
@@ -181,15 +181,15 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         { storeId, file, mappings, customFields },
         catalogue,
       )
-      const found = conflictsOf(planned)
+      const conflicts = conflictsOf(planned)
       change({
         issues,
         rows: planned,
         details,
         categories: catalogue.categories,
-        actions: new Map(found.map((row) => [row.number, defaultAction(row)])),
+        actions: new Map(conflicts.map((row) => [row.number, defaultAction(row)])),
         selection: everyRow(file),
-        step: found.length > 0 ? 'conflicts' : 'preview',
+        step: conflicts.length > 0 ? 'conflicts' : 'preview',
       })
     } catch (error) {
       console.error('[import] the catalogue could not be read:', error)
@@ -202,18 +202,18 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
   /** Returns whether the run got through its rows. */
   async function run(secondPass?: SecondPass): Promise<boolean> {
     if (!file) return false
-    const wanted = secondPass?.rows ?? selection
-    if (wanted.size === 0) {
+    const rowNumbers = secondPass?.rows ?? selection
+    if (rowNumbers.size === 0) {
       notifyWarning('No rows selected for import. Please select at least one row.')
       return false
     }
-    const made = secondPass ? groups : new Map<string, string>()
+    const newGroups = secondPass ? groups : new Map<string, string>()
     const saves = secondPass ? state.saves : createSaveTracker<PlannedRow[]>()
     change({
       step: 'importing',
       busy: true,
       progress: null,
-      groups: made,
+      groups: newGroups,
       saves,
       ...(!secondPass && { failures: [], refusals: [], results: null, created: [] }),
     })
@@ -223,13 +223,13 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         file,
         mappings,
         customFields,
-        wanted,
+        wanted: rowNumbers,
         previewed: rows,
         actions,
         fixes: secondPass?.fixes,
         // Correcting a row selects it for import.
         undecided: secondPass?.fixes ? 'overwrite' : 'skip',
-        groups: made,
+        groups: newGroups,
         saves,
         onProgress: (done, total) => change({ progress: { done, total } }),
       })
@@ -251,7 +251,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
           skipped: now.results?.skipped ?? outcome.skipped,
         },
         failures: [
-          ...now.failures.filter(({ row }) => !wanted.has(row) && !outcome.answered.has(row)),
+          ...now.failures.filter(({ row }) => !rowNumbers.has(row) && !outcome.answered.has(row)),
           ...outcome.failures,
         ],
         refusals: [...now.refusals, ...outcome.refusals],

@@ -105,7 +105,7 @@ export function PromotionList(props: PromotionListProps) {
     )
   }
 
-  const given = (row: Promotion) => formatPrice(row.total_discount_given ?? 0)
+  const discountOf = (row: Promotion) => formatPrice(row.total_discount_given ?? 0)
   const terms: DataListColumn<Promotion>[] = [
     {
       key: 'type',
@@ -139,7 +139,7 @@ export function PromotionList(props: PromotionListProps) {
             <>
               <p>{`Used: ${uses(row)}`}</p>
               <p className="whitespace-normal text-xs">
-                Discount: <span className="whitespace-nowrap">{given(row)}</span>
+                Discount: <span className="whitespace-nowrap">{discountOf(row)}</span>
               </p>
             </>
           ),
@@ -150,7 +150,7 @@ export function PromotionList(props: PromotionListProps) {
         ...terms,
         ...DATE_COLUMNS,
         { key: 'uses', header: 'Usage Count', cell: uses },
-        { key: 'given', header: 'Discount Given', cell: given },
+        { key: 'given', header: 'Discount Given', cell: discountOf },
       ]
 
   return (
@@ -204,7 +204,7 @@ export function PromotionList(props: PromotionListProps) {
           name={viewed.name}
           figures={{
             'Usage Count': uses(viewed),
-            'Discount Given': given(viewed),
+            'Discount Given': discountOf(viewed),
             Revenue: formatPrice(viewed.attributed_revenue ?? 0),
           }}
           onClose={() => setViewed(null)}

@@ -91,11 +91,11 @@ export function ProductCollections() {
   }
 
   const { search, homepage } = list.filters
-  const wanted = search.trim().toLowerCase()
+  const term = search.trim().toLowerCase()
   const matches = (query.data ?? []).filter(
     (row) =>
       (homepage === 'all' || row.show_on_homepage === (homepage === 'on')) &&
-      [row.name, row.collection_type, row.description].some((text) => text?.toLowerCase().includes(wanted)),
+      [row.name, row.collection_type, row.description].some((text) => text?.toLowerCase().includes(term)),
   )
   const { first, last } = list.rangeOf(matches.length)
   const isNew = query.data?.length === 0

@@ -39,7 +39,7 @@ export function AddCurrencyDialog({ open, currencies, base, onClose }: AddCurren
     currencies.some((one) => one.currency_code === entry.code)
       ? toastError(`${entry.code} is already added`)
       : add.mutate({ entry, base })
-  const found = SORTED_CURRENCY_LIST.filter(({ name, code }) =>
+  const matches = SORTED_CURRENCY_LIST.filter(({ name, code }) =>
     [name, code].some((text) => text.toLowerCase().includes(search.toLowerCase())),
   )
   return (
@@ -56,7 +56,7 @@ export function AddCurrencyDialog({ open, currencies, base, onClose }: AddCurren
         automatically included.
       </Notice>
       <div className="h-80 overflow-y-auto">
-        {found.map((entry) => (
+        {matches.map((entry) => (
           <button
             key={entry.code}
             type="button"
@@ -69,7 +69,7 @@ export function AddCurrencyDialog({ open, currencies, base, onClose }: AddCurren
             <span className="text-ink-soft">{`${entry.code} • ${entry.symbol}`}</span>
           </button>
         ))}
-        {found.length === 0 && (
+        {matches.length === 0 && (
           <p className="py-8 text-center text-ink-soft">No currencies found matching your search.</p>
         )}
       </div>

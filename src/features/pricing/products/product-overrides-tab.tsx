@@ -148,7 +148,7 @@ export function ProductOverridesTab(props: OverridesProps) {
   return (
     <QueryState query={query} errorTitle="Failed to load products">
       {({ products, categories }) => {
-        const found = products.filter(passes)
+        const matches = products.filter(passes)
         return (
           <div ref={list.topRef} className="flex flex-col gap-3">
             <OverridesToolbar {...props} categories={categories} />
@@ -156,7 +156,7 @@ export function ProductOverridesTab(props: OverridesProps) {
             {state.selected.size > 0 && <AssignmentBar {...props} />}
             <ResponsiveDataList<Product>
               label="Product prices"
-              items={list.pageOf(found)}
+              items={list.pageOf(matches)}
               rowKey={(product) => product.id}
               selected={mayChange ? state.selected : undefined}
               onSelectedChange={mayChange ? state.setSelected : undefined}
@@ -190,7 +190,7 @@ export function ProductOverridesTab(props: OverridesProps) {
                 { key: 'final', header: 'Final Price', numeric: true, mobile: 'hidden', cell: finalPrice },
               ]}
             />
-            <PaginationFooter label="products" {...list.pagination(found.length)} />
+            <PaginationFooter label="products" {...list.pagination(matches.length)} />
             {dialog}
           </div>
         )

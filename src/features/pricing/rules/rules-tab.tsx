@@ -74,7 +74,7 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
   }
 
   const { search, status, priority } = list.filters
-  const found = byPriority(rules).filter(
+  const matches = byPriority(rules).filter(
     (rule) =>
       [rule.name, rule.description].some((text) =>
         text?.toLowerCase().includes(search.trim().toLowerCase()),
@@ -97,7 +97,7 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
         />
       )}
       <PricingRulesList
-        rules={list.pageOf(found)}
+        rules={list.pageOf(matches)}
         empty={
           <ListEmptyState
             list={list}
@@ -112,7 +112,7 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
         onDelete={askToDelete}
         onToggleActive={({ id }) => toggle.pendingInput !== id && toggle.mutate(id)}
       />
-      <PaginationFooter label="rules" {...list.pagination(found.length)} />
+      <PaginationFooter label="rules" {...list.pagination(matches.length)} />
       <DeletedRecords table="pricing_rules" label="rules" invalidates={[['pricing', 'rules']]} />
       {dialog}
     </div>

@@ -9,9 +9,9 @@ import {
 import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
 import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
-import { grey } from '@/shared/receipts/pdf-sheet'
+import { grey, PageWriter } from '@/shared/pdf/page-writer'
 import { type CustomerDetails, type DocumentLineItem, type StoreDetails, storeLines } from './document-input'
-import { DocumentWriter, LEFT, RIGHT } from './document-writer'
+import { DOCUMENT_PAGE, LEFT, RIGHT } from './document-page'
 import { drawPaymentInstructions, type PrintedMethod } from './payment-instructions-pdf'
 
 export interface InvoiceDocumentInput {
@@ -42,7 +42,7 @@ const AMOUNT = { x: RIGHT - 5, align: 'right' } as const
 const TERMS_TOP = 130
 const FOOTER_BASELINE = 60
 
-async function drawHeading(out: DocumentWriter, input: InvoiceDocumentInput): Promise<void> {
+async function drawHeading(out: PageWriter, input: InvoiceDocumentInput): Promise<void> {
   const { collection, storeDetails, customerDetails: customer } = input
   const logo = await loadLogo(out.pdf, input.invoiceSettings.show_logo === false ? null : storeDetails.logo)
   if (logo) out.down(out.picture(logo, 75) + 15)
@@ -74,16 +74,12 @@ async function drawHeading(out: DocumentWriter, input: InvoiceDocumentInput): Pr
   out.down(25)
 }
 
-function drawBand(out: DocumentWriter, height: number): void {
+function drawBand(out: PageWriter, height: number): void {
   out.keepTogether(height + 40)
   out.page.drawRectangle({ x: LEFT, y: out.y - height, width: RIGHT - LEFT, height, color: grey(0.95) })
 }
 
-async function drawItems(
-  out: DocumentWriter,
-  items: readonly DocumentLineItem[],
-  money: Money,
-): Promise<void> {
+async function drawItems(out: PageWriter, items: readonly DocumentLineItem[], money: Money): Promise<void> {
   const head = { size: 9, bold: true }
   drawBand(out, 22)
   out.down(15)
@@ -115,7 +111,7 @@ async function drawItems(
   out.down(8)
 }
 
-async function drawDescription(out: DocumentWriter, description: string, amount: string): Promise<void> {
+async function drawDescription(out: PageWriter, description: string, amount: string): Promise<void> {
   drawBand(out, 25)
   out.down(18)
   await out.text('DESCRIPTION', { size: 10, bold: true, x: 55 })
@@ -126,7 +122,7 @@ async function drawDescription(out: DocumentWriter, description: string, amount:
   out.down(16)
 }
 
-async function drawTotals(out: DocumentWriter, input: InvoiceDocumentInput, money: Money): Promise<void> {
+async function drawTotals(out: PageWriter, input: InvoiceDocumentInput, money: Money): Promise<void> {
   const { amount, balance, tax_amount: tax, is_tax_included } = input.collection
   const paid = roundToCents(amount - balance)
   const rows: [label: string, amount: number][] = []
@@ -153,7 +149,7 @@ async function drawTotals(out: DocumentWriter, input: InvoiceDocumentInput, mone
 }
 
 /** The terms go at the foot of the last page; longer ones begin higher up, or on a page of their own. */
-async function drawClosing(out: DocumentWriter, terms: string, footer: string): Promise<void> {
+async function drawClosing(out: PageWriter, terms: string, footer: string): Promise<void> {
   const footerStyle = { size: 8, align: 'centre' } as const
   const termsStyle = { size: 8, color: grey(0.4) }
   const footerLines = await out.wrap(footer, footerStyle)
@@ -187,7 +183,7 @@ async function drawClosing(out: DocumentWriter, terms: string, footer: string): 
 export async function generateInvoicePdf(input: InvoiceDocumentInput): Promise<Blob> {
   const { collection, lineItems, invoiceSettings, currency = DEFAULT_CURRENCY } = input
   const money: Money = (amount) => formatMoney(amount, currency)
-  const out = await DocumentWriter.create()
+  const out = await PageWriter.create(DOCUMENT_PAGE)
   await drawHeading(out, input)
   if (lineItems.length > 0) await drawItems(out, lineItems, money)
   else await drawDescription(out, collection.description || 'Payment Due', money(collection.amount))

@@ -1,8 +1,8 @@
 import { rgb } from '@cantoo/pdf-lib'
 import { toDataURL } from 'qrcode'
 import type { InvoicePaymentMethod } from '@/services/receivables/invoice-payment-methods'
-import { grey } from '@/shared/receipts/pdf-sheet'
-import { CENTRE, type DocumentWriter, LEFT, type Placed } from './document-writer'
+import { grey, type PageWriter, type Placed } from '@/shared/pdf/page-writer'
+import { CENTRE, LEFT } from './document-page'
 
 export type PrintedMethod = Pick<
   InvoicePaymentMethod,
@@ -14,7 +14,7 @@ const LINK_LENGTH = 70
 /** No method begins below this height. */
 const METHOD_TOP = 200
 
-async function drawQrCode(out: DocumentWriter, text: string): Promise<void> {
+async function drawQrCode(out: PageWriter, text: string): Promise<void> {
   try {
     const png = await toDataURL(text, { width: 300, margin: 1, errorCorrectionLevel: 'M' })
     out.picture(await out.pdf.embedPng(png), QR_SIZE)
@@ -30,7 +30,7 @@ function styleOf(line: string): Placed {
   return line.includes(':') ? { size: 9, bold: true, x: LEFT + 10 } : { size: 8, x: LEFT + 10 }
 }
 
-async function drawMethod(out: DocumentWriter, method: PrintedMethod, amountDue: string): Promise<void> {
+async function drawMethod(out: PageWriter, method: PrintedMethod, amountDue: string): Promise<void> {
   out.breakBelow(METHOD_TOP)
   await out.lines(method.method_name.toUpperCase(), { size: 11, bold: true, color: grey(0.2) }, 18)
   // A function, since "$" has a meaning in a replacement string.
@@ -52,7 +52,7 @@ async function drawMethod(out: DocumentWriter, method: PrintedMethod, amountDue:
   await out.lines(link, { size: 7, color: rgb(0, 0.4, 0.8) }, 12)
 }
 
-async function drawSeparator(out: DocumentWriter): Promise<void> {
+async function drawSeparator(out: PageWriter): Promise<void> {
   const style = { size: 10, bold: true, color: grey(0.5), align: 'centre' } as const
   const gap = (await out.widthOf('-- OR --', style)) / 2 + 10
   out.down(20)
@@ -65,7 +65,7 @@ async function drawSeparator(out: DocumentWriter): Promise<void> {
 }
 
 export async function drawPaymentInstructions(
-  out: DocumentWriter,
+  out: PageWriter,
   methods: readonly PrintedMethod[],
   amountDue: string,
 ): Promise<void> {

@@ -4,7 +4,7 @@ import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/founda
 import type { Collection } from '@/services/receivables/receivables-service'
 import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
 import { lettersOf } from '@/shared/pdf/letters'
-import { grey } from '@/shared/receipts/pdf-sheet'
+import { grey, PageWriter } from '@/shared/pdf/page-writer'
 import {
   type CustomerDetails,
   type DocumentLineItem,
@@ -12,7 +12,7 @@ import {
   type StoreDetails,
   storeLines,
 } from './document-input'
-import { CENTRE, DocumentWriter, RIGHT } from './document-writer'
+import { CENTRE, DOCUMENT_PAGE, RIGHT } from './document-page'
 
 export interface PaymentReceiptInput {
   collection: Pick<Collection, 'reference_number' | 'description' | 'amount' | 'tax_amount' | 'notes'>
@@ -37,7 +37,7 @@ const ITEM = { size: 9, color: grey(0.2), x: COLUMN.item, room: 243.28 }
 const BADGE_SIZE = 60
 const centred = (size: number, level: number) => ({ size, color: grey(level), align: 'centre' }) as const
 
-function drawPaidBadge(out: DocumentWriter): void {
+function drawPaidBadge(out: PageWriter): void {
   const y = out.y - BADGE_SIZE / 2
   out.page.drawCircle({ x: CENTRE, y, size: BADGE_SIZE / 2, borderWidth: 3, borderColor: GREEN })
   const length = 0.35 * BADGE_SIZE
@@ -50,7 +50,7 @@ function drawPaidBadge(out: DocumentWriter): void {
   out.page.drawLine({ start: point(0.4, -0.5), end: point(1, 0.3), ...stroke })
 }
 
-async function drawHeading(out: DocumentWriter, store: StoreDetails): Promise<void> {
+async function drawHeading(out: PageWriter, store: StoreDetails): Promise<void> {
   const logo = await loadLogo(out.pdf, store.logo)
   if (logo) out.down(out.picture(logo, Math.min(80, Math.max(logo.width, logo.height) / 2)) + 20)
   await out.lines(store.name?.toUpperCase(), { ...centred(16, 0), bold: true }, 25)
@@ -63,14 +63,14 @@ async function drawHeading(out: DocumentWriter, store: StoreDetails): Promise<vo
   await out.lines('Your payment has been successfully received and processed.', centred(10, 0.5), 26)
 }
 
-async function beginSection(out: DocumentWriter, title: string): Promise<void> {
+async function beginSection(out: PageWriter, title: string): Promise<void> {
   out.keepTogether(65)
   out.rule(1, grey(0.8))
   out.down(25)
   await out.lines(title, { size: 12, bold: true, color: grey(0.2) }, 20)
 }
 
-async function drawDetails(out: DocumentWriter, input: PaymentReceiptInput): Promise<void> {
+async function drawDetails(out: PageWriter, input: PaymentReceiptInput): Promise<void> {
   const reference = input.collection.reference_number
   await beginSection(out, 'RECEIPT DETAILS')
   const pairs = {
@@ -97,7 +97,7 @@ async function drawDetails(out: DocumentWriter, input: PaymentReceiptInput): Pro
 }
 
 /** Cut after a whole word; scripts without spaces are cut after a letter. */
-async function shorten(out: DocumentWriter, text: string): Promise<string> {
+async function shorten(out: PageWriter, text: string): Promise<string> {
   const letters = lettersOf(text)
   let kept = letters.length
   while (kept > 3 && (await out.widthOf(letters.slice(0, kept).join(''), ITEM)) > ITEM.room) kept -= 2
@@ -109,11 +109,7 @@ async function shorten(out: DocumentWriter, text: string): Promise<string> {
         .replace(/\s+\S*$/, '')}…`
 }
 
-async function drawItems(
-  out: DocumentWriter,
-  items: readonly DocumentLineItem[],
-  money: Money,
-): Promise<void> {
+async function drawItems(out: PageWriter, items: readonly DocumentLineItem[], money: Money): Promise<void> {
   const head = { size: 9, bold: true, color: grey(0.4) }
   const total = { x: RIGHT, align: 'right', room: 78 } as const
   await out.text('ITEM', { ...head, x: COLUMN.item })
@@ -140,7 +136,7 @@ async function drawItems(
   out.down(14)
 }
 
-async function drawTotals(out: DocumentWriter, input: PaymentReceiptInput, money: Money): Promise<void> {
+async function drawTotals(out: PageWriter, input: PaymentReceiptInput, money: Money): Promise<void> {
   const { amount, tax_amount: tax } = input.collection
   const rows: [label: string, amount: number][] = [['Original Amount:', amount]]
   if (tax > 0) rows.unshift(['Tax:', tax])
@@ -165,7 +161,7 @@ async function drawTotals(out: DocumentWriter, input: PaymentReceiptInput, money
 export async function generatePaymentReceiptPdf(input: PaymentReceiptInput): Promise<Blob> {
   const { collection, lineItems, storeDetails = {}, currency = DEFAULT_CURRENCY } = input
   const money: Money = (amount) => formatMoney(amount, currency)
-  const out = await DocumentWriter.create()
+  const out = await PageWriter.create(DOCUMENT_PAGE)
   await drawHeading(out, storeDetails)
   await drawDetails(out, input)
 

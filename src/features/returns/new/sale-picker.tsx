@@ -32,8 +32,8 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   // Ids are shown, and so typed, with a leading "#".
-  const wanted = useDebouncedValue(search.trim().replace(/^#/, ''))
-  const query = useQuery({ ...salesToReturnQuery(useStoreId(), wanted), placeholderData: keepPreviousData })
+  const term = useDebouncedValue(search.trim().replace(/^#/, ''))
+  const query = useQuery({ ...salesToReturnQuery(useStoreId(), term), placeholderData: keepPreviousData })
   const loadItems = useStoreMutation({
     mutationFn: (storeId, sale: SaleToReturn) => listReturnableSaleItems(storeId, sale.id),
     onSuccess: (items, sale) =>

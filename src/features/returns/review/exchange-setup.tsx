@@ -26,11 +26,11 @@ export function ExchangeSetup({ targetValue, submitting, onConfirm }: ExchangeSe
   const { formatPrice } = useCurrency()
   const [search, setSearch] = useState('')
   const [lines, setLines] = useState<Line[]>([])
-  const found = useQuery({
+  const replacements = useQuery({
     ...replacementsQuery(useStoreId(), useDebouncedValue(search.trim())),
     placeholderData: keepPreviousData,
   })
-  const options = found.data ?? []
+  const options = replacements.data ?? []
 
   const setQuantity = (line: Line, quantity: number) =>
     setLines(lines.map((one) => (one === line ? { ...line, quantity } : one)))
@@ -76,13 +76,13 @@ export function ExchangeSetup({ targetValue, submitting, onConfirm }: ExchangeSe
         aria-label="Add a replacement"
         placeholder={PLACEHOLDER}
         searchPlaceholder={PLACEHOLDER}
-        emptyText={found.isError ? 'Could not load products.' : 'No products found.'}
+        emptyText={replacements.isError ? 'Could not load products.' : 'No products found.'}
         options={options.map(({ variant_id, name, price }) => ({
           value: variant_id,
           label: name,
           description: formatPrice(price),
         }))}
-        loading={found.isFetching}
+        loading={replacements.isFetching}
         onSearch={setSearch}
         value={null}
         onChange={add}

@@ -10,7 +10,7 @@ import { Card } from '@/ui/card'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { Table, TableCell, TableHeading } from '@/ui/table'
-import { LAST_RESORT_CODE, saveTaxCodeMapping, type TaxCodeMapping, taxCodeMappingsQuery } from './tax-codes'
+import { LAST_RESORT_CODE, saveAvalaraTaxCode, type TaxCodeMapping, taxCodeMappingsQuery } from './tax-codes'
 
 const SAVED_MS = 2000
 
@@ -18,7 +18,7 @@ function TaxCodeRow({ categoryName, avataxCode, isOverride }: TaxCodeMapping) {
   const [draft, setDraft] = useState<string | null>(null)
   const code = draft ?? avataxCode
   const save = useStoreMutation({
-    mutationFn: (storeId) => saveTaxCodeMapping(storeId, categoryName, code),
+    mutationFn: (storeId) => saveAvalaraTaxCode(storeId, categoryName, code),
     invalidates: [['tax-codes']],
     onSuccess: () => setDraft(null),
     errorToast: { title: 'Error', description: `Failed to save the tax code of ${categoryName}` },

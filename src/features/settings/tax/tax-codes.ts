@@ -43,9 +43,9 @@ export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMappin
       .or(`store_id.eq.${storeId},store_id.is.null`),
     getIntegrationSettings(storeId),
   ])
-  const known = unwrap(codes, 'Error fetching tax codes:')
+  const codeRows = unwrap(codes, 'Error fetching tax codes:')
   const codeOf = (name: string, store: string | null) =>
-    known.find((row) => row.category_name === name && row.store_id === store)?.avatax_code
+    codeRows.find((row) => row.category_name === name && row.store_id === store)?.avatax_code
   return unwrap(categories, 'Error fetching categories:').map(({ name }) => {
     const own = codeOf(name, storeId)
     return {
@@ -60,7 +60,7 @@ export const taxCodeMappingsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'tax-codes'], queryFn: () => getTaxCodeMappings(storeId), staleTime: 0 })
 
 /** An empty code gives the category back to the platform's default. */
-export async function saveTaxCodeMapping(storeId: string, categoryName: string, code: string): Promise<void> {
+export async function saveAvalaraTaxCode(storeId: string, categoryName: string, code: string): Promise<void> {
   await setStoreContext(storeId)
   const codes = backendClient.from('avalara_tax_code_map')
   const avatax_code = code.trim()

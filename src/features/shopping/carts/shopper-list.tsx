@@ -31,7 +31,7 @@ export function ShopperList<Group extends Shopper & { key: string }>({
 }: ShopperListProps<Group>) {
   const list = useListState({ filters: { search: '' }, pageSize: 25 })
   const { search } = list.filters
-  const found = items.filter((group) =>
+  const matches = items.filter((group) =>
     [group.customer_email, group.customer_name, group.session_id].some((text) =>
       (text ?? '').toLowerCase().includes(search.toLowerCase()),
     ),
@@ -59,7 +59,7 @@ export function ShopperList<Group extends Shopper & { key: string }>({
       />
       <ResponsiveDataList<Group>
         {...rest}
-        items={list.pageOf(found)}
+        items={list.pageOf(matches)}
         rowKey={(group) => group.key}
         primary={nameOf}
         secondary={contactOf}
@@ -67,7 +67,7 @@ export function ShopperList<Group extends Shopper & { key: string }>({
         columns={[{ key: 'customer', header: 'Customer', mobile: 'hidden', cell: customer }, ...columns]}
         empty={<EmptyState icon={<ShoppingCart />} title={empty} />}
       />
-      <PaginationFooter label={rest.label.toLowerCase()} {...list.pagination(found.length)} />
+      <PaginationFooter label={rest.label.toLowerCase()} {...list.pagination(matches.length)} />
     </div>
   )
 }

@@ -113,8 +113,11 @@ export function ChooserPanel({ texts }: { texts: ChooserTexts }) {
     ...choicesQuery(useStoreId(), subject, useDebouncedValue(search, 250)),
     placeholderData: keepPreviousData,
   })
-  const found: SelectOption[] = choices.data ?? []
-  const options = chosen && !found.some(({ value }) => value === chosen.value) ? [...found, chosen] : found
+  const suggestions: SelectOption[] = choices.data ?? []
+  const options =
+    chosen && !suggestions.some(({ value }) => value === chosen.value)
+      ? [...suggestions, chosen]
+      : suggestions
   return (
     <div className="flex flex-col gap-3">
       <Field label={texts.label} className="max-w-lg">

@@ -61,11 +61,11 @@ async function getProductChoices(storeId: string, search: string) {
     .eq('store_id', storeId)
     .eq('is_active', true)
     .is('deleted_at', null)
-  const found = unwrap(
+  const rows = unwrap(
     await products.ilike('name', containing(search)).order('name').limit(1000),
     'Error fetching products:',
   )
-  return found.map(({ id, name }) => ({ value: id, label: name }))
+  return rows.map(({ id, name }) => ({ value: id, label: name }))
 }
 
 async function getCustomerChoices(storeId: string) {

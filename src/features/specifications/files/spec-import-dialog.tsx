@@ -66,9 +66,10 @@ export function SpecImportDialog({ onClose }: { onClose: () => void }) {
   })
 
   const check = () => {
-    const found = mappingIssues(file, fields, mapping)
-    setIssues(found)
-    if (found.length > 0) toastError('Validation Failed', 'Please fix the mapping issues before proceeding')
+    const fileIssues = mappingIssues(file, fields, mapping)
+    setIssues(fileIssues)
+    if (fileIssues.length > 0)
+      toastError('Validation Failed', 'Please fix the mapping issues before proceeding')
     else setStep('preview')
   }
   const startImport = () => {

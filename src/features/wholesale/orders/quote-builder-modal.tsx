@@ -111,13 +111,13 @@ export function QuoteBuilderModal({
   const setPrice = (index: number, price: string) => form.setValue(`line_items.${index}.unit_price`, price)
   const pricing = useStoreMutation({
     mutationFn: async (storeId, places: number[]) => {
-      const asked = form.getValues()
-      const prices = await buyerPrices(storeId, asked.buyer_account_id, asked.line_items.map(priced))
+      const quote = form.getValues()
+      const prices = await buyerPrices(storeId, quote.buyer_account_id, quote.line_items.map(priced))
       const now = form.getValues()
       for (const place of places) {
         const isStillAsked =
-          now.buyer_account_id === asked.buyer_account_id &&
-          now.line_items[place]?.variant_id === asked.line_items[place]?.variant_id
+          now.buyer_account_id === quote.buyer_account_id &&
+          now.line_items[place]?.variant_id === quote.line_items[place]?.variant_id
         if (prices[place] && isStillAsked) setPrice(place, prices[place])
       }
     },

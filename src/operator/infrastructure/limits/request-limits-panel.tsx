@@ -19,17 +19,19 @@ import { ThrottleControls } from './throttle-controls'
 function SaturationCards() {
   const { data } = useQuery(saturationQuery)
   if (!data) return null
-  const held = data.pct_held ?? 0
+  const percentHeld = data.pct_held ?? 0
   return (
     <StatGrid>
       <StatCard
         label="Connections held"
         value={
-          <span className={held >= 80 ? 'text-danger-ink' : held >= 60 ? 'text-warning-ink' : ''}>
+          <span
+            className={percentHeld >= 80 ? 'text-danger-ink' : percentHeld >= 60 ? 'text-warning-ink' : ''}
+          >
             {data.connections_held}/{data.max_connections}
           </span>
         }
-        detail={`${held}% of the pool`}
+        detail={`${percentHeld}% of the pool`}
       />
       <StatCard label="Actually running" value={data.connections_active} detail="The rest are idle" />
       <StatCard

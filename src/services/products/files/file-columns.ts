@@ -11,12 +11,12 @@ export function columnsOf<Name extends string>(
   headers: readonly string[],
   ...names: Name[]
 ): Record<Name, number> | undefined {
-  const found = names.map((name) => [
+  const columns = names.map((name) => [
     name,
     headers.findIndex((one) => headerWords(one) === headerWords(name)),
   ])
-  if (found.some(([, column]) => column === -1)) return undefined
-  return Object.fromEntries(found)
+  if (columns.some(([, column]) => column === -1)) return undefined
+  return Object.fromEntries(columns)
 }
 
 /** Adds a column at the end, in place of one with the same name. */

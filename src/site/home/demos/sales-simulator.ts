@@ -1,4 +1,4 @@
-import { prepareCanvas } from '../../kit/prepare-canvas'
+import { fitCanvasToBox } from '../../kit/fit-canvas-to-box'
 import { tween } from '../../kit/tween'
 import type { DemoClock } from '../../kit/use-demo'
 import { OPENING_REVENUE } from '../home-content'
@@ -17,7 +17,7 @@ const PRODUCTS = [
 ]
 
 function paintSparkline(canvas: HTMLCanvasElement | null, series: number[]): void {
-  const surface = canvas && prepareCanvas(canvas)
+  const surface = canvas && fitCanvasToBox(canvas)
   if (!surface) return
   const { context, width, height } = surface
   const min = Math.min(...series)

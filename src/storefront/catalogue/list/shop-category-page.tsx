@@ -20,15 +20,15 @@ export default function ShopCategoryPage() {
   const page = readPage(params)
   const slug = slugOf(category)
   const group = MARKETPLACE_CATEGORY_GROUPS.find((one) => one.slug === slug)
-  const known = useQuery({ ...categoriesQuery(true), enabled: !group })
-  const name = known.data?.find(({ category_name }) => slugOf(category_name) === slug)?.category_name
+  const categories = useQuery({ ...categoriesQuery(true), enabled: !group })
+  const name = categories.data?.find(({ category_name }) => slugOf(category_name) === slug)?.category_name
   const query = useQuery({
     ...productsQuery({
       categories: group?.categories ?? [name ?? category],
       inStockOnly: true,
       offset: (page - 1) * PRODUCTS_PER_PAGE,
     }),
-    enabled: Boolean(group) || known.isSuccess,
+    enabled: Boolean(group) || categories.isSuccess,
   })
   const title = group?.name ?? name ?? capitalize(category)
   useShopTitle(title)
@@ -37,7 +37,7 @@ export default function ShopCategoryPage() {
       <h1 className={PAGE_TITLE}>{title}</h1>
       <h2 className="mt-2 mb-8 text-base text-ink-soft">Browse products in this category</h2>
       <ProductGrid
-        query={!group && known.isError ? known : query}
+        query={!group && categories.isError ? categories : query}
         products={query.data?.products}
         empty={
           <EmptyState

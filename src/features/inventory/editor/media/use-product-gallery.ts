@@ -126,10 +126,10 @@ export function useProductGallery({
     const removed = items.find((one) => one.id === id)
     try {
       await deleteProductMedia(id, storeId)
-      const left = change((now) => now.filter((one) => one.id !== id))
+      const remaining = change((now) => now.filter((one) => one.id !== id))
       // The backend has promoted the next image.
       if (removed?.is_primary) {
-        const next = left.find(({ media_type }) => media_type === 'image')
+        const next = remaining.find(({ media_type }) => media_type === 'image')
         change((now) => now.map((one) => ({ ...one, is_primary: one.id === next?.id })))
         onPrimaryChange?.(next?.url ?? '')
       }

@@ -37,8 +37,8 @@ const SPECIAL_ATTRIBUTES = ['condition', 'gtin']
 /** The row's own attributes first, then the common ones that it lacks. */
 function attributeNames(attributes: Record<string, string>): string[] {
   const own = Object.keys(attributes).filter((name) => !SPECIAL_ATTRIBUTES.includes(name))
-  const taken = own.map((name) => name.toLowerCase())
-  return [...own, ...USUAL_ATTRIBUTES.filter((name) => !taken.includes(name))]
+  const ownLowerCase = own.map((name) => name.toLowerCase())
+  return [...own, ...USUAL_ATTRIBUTES.filter((name) => !ownLowerCase.includes(name))]
 }
 
 export interface VariantDetailPanelProps {

@@ -56,13 +56,13 @@ function Margin({ row }: { row: VariantRow }) {
 }
 
 function UnitStock({ row, storeId }: { row: VariantRow; storeId: string | null }) {
-  const known = useKnownUnitCount(storeId, row.id)
+  const unitCount = useKnownUnitCount(storeId, row.id)
   return (
     <p
       title="Auto-calculated from scanned barcodes"
       className="flex h-8 items-center gap-1.5 text-sm tabular-nums"
     >
-      {row.id ? (known ?? row.stock ?? 0) : row.scannedBarcodes.length}
+      {row.id ? (unitCount ?? row.stock ?? 0) : row.scannedBarcodes.length}
       <span className="text-ink-faint text-xs">auto</span>
     </p>
   )

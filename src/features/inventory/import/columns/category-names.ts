@@ -29,27 +29,30 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
     const own = byExactName.get(category)
     return own ? [{ own, words }] : []
   })
-  const known = new Map<string, Category | null>()
+  const categoryByText = new Map<string, Category | null>()
 
   const named = (text: string) => byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
   /** "Clothing > Hoodies" is the nearest category on the way that the store has. */
   const onPath = (text: string) => categoriesIn(text).map(named).findLast(Boolean)
-  const meant = (text: string): Category | null => {
+  const bySynonym = (text: string): Category | null => {
     const words = wordsOf(text)
     if (!words.trim()) return null
-    const found =
+    const synonym =
       synonyms.find((one) => one.words === words) ??
       synonyms.find((one) => words.includes(one.words) || one.words.includes(words))
-    return found?.own ?? null
+    return synonym?.own ?? null
   }
   return {
     named,
     find(text: string): Category | null {
-      let category = known.get(text)
+      let category = categoryByText.get(text)
       if (category === undefined) {
         category =
-          named(text) ?? onPath(text) ?? categoriesIn(text).map(meant).findLast(Boolean) ?? meant(text)
-        known.set(text, category)
+          named(text) ??
+          onPath(text) ??
+          categoriesIn(text).map(bySynonym).findLast(Boolean) ??
+          bySynonym(text)
+        categoryByText.set(text, category)
       }
       return category
     },

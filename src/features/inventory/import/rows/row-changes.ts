@@ -74,10 +74,10 @@ export function readCustomValue(
 const asList = (list: readonly string[] | null) => (list ?? []).map(plain).filter(Boolean).sort().join('|')
 
 /** The row's unit barcodes that its variant doesn't have yet. */
-export function newUnits(record: ImportRowRecord, known: ReadonlySet<string> | undefined): string[] {
+export function newUnits(record: ImportRowRecord, existingCodes: ReadonlySet<string> | undefined): string[] {
   const { barcode, scannedBarcodes } = record
-  if (scannedBarcodes) return scannedBarcodes.filter((code) => !known?.has(code))
-  return !barcode || [...(known ?? [])].some((code) => holdsCode(barcode, code)) ? [] : [barcode]
+  if (scannedBarcodes) return scannedBarcodes.filter((code) => !existingCodes?.has(code))
+  return !barcode || [...(existingCodes ?? [])].some((code) => holdsCode(barcode, code)) ? [] : [barcode]
 }
 
 /** Diffs a row against the variant with its SKU. Empty cells are ignored. */

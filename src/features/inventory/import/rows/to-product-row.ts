@@ -46,9 +46,9 @@ function variantFields(record: ImportRowRecord): VariantFields {
   }
 }
 
-function pick<Fields extends object>(fields: Fields, wanted: ReadonlySet<string>): Partial<Fields> {
+function pick<Fields extends object>(fields: Fields, names: ReadonlySet<string>): Partial<Fields> {
   const picked: Partial<Fields> = {}
-  for (const key in fields) if (wanted.has(key)) picked[key] = fields[key]
+  for (const key in fields) if (names.has(key)) picked[key] = fields[key]
   return picked
 }
 

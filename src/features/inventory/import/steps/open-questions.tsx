@@ -34,8 +34,8 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
   }))
   const isWithout = (target: string) =>
     !mappings.some(({ targetField, sampleValue }) => targetField === target && sampleValue)
-  const named = missing.categories.filter(Boolean)
-  const more = named.length > NAMES_SHOWN ? ` and ${named.length - NAMES_SHOWN} more` : ''
+  const names = missing.categories.filter(Boolean)
+  const more = names.length > NAMES_SHOWN ? ` and ${names.length - NAMES_SHOWN} more` : ''
   if (!unclear && missing.categories.length === 0 && missing.uncounted === 0) return null
   return (
     <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2">
@@ -58,8 +58,8 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           label="Category for products without one"
           required={isWithout('category_id')}
           hint={
-            named.length > 0
-              ? `Your store lacks some of the file's: ${named.slice(0, NAMES_SHOWN).join(', ')}${more}. Those names become subcategories.`
+            names.length > 0
+              ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${more}. Those names become subcategories.`
               : 'The file names none for some products, or for all.'
           }
         >

@@ -66,7 +66,7 @@ function AccountForm({ saved }: { saved: string }) {
   )
 }
 
-export function ConnectionTab({ health }: { health: GoogleAdsHealth }) {
+export function GoogleAdsConnectionTab({ health }: { health: GoogleAdsHealth }) {
   const name = usePlatformDisplayName()
   const card = { platform: GOOGLE, hasAcceptedTerms: health.aup.accepted }
   return (

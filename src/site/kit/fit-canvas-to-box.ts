@@ -1,5 +1,5 @@
 /** Sizes and clears a canvas for one paint in layout pixels; null while it has no width. */
-export function prepareCanvas(canvas: HTMLCanvasElement) {
+export function fitCanvasToBox(canvas: HTMLCanvasElement) {
   const { clientWidth: width, clientHeight: height } = canvas
   const context = width > 0 ? canvas.getContext('2d') : null
   if (!context) return null
