@@ -3,7 +3,7 @@ const CACHE = 'brellix-pos-v1'
 const SHELL = ['/', '/index.html', '/manifest.json', '/icon-192x192.png', '/icon-512x512.png']
 const ICON = '/icon-192x192.png'
 /** Where the backend answers on the program's own address: its answers, and its failures, are the client's to read. */
-const BACKEND = /^\/(?:rest|auth|storage|functions|realtime|v1|catalog-cache)\//
+const BACKEND = /^\/(?:(?:rest|auth|storage|functions|realtime|v1|catalog-cache)\/|health$)/
 
 const { origin } = self.location
 const log = (text, ...more) => console.log(`Service Worker: ${text}`, ...more)

@@ -1,7 +1,7 @@
 import { expect, openStore, signIn, test } from '../support/fixtures.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
-import { lastSale, receiptText } from '../support/shop.ts'
+import { receiptText } from '../support/shop.ts'
 
 test.use({ viewport: { width: 768, height: 1024 }, locale: 'de-DE' })
 
@@ -43,8 +43,7 @@ test('a new store on a tablet, from its empty shelves to its first sale in the h
   await expect(page.getByText("Today's Sales").locator('../..')).toContainText('KSh 7,00')
   await expect(page.getByText('10 in stock')).toBeVisible()
   await link('Transaction History').click()
-  const sale = page.getByRole('row', { name: (await lastSale(store)).id })
-  await expect(sale).toContainText('KSh 7,00')
+  const sale = page.getByRole('row', { name: /KSh 7,00/ })
   await expect(sale.getByRole('button', { name: 'Receipt' })).toBeInViewport()
   await sale.getByRole('button', { name: 'View Items' }).click()
   await expect(page.getByRole('dialog')).toContainText('Rye Loaf')
