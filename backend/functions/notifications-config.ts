@@ -51,8 +51,6 @@ const TEST = { subject: 'Test message', text: ['This is a test. Your notificatio
 const RESEND_REFUSED =
   'Resend refuses this account, so the message came from a default address. Connect it again.'
 
-const TWILIO_REFUSED = 'Twilio refuses this account, so no message was sent. Enter its details again.'
-
 const outcomeOf = (sending: Promise<unknown>) =>
   sending.then(
     () => ({ ok: true }),
@@ -87,7 +85,9 @@ const configureNotifications: EdgeFunction = async (call) => {
       return outcomeOf(
         sendSms(backend, storeId, to, TEST.text.join()).catch((error: unknown) => {
           // Only customers' messages wait.
-          throw error instanceof TextWaits ? new HttpError('provider_refused', TWILIO_REFUSED) : error
+          if (!(error instanceof TextWaits)) throw error
+          const advice = "No message was sent. Enter the account's details again."
+          throw new HttpError('provider_refused', `${error.reason} ${advice}`)
         }),
       )
     }

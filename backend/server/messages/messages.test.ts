@@ -92,7 +92,7 @@ test('after a refused key mails come from the platform, texts wait, and the stor
   // A test message isn't kept.
   expect(await call('test_sms', { to: '+15557654321' })).toMatchObject({
     ok: false,
-    error: expect.stringMatching(/no message was sent/),
+    error: expect.stringMatching(/No message was sent/),
   })
 
   await moveClock(backend, '3 days')

@@ -10,11 +10,13 @@ const SENDERS = {
 
 /** A text that can't go out until the store connects its SMS account again. */
 export class TextWaits extends ProviderError {
+  /** Why, as a sentence. */
+  readonly reason: string
+
   constructor(reason = 'Twilio refuses this account.') {
-    super(
-      'provider_busy',
-      `${reason.replace(/\.?$/, '.')} The message waits until Twilio is connected again.`,
-    )
+    const sentence = reason.replace(/\.?$/, '.')
+    super('provider_busy', `${sentence} The message waits until Twilio is connected again.`)
+    this.reason = sentence
   }
 }
 

@@ -262,7 +262,7 @@ test('a refused credential is not kept, and none comes back, stands in clear or 
     provider.failNext(Response.json({ message: `${secret} has lapsed` }, { status: 401 }))
   refuse(TWILIO.auth_token)
   await expect(messages.sendTestMessage(id, { channel: 'sms', to: '+15550001111' })).rejects.toThrow(
-    /^(?!.*SECRET).*refuses this account/,
+    /^(?!.*SECRET).*has lapsed\. No message was sent/,
   )
   refuse(RESEND.api_key)
   await backendClient

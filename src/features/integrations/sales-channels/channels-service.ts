@@ -46,7 +46,14 @@ async function listChannels(storeId: string): Promise<SalesChannel[]> {
 }
 
 export const channelsQuery = (storeId: string) =>
-  queryOptions({ queryKey: [storeId, ...CHANNELS_KEY], queryFn: () => listChannels(storeId), staleTime: 0 })
+  queryOptions({
+    queryKey: [storeId, ...CHANNELS_KEY],
+    queryFn: () => listChannels(storeId),
+    staleTime: 0,
+    // A push ends some time after it was asked for, and may have found the channel disconnected.
+    refetchInterval: ({ state }) =>
+      state.data?.some(({ last_sync_status }) => last_sync_status === 'in_progress') === true && 3000,
+  })
 
 async function writeChannel(storeId: string, id: string, patch: ChannelConfig): Promise<SalesChannel> {
   await setStoreContext(storeId)
