@@ -57,5 +57,15 @@ test('a push is previewed, fixed and sent, and a rejection shows its reason', as
   await expect(page.getByText(REFUSAL)).toBeVisible()
   await open('Sync History')
   await expect(page.getByText('1 pushed')).toBeVisible()
+
+  await open('Channels')
+  outside.issuer.valid.refresh = 'revoked'
+  outside.failNext('refuse')
+  await open('Sync now')
+  await google.getByRole('button', { name: 'Connect again' }).click()
+  await page.getByLabel('Google Merchant Center account ID').fill(ACCOUNT_ID)
+  await page.keyboard.press('Enter')
+  await expect.poll(channel).toMatchObject({ status: 'connected', last_sync_error: null })
+  await expect(google.getByRole('button', { name: 'Connect again' })).toBeHidden()
   await outside.close()
 })
