@@ -50,7 +50,7 @@ test('"Start free" opens a store, whose owner then passes the home page by', asy
   await page.getByRole('main').getByRole('link', { name: 'Start free' }).first().click()
   await page.getByLabel('Full Name').fill('Ada Lovelace')
   await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password *', { exact: true }).fill(password)
+  await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByLabel('Confirm Password').fill(password)
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Continue to Store Setup' }).click()

@@ -193,7 +193,8 @@ test("a store's page shows its collections under their banners, and does without
   // Merchants keep notes there.
   await expect(section.getByText('Thrown by hand')).toHaveCount(0)
   const banner = section.locator('picture img')
-  const shown = () => banner.evaluate((image: HTMLImageElement) => new URL(image.currentSrc).pathname)
+  const shown = () =>
+    banner.evaluate((image: HTMLImageElement) => image.currentSrc.replace(location.origin, ''))
   await expect.poll(shown).toBe('/placeholder-product.png')
   await expectAccessible(page)
   await page.setViewportSize({ width: 390, height: 844 })

@@ -60,13 +60,13 @@ test('a new product takes its own fields along, and a save that fails says why',
       <Editor />
     </QueryClientProvider>,
   )
-  await vi.waitFor(() => find('label', 'fabric *'))
+  await vi.waitFor(() => find('label', 'fabric'))
 
   await act(() => expect(saves.handleAddProduct(MUG)).rejects.toThrow('fabric is required.'))
   expect(takeToasts()).toMatchObject([{ description: 'Failed to add product. fabric is required.' }])
   expect(document.body.textContent).toContain('fabric is required.')
 
-  await fill('fabric *', 'Clay')
+  await fill('fabric', 'Clay')
   await fill('pieces', 'two')
   // Somebody else wants a number there by now.
   await define('pieces', { fieldType: 'number' })
@@ -80,7 +80,7 @@ test('a new product takes its own fields along, and a save that fails says why',
   const stored = await getCustomFieldsForEntity(shop.id, 'products', row?.id)
   expect(stored.map(({ value }) => value)).toEqual(['Clay', null])
 
-  await fill('fabric *', 'Glass')
+  await fill('fabric', 'Glass')
   await act(() => expect(saves.handleAddProduct(MUG)).rejects.toThrow())
   expect(takeToasts()).toMatchObject([
     { title: 'Duplicate SKU Error', description: expect.stringContaining('"MUG" already exists') },

@@ -127,7 +127,7 @@ test('a database from before the daily sums has them after its upgrade', async (
   await backend.database.script(
     `drop table ledger_days; update app.installation set schema_hash = 'older', complete = true`,
   )
-  expect(await ensureSchema(backend.database)).toEqual({ fresh: false, kept: null })
+  expect(await ensureSchema(backend.database)).toEqual({ fresh: false, keptSchema: null })
   expect(await books.getTrialBalance(shop.id)).toEqual(kept)
 })
 

@@ -119,7 +119,7 @@ test.each(Object.entries(EDITORS))(
     await shows('Mug2825')
     // One more is sold while the keeper looks again.
     await sell(1)
-    const { htmlFor } = find('label', 'On the shelf: Mug *') as HTMLLabelElement
+    const { htmlFor } = find('label', 'On the shelf: Mug') as HTMLLabelElement
     document.getElementById(htmlFor)?.focus()
     await type('22')
     await click('button', 'Save')
