@@ -62,7 +62,8 @@ test('a slow answer is spoken of, can be asked for again, and is still shown', a
     await expect(page.getByText(`ID: ${sale.slice(0, 8)}...`)).toBeVisible()
     await expect.poll(() => asked).toBe(requests)
     await page.clock.fastForward(10_000)
-    await expect(page.getByRole('alert')).toContainText('Request is taking longer than expected.')
+    // After such a leap the page may doubt the server as well, until that gives a sign of life.
+    await expect(page.getByText('Request is taking longer than expected.')).toBeVisible()
   }
   await waitTooLong(1)
   await page.getByRole('button', { name: 'Retry Loading' }).click()
