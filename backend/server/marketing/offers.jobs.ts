@@ -20,16 +20,16 @@ export const emitEndedOffers = defineSchedule({
   name: 'marketing.emit-ended',
   every: 'day',
   run: async ({ backend }) => {
-    const ended = `(app.now() at time zone 'UTC')::date - 1 and status = 'active' and environment = 'production'
+    const endedYesterday = `(app.now() at time zone 'UTC')::date - 1 and status = 'active' and environment = 'production'
       and deleted_at is null`
     await backend.database.query(
       `select app.emit(store_id, 'promotion.deactivated', jsonb_build_object('id', id, 'name', name, 'type', type,
          'value', value, 'status', status, 'start_date', start_date, 'end_date', end_date))
-       from promotions where end_date = ${ended}
+       from promotions where end_date = ${endedYesterday}
        union all
        select app.emit(store_id, 'gift_card.expired', jsonb_build_object('id', id, 'type', type, 'value', value,
          'balance', balance, 'customer_id', customer_id, 'expiry_date', expiry_date))
-       from gift_cards where expiry_date = ${ended}`,
+       from gift_cards where expiry_date = ${endedYesterday}`,
     )
   },
 })
