@@ -74,10 +74,10 @@ function barcodeError(barcode: string): string | undefined {
 }
 
 /** "1.250" is ambiguous: 1.25 or 1250. */
-const unreadable = (what: string, text: string) =>
+const unreadable = (subject: string, text: string) =>
   parseMoney(text, Infinity) === null
-    ? `${what} must be a number`
-    : `${what} can have at most ${PRICE_DIGITS} decimals`
+    ? `${subject} must be a number`
+    : `${subject} can have at most ${PRICE_DIGITS} decimals`
 
 function priceError(price: string, cost: string): string | undefined {
   const amount = amountOf(price)
@@ -121,14 +121,14 @@ function productMessages(values: ProductInput, stored: ProductInput, units: numb
 /** How many individually coded units can be sold. `known` counts those of a saved product, once they have loaded. */
 export const countUnits = (
   product: Pick<InventoryItem, 'tracking_mode' | 'stock'> | null | undefined,
-  scanned: readonly string[],
+  scannedCodes: readonly string[],
   known: number | null,
-) => (product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : scanned.length)
+) => (product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : scannedCodes.length)
 
 export interface ProductContext {
   /** The values as they are stored. */
   stored: () => ProductInput
-  countUnits: (scanned: readonly string[]) => number
+  countUnits: (scannedCodes: readonly string[]) => number
 }
 
 export const productSchema = ({ stored, countUnits }: ProductContext) =>

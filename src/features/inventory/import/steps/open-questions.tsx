@@ -35,7 +35,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
   const isWithout = (target: string) =>
     !mappings.some(({ targetField, sampleValue }) => targetField === target && sampleValue)
   const names = missing.categories.filter(Boolean)
-  const more = names.length > NAMES_SHOWN ? ` and ${names.length - NAMES_SHOWN} more` : ''
+  const remainder = names.length > NAMES_SHOWN ? ` and ${names.length - NAMES_SHOWN} more` : ''
   if (!unclear && missing.categories.length === 0 && missing.uncounted === 0) return null
   return (
     <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2">
@@ -59,7 +59,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           required={isWithout('category_id')}
           hint={
             names.length > 0
-              ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${more}. Those names become subcategories.`
+              ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${remainder}. Those names become subcategories.`
               : 'The file names none for some products, or for all.'
           }
         >
