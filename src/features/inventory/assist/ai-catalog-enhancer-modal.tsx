@@ -78,11 +78,11 @@ interface SelectionProps {
 function Blocked({ enhancer, onEditProduct }: Omit<SelectionProps, 'candidates'>) {
   const { blocked } = enhancer.state
   if (blocked.length === 0) return null
-  const [verb, them] = blocked.length === 1 ? ['product needs', 'it'] : ['products need', 'them']
+  const [need, them] = blocked.length === 1 ? ['product needs', 'it'] : ['products need', 'them']
   return (
     <Notice
       tone="warning"
-      title={`${blocked.length} selected ${verb} more info before AI can enhance ${them}`}
+      title={`${blocked.length} selected ${need} more info before AI can enhance ${them}`}
       action={
         <Button size="sm" onClick={enhancer.dismissBlocked}>
           Dismiss

@@ -147,28 +147,28 @@ function valuesOf(
 /** Describes the changes for the success toast. */
 function changeLines(
   values: ProductFormValues,
-  loaded: ProductFormValues | undefined,
+  loadedForm: ProductFormValues | undefined,
   formatPrice: (amount: number | null) => string,
 ): string[] {
   const { name, price, cost_price, stock, threshold, barcode, barcode_type } = values
-  if (!loaded) {
+  if (!loadedForm) {
     return [`Product "${name}" created successfully`, ...(barcode ? [`Barcode ${barcode} added`] : [])]
   }
   const lines = {
     name: `Product name updated to "${name}"`,
     price: `Price updated to ${formatPrice(price)}`,
     cost_price: `Cost price updated to ${formatPrice(cost_price)}`,
-    stock: `Stock updated from ${loaded.stock ?? 0} to ${stock ?? 0}`,
+    stock: `Stock updated from ${loadedForm.stock ?? 0} to ${stock ?? 0}`,
     threshold: `Low stock threshold updated to ${threshold ?? 0}`,
     barcode: !barcode
       ? 'Barcode removed'
-      : loaded.barcode
+      : loadedForm.barcode
         ? `Barcode updated to ${barcode}`
         : `Barcode added: ${barcode}`,
     barcode_type: `Barcode type updated to ${barcode_type}`,
   }
   const keys = ['name', 'price', 'cost_price', 'stock', 'threshold', 'barcode', 'barcode_type'] as const
-  return keys.filter((key) => values[key] !== loaded[key]).map((key) => lines[key])
+  return keys.filter((key) => values[key] !== loadedForm[key]).map((key) => lines[key])
 }
 
 interface Submitted {
@@ -183,17 +183,17 @@ interface Submitted {
 export function productSubmission(form: Submitted): ProductFormSubmission {
   const { input, product } = form
   const values = valuesOf(input, product?.tags)
-  const loaded = product ? valuesOf(form.stored, product.tags) : undefined
+  const loadedValues = product ? valuesOf(form.stored, product.tags) : undefined
   const isCoded = input.tracking_mode === 'barcode'
   // The form keeps the manual stock and the shared barcode in case the mode is switched back; they are not saved.
   const coded = {
     barcode: '',
-    stock: loaded?.tracking_mode === 'quantity' ? form.unitCount : form.stored.stock,
+    stock: loadedValues?.tracking_mode === 'quantity' ? form.unitCount : form.stored.stock,
   }
   return {
     ...values,
-    ...(loaded && { _loaded: loaded }),
-    _changes: changeLines(isCoded ? { ...values, ...coded } : values, loaded, form.formatPrice),
+    ...(loadedValues && { _loaded: loadedValues }),
+    _changes: changeLines(isCoded ? { ...values, ...coded } : values, loadedValues, form.formatPrice),
     ...(isCoded && { _scannedBarcodes: input.scannedBarcodes }),
   }
 }
