@@ -60,11 +60,11 @@ export function DailyReportsView({ channel }: { channel: ReportChannel }) {
   const form = useZodForm({
     schema,
     defaultValues: { type: 'general', period: 'week', customStart: '', customEnd: '' },
-    onSubmit: (filters) => {
-      const problem = findRangeProblem(filters)
+    onSubmit: ({ type: _, ...range }) => {
+      const problem = findRangeProblem(range)
       return problem
         ? toastError('Error', problem)
-        : load.mutateAsync({ ...filters, channel, timeZone: context.timeZone })
+        : load.mutateAsync({ ...range, channel, timeZone: context.timeZone })
     },
   })
   const download = useAppMutation({
