@@ -41,7 +41,7 @@ const schema = z.object({
   customEnd: z.string(),
 })
 
-function findRangeProblem({ period, customStart, customEnd }: z.infer<typeof schema>) {
+function findRangeProblem({ period, customStart, customEnd }: Omit<z.infer<typeof schema>, 'type'>) {
   if (period !== 'custom') return null
   if (!customStart || !customEnd) return 'Please select both start and end dates for custom range'
   return customStart > customEnd ? 'Start date must be before end date' : null
