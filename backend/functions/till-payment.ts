@@ -19,7 +19,8 @@ const tillPayment: EdgeFunction = async (call) => {
   const account = PAYMENT_ACCOUNTS[method]
   if (action === 'check') return account.check(store, id, isWanted === true)
   if (action === 'close') {
-    await account.close?.(store, id)
+    if (!account.close) return { state: 'pending' }
+    await account.close(store, id)
     // The customer may have paid there before.
     return account.check(store, id)
   }

@@ -22,7 +22,7 @@ export interface PageRequest extends Charge {
 
 /** A provider that takes the payment on a page of its own. */
 export interface PaymentPages extends PaymentAccount {
-  /** `id` is the provider's name for the payment, by which it is checked. */
+  /** `id` is the provider's name for the payment, by which it is checked: letters, digits, - and _. */
   open(store: PayingStore, request: PageRequest): Promise<{ id: string; url: string | null }>
   /** Records the money before it says "paid". What the customer has only approved is taken if a till still wants it. */
   check(store: PayingStore, id: string, isWanted?: boolean): Promise<PaymentOutcome>
