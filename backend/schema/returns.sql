@@ -509,6 +509,57 @@ language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
 $$;
 
+/** Refuses a retry that asks for other items than the return that was recorded under its key. */
+create function app.require_same_return(request returns, items jsonb) returns void
+language plpgsql stable set search_path = public as $$
+begin
+  if (select jsonb_agg(i order by i) from jsonb_to_recordset(items) i (source_item_id uuid, quantity numeric)) is distinct from
+    (select jsonb_agg(i order by i) from (select source_item_id, quantity_returned as quantity from return_items
+      where return_id = request.id and quantity_returned > 0) i) then
+    raise exception 'This return was already recorded with other items, as %.', request.return_number;
+  end if;
+end $$;
+
+/** Adds the requested items to a new return, one by one: each leaves less of the purchase to the next. */
+create function app.add_return_items(request returns, items jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  requested record;
+  item return_items;
+begin
+  for requested in
+    select * from jsonb_to_recordset(items) i (source_item_id uuid, quantity numeric, condition text, media text[],
+      unit_codes text[])
+  loop
+    if not coalesce(requested.quantity > 0 and requested.quantity = trunc(requested.quantity), false) then
+      raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
+    end if;
+    if cardinality(requested.media) > 10 or not 'http' = all (select left(url, 4) from unnest(requested.media) url) then
+      raise exception 'An item takes up to 10 photos, each with a web address.';
+    end if;
+    item.source_item_id := requested.source_item_id;
+    item.quantity_returned := requested.quantity;
+    item := app.price_return_item(request, item);
+    item.unit_codes := app.returned_codes(item, requested.unit_codes);
+    insert into return_items (return_id, source_item_id, inventory_id, product_name, image, quantity_returned,
+      unit_price, return_amount, tax_amount, added_tax, condition, media, unit_codes)
+    values (request.id, item.source_item_id, item.inventory_id, item.product_name, item.image, item.quantity_returned,
+      item.unit_price, item.return_amount, item.tax_amount, item.added_tax, coalesce(requested.condition, 'sellable'),
+      to_jsonb(coalesce(requested.media, '{}')), item.unit_codes);
+  end loop;
+end $$;
+
+/** Tells the customer which items their return has. */
+create function app.confirm_return(request returns) returns void language sql set search_path = public as $$
+  select app.queue_customer_message(request.store_id, jsonb_build_object('to', r.email,
+    'subject', format('We received your return %s', request.return_number),
+    'text', jsonb_build_array(format('Hello %s,', r.name),
+      (select string_agg(format('%s × %s: %s', trim_scale(quantity_returned), product_name,
+        app.money_text(request.store_id, return_amount)), E'\n') from return_items where return_id = request.id),
+      'We will write again once we have reviewed your return.')))
+  from app.return_recipient(request) r
+$$;
+
 /**
  * Records a pending return. Of `p_items` only {source_item_id, quantity, condition, media, unit_codes} is read: goods,
  * prices and the customer are the purchase's own, and the refund method follows from how it was paid.
@@ -520,19 +571,13 @@ create function create_return(
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   request returns;
-  item return_items;
-  asked record;
 begin
   perform app.require(p_store_id, 'view_returns');
   -- One at a time in a store, for the number and the idempotency key.
   perform pg_advisory_xact_lock(hashtextextended('returns:' || p_store_id, 0));
   select * into request from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
   if found then
-    if (select jsonb_agg(i order by i) from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric)) is distinct from
-      (select jsonb_agg(i order by i) from (select source_item_id, quantity_returned as quantity from return_items
-        where return_id = request.id and quantity_returned > 0) i) then
-      raise exception 'This return was already recorded with other items, as %.', request.return_number;
-    end if;
+    perform app.require_same_return(request, p_items);
     return request.id;
   end if;
 
@@ -563,35 +608,9 @@ begin
      from returns where store_id = p_store_id))
   returning * into request;
 
-  for asked in
-    select * from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric, condition text, media text[],
-      unit_codes text[])
-  loop
-    if not coalesce(asked.quantity > 0 and asked.quantity = trunc(asked.quantity), false) then
-      raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
-    end if;
-    if cardinality(asked.media) > 10 or not 'http' = all (select left(url, 4) from unnest(asked.media) url) then
-      raise exception 'An item takes up to 10 photos, each with a web address.';
-    end if;
-    item.source_item_id := asked.source_item_id;
-    item.quantity_returned := asked.quantity;
-    item := app.price_return_item(request, item);
-    item.unit_codes := app.returned_codes(item, asked.unit_codes);
-    insert into return_items (return_id, source_item_id, inventory_id, product_name, image, quantity_returned,
-      unit_price, return_amount, tax_amount, added_tax, condition, media, unit_codes)
-    values (request.id, item.source_item_id, item.inventory_id, item.product_name, item.image, item.quantity_returned,
-      item.unit_price, item.return_amount, item.tax_amount, item.added_tax, coalesce(asked.condition, 'sellable'),
-      to_jsonb(coalesce(asked.media, '{}')), item.unit_codes);
-  end loop;
+  perform app.add_return_items(request, p_items);
   perform app.charge_kept_gifts(request);
-
-  perform app.queue_customer_message(p_store_id, jsonb_build_object('to', r.email,
-    'subject', format('We received your return %s', request.return_number),
-    'text', jsonb_build_array(format('Hello %s,', r.name),
-      (select string_agg(format('%s × %s: %s', trim_scale(quantity_returned), product_name,
-        app.money_text(p_store_id, return_amount)), E'\n') from return_items where return_id = request.id),
-      'We will write again once we have reviewed your return.')))
-  from app.return_recipient(request) r where p_channel = 'online';
+  perform app.confirm_return(request) where p_channel = 'online';
   return request.id;
 end $$;
 select app.callable('create_return');
@@ -1022,6 +1041,21 @@ comment on function preview_return is '{{
   is_posted: boolean; was_refunded: boolean
 }}';
 
+/** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */
+create function app.add_return_refunds(request returns, amount numeric, out to_send numeric, out in_cash numeric, out providers text[])
+language sql set search_path = public as $$
+  with added as (
+    insert into refunds (store_id, return_id, amount, provider, reference, sent_at)
+    select request.store_id, request.id, part, provider, reference, case when provider = 'cash' then now() end
+    from app.refund_parts(request, amount) where part > 0
+    returning refunds.provider, refunds.amount
+  )
+  select coalesce(sum(added.amount) filter (where provider <> 'cash'), 0),
+    coalesce(sum(added.amount) filter (where provider = 'cash'), 0),
+    array_agg(distinct provider) filter (where provider <> 'cash')
+  from added
+$$;
+
 /**
  * With returns automation off a refund only closes the return: stock and books are then kept by hand. A refund needs
  * no answer to an offer of store credit, which the customer may never have read.
@@ -1057,16 +1091,8 @@ begin
   else
     to_gift_card := gift.share;
     if lower(paid.provider) <> 'cash' then
-      to_send := amount - to_gift_card;
-      with added as (
-        insert into refunds (store_id, return_id, amount, provider, reference, sent_at)
-        select p_store_id, request.id, part, provider, reference, case when provider = 'cash' then now() end
-        from app.refund_parts(request, to_send) where part > 0
-        returning refunds.provider, refunds.amount
-      )
-      select array_agg(distinct provider) filter (where provider <> 'cash'),
-        coalesce(sum(added.amount) filter (where provider <> 'cash'), 0), coalesce(sum(added.amount) filter (where provider = 'cash'), 0)
-      into providers, to_send, in_cash from added;
+      select r.to_send, r.in_cash, r.providers into to_send, in_cash, providers
+      from app.add_return_refunds(request, amount - to_gift_card) r;
     end if;
     if is_posted then
       code := app.refund_gift_card(request, to_gift_card, gift.card);
@@ -1088,6 +1114,37 @@ comment on function process_return is '{{
   to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 }}';
 
+/** The sale of an exchange's replacements, paid with what the returned items came to. */
+create function app.add_exchange_sale(request returns, goods app.cart_line[], amount numeric, tax numeric) returns uuid
+language plpgsql set search_path = public as $$
+declare
+  cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
+    from unnest(goods) g join product_variants v on v.id = g.variant_id);
+  sale uuid;
+begin
+  insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
+    discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
+    accounting_completed_at, earned_share)
+  values (request.store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
+    amount, amount - tax, tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
+    app.earned_share(amount - tax, app.amount_of(goods)))
+  returning id into sale;
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
+  select request.store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
+    jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
+      'image', v.image, 'price', g.price, 'quantity', g.quantity)
+  from unnest(goods) g join inventory_view v on v.variant_id = g.variant_id;
+
+  perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
+    jsonb_build_array('2300', amount, 'Paid with returned goods'),
+    jsonb_build_array('4001', tax - amount, 'Sales revenue'),
+    jsonb_build_array('2101', -tax, 'Sales tax collected'));
+  perform app.post_transfer(request.store_id, 'SALE_COGS', sale, 'COGS', 'the exchange',
+    'Replacement goods for return ' || request.return_number, cost,
+    '{5001,Cost of goods sold}', '{1201,Inventory reduction}');
+  return sale;
+end $$;
+
 /**
  * Swaps the approved items for {variant_id, quantity} of the same value at today's prices. Tax that was charged on
  * top carries over, and free units stay free until the replacements come back. The value passes through the store
@@ -1099,7 +1156,6 @@ declare
   request returns := app.open_return(p_store_id, p_return_id);
   due record;
   goods app.cart_line[] := app.cart_lines(p_store_id, p_replacements);
-  cost numeric;
   sale uuid;
   lines integer;
 begin
@@ -1123,28 +1179,7 @@ begin
   end if;
   perform app.take_sold(p_store_id, to_jsonb(goods));
 
-  select coalesce(sum(g.quantity * v.cost_price), 0) into cost
-  from unnest(goods) g join product_variants v on v.id = g.variant_id;
-  insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
-    discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
-    accounting_completed_at, earned_share)
-  values (p_store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
-    due.amount, due.amount - due.tax, due.tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
-    app.earned_share(due.amount - due.tax, app.amount_of(goods)))
-  returning id into sale;
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
-  select p_store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
-    jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
-      'image', v.image, 'price', g.price, 'quantity', g.quantity)
-  from unnest(goods) g join inventory_view v on v.variant_id = g.variant_id;
-
-  perform app.post_return_entry(p_store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
-    jsonb_build_array('2300', due.amount, 'Paid with returned goods'),
-    jsonb_build_array('4001', due.tax - due.amount, 'Sales revenue'),
-    jsonb_build_array('2101', -due.tax, 'Sales tax collected'));
-  perform app.post_transfer(p_store_id, 'SALE_COGS', sale, 'COGS', 'the exchange',
-    'Replacement goods for return ' || request.return_number, cost,
-    '{5001,Cost of goods sold}', '{1201,Inventory reduction}');
+  sale := app.add_exchange_sale(request, goods, due.amount, due.tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;
   return jsonb_build_object('sale_id', sale, 'restocked_items', lines);

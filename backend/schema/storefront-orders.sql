@@ -102,6 +102,66 @@ returns table (variant_id uuid, refusal text) language sql stable set search_pat
   where available < l.quantity
 $$;
 
+/** The requested items that a store has on sale, at this shopper's prices, and what they come to. */
+create function app.price_items(store uuid, items jsonb, shopper uuid, out lines jsonb, out subtotal numeric)
+language plpgsql stable set search_path = public as $$
+begin
+  with listed as materialized (
+    select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku, v.category_name,
+      v.variant_attributes, i.quantity, i.position
+    from jsonb_to_recordset(items) i (variant_id uuid, quantity integer, position integer)
+    join marketplace_products_view v on v.variant_id = i.variant_id and v.store_id = store
+    -- Lets the planner look the few variants up instead of reading the store's catalogue.
+    where v.variant_id = any (array(select (e ->> 'variant_id')::uuid from jsonb_array_elements(items) e))
+  )
+  select coalesce(jsonb_agg(to_jsonb(l) || jsonb_build_object('unit_price', round(p.price, 2),
+      'total_price', round(p.price, 2) * l.quantity, 'pricing_rule_id', p.rule_id) order by l.position), '[]'),
+    coalesce(sum(round(p.price, 2) * l.quantity), 0)
+  into lines, subtotal
+  from listed l
+  join app.storefront_prices(store, array(select product_id from listed), shopper, 'KES') p using (variant_id);
+end $$;
+
+/** Why a store takes no order at all, or none for the chosen time. Only a store that sells has a `status`. */
+create function app.store_refusal(shop stores, status jsonb, planned timestamp, days_ahead integer) returns text
+language sql stable set search_path = public as $$
+  select case
+    when status is null then 'A store in your cart is no longer available.'
+    when status -> 'is_online_enabled' = 'false' or coalesce(shop.marketplace_status, 'active') <> 'active'
+      then format('%s is temporarily unavailable.', shop.store_name)
+    when status -> 'can_accept_orders' = 'false'
+      then format('%s is closed and not accepting orders.', shop.store_name)
+    when not app.takes_order_at(shop.id, planned, days_ahead)
+      then format('%s is not available at the time you chose.', shop.store_name)
+    when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)
+  end
+$$;
+
+/** The requested items that a store no longer sells or has too few of, and how to say so. */
+create function app.refused_items(
+  shop stores, items jsonb, lines jsonb, shopper uuid, key uuid, out reason text, out variant_ids uuid[]
+) language plpgsql stable set search_path = public as $$
+begin
+  variant_ids := array(
+    select (item ->> 'variant_id')::uuid from jsonb_array_elements(items) item
+    where not exists (select from jsonb_array_elements(lines) l where l -> 'variant_id' = item -> 'variant_id'));
+  if variant_ids <> '{}' then reason := format('An item from %s is no longer on sale.', shop.store_name); end if;
+  select coalesce(reason, min(s.refusal)), variant_ids || array_agg(s.variant_id)
+  into reason, variant_ids from app.short_lines(lines, shopper, key) s;
+end $$;
+
+/** Why a store doesn't hand this order over by this method. */
+create function app.method_refusal(shop stores, method text, delivery jsonb, threshold jsonb) returns text
+language sql stable as $$
+  select case
+    when method = 'pickup' and shop.allow_pickup is false then format('%s does not offer pickup.', shop.store_name)
+    when method = 'delivery' and shop.allow_delivery is false then format('%s does not deliver.', shop.store_name)
+    when delivery -> 'deliverable' = 'false' then format('%s: %s.', shop.store_name, delivery ->> 'reason')
+    when threshold -> 'valid' = 'false' and threshold -> 'can_proceed_with_fee' = 'false'
+      then format('%s takes %s orders from KES %s.', shop.store_name, method, threshold ->> 'minimum_required')
+  end
+$$;
+
 /**
  * One store's share of a checkout, priced. `refusal` says why it can't be ordered, and `refused` what is in the way: the
  * 'store', the `refused_items`, or the 'method', so that the other one may do.
@@ -110,90 +170,46 @@ create function app.quote_store(
   store uuid, items jsonb, method text, place jsonb, shopper uuid, planned timestamp default null, key uuid default null
 ) returns jsonb language plpgsql stable set search_path = public as $$
 declare
-  shop stores;
-  store_refusal text;
-  item_refusal text;
-  method_refusal text;
-  refused_items uuid[];
-  days_ahead integer;
-  is_planned boolean;
-  lines jsonb;
-  subtotal numeric;
+  shop stores := (select s from stores s where s.id = store);
+  priced record := app.price_items(store, items, shopper);
+  rates tax_settings := (select t from tax_settings t where t.store_id = store);
+  tax numeric := app.tax_of(priced.subtotal, rates.default_tax_rate, rates.prices_include_tax);
+  added_tax numeric := case when rates.prices_include_tax then 0 else tax end;
+  days_ahead integer := 0;
   status jsonb;
   threshold jsonb;
   delivery jsonb;
-  rate numeric;
-  is_included boolean;
-  tax numeric;
   delivery_fee numeric;
   small_order_fee numeric;
+  store_refusal text;
+  item_refusal text;
+  refused_items uuid[];
+  method_refusal text;
 begin
-  select * into shop from stores where id = store;
-  with wanted as materialized (
-    select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku, v.category_name,
-      v.variant_attributes, i.quantity, i.position
-    from jsonb_to_recordset(items) i (variant_id uuid, quantity integer, position integer)
-    join marketplace_products_view v on v.variant_id = i.variant_id and v.store_id = store
-    -- Lets the planner look the few variants up instead of reading the store's catalogue.
-    where v.variant_id = any (array(select (e ->> 'variant_id')::uuid from jsonb_array_elements(items) e))
-  )
-  select coalesce(jsonb_agg(to_jsonb(w) || jsonb_build_object('unit_price', round(p.price, 2),
-      'total_price', round(p.price, 2) * w.quantity, 'pricing_rule_id', p.rule_id) order by w.position), '[]'),
-    coalesce(sum(round(p.price, 2) * w.quantity), 0)
-  into lines, subtotal
-  from wanted w
-  join app.storefront_prices(store, array(select product_id from wanted), shopper, 'KES') p using (variant_id);
-
   if shop.is_active and not shop.is_master_store then
     status := check_store_is_open(store, app.now());
-    threshold := validate_order_threshold(store, subtotal, method);
+    threshold := validate_order_threshold(store, priced.subtotal, method);
     if method = 'delivery' and place ? 'latitude' then
       delivery := calculate_delivery_fee(store, (place ->> 'latitude')::float8, (place ->> 'longitude')::float8,
-        subtotal);
+        priced.subtotal);
     end if;
-    days_ahead := case when shop.allow_order_scheduling then coalesce(shop.max_advance_order_days, 7) else 0 end;
-    is_planned := app.takes_order_at(store, planned, days_ahead);
+    if shop.allow_order_scheduling then days_ahead := coalesce(shop.max_advance_order_days, 7); end if;
   end if;
   delivery_fee := case when delivery -> 'deliverable' = 'true' then round((delivery -> 'fee')::numeric, 2) else 0 end;
   small_order_fee := round(coalesce((threshold -> 'small_order_fee')::numeric, 0), 2);
 
-  select default_tax_rate, prices_include_tax into rate, is_included from tax_settings where store_id = store;
-  tax := app.tax_of(subtotal, rate, is_included);
+  store_refusal := app.store_refusal(shop, status, planned, days_ahead);
+  select r.reason, r.variant_ids into item_refusal, refused_items
+  from app.refused_items(shop, items, priced.lines, shopper, key) r where store_refusal is null;
+  method_refusal := app.method_refusal(shop, method, delivery, threshold);
 
-  store_refusal := case
-    when status is null then 'A store in your cart is no longer available.'
-    when status -> 'is_online_enabled' = 'false' or coalesce(shop.marketplace_status, 'active') <> 'active'
-      then format('%s is temporarily unavailable.', shop.store_name)
-    when status -> 'can_accept_orders' = 'false'
-      then format('%s is closed and not accepting orders.', shop.store_name)
-    when not is_planned then format('%s is not available at the time you chose.', shop.store_name)
-    when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)
-  end;
-  if store_refusal is null then
-    refused_items := array(
-      select (item ->> 'variant_id')::uuid from jsonb_array_elements(items) item
-      where not exists (select from jsonb_array_elements(lines) l where l -> 'variant_id' = item -> 'variant_id'));
-    item_refusal := case when refused_items <> '{}'
-      then format('An item from %s is no longer on sale.', shop.store_name) end;
-    select coalesce(item_refusal, min(s.refusal)), refused_items || array_agg(s.variant_id)
-    into item_refusal, refused_items from app.short_lines(lines, shopper, key) s;
-  end if;
-  method_refusal := case
-    when method = 'pickup' and shop.allow_pickup is false then format('%s does not offer pickup.', shop.store_name)
-    when method = 'delivery' and shop.allow_delivery is false then format('%s does not deliver.', shop.store_name)
-    when delivery -> 'deliverable' = 'false' then format('%s: %s.', shop.store_name, delivery ->> 'reason')
-    when threshold -> 'valid' = 'false' and threshold -> 'can_proceed_with_fee' = 'false'
-      then format('%s takes %s orders from KES %s.', shop.store_name, method, threshold ->> 'minimum_required')
-  end;
-
-  return jsonb_build_object('store_id', store, 'store_name', shop.store_name, 'lines', lines, 'subtotal', subtotal,
-    'timezone', app.store_time_zone(store), 'days_ahead', coalesce(days_ahead, 0),
+  return jsonb_build_object('store_id', store, 'store_name', shop.store_name, 'lines', priced.lines,
+    'subtotal', priced.subtotal, 'timezone', app.store_time_zone(store), 'days_ahead', days_ahead,
     'status', status, 'threshold', threshold, 'delivery', delivery,
     'shipped_by_marketplace', shop.fulfillment_mode is not distinct from 'operator',
     'takes_pickup', shop.allow_pickup is not false, 'pickup', app.pickup_of(shop),
-    'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
-    'tax', tax, 'added_tax', case when is_included then 0 else tax end,
-    'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,
+    'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee, 'tax', tax, 'added_tax', added_tax,
+    'total', priced.subtotal + delivery_fee + small_order_fee + added_tax,
     'refusal', coalesce(store_refusal, item_refusal, method_refusal),
     'refused', case when store_refusal is not null then 'store' when item_refusal is not null then 'items'
       when method_refusal is not null then 'method' end,
@@ -547,72 +563,86 @@ create function app.describe_checkout(checkout uuid) returns jsonb language sql 
   from app.shop_checkouts c where c.id = checkout
 $$;
 
+/** Whether what a shopper ordered and left unpaid is what they order now, so that the same orders can be paid. */
+create function app.is_same_checkout(checkout app.shop_checkouts, request jsonb, shopper uuid, amount numeric)
+returns boolean language sql stable as $$
+  select checkout.request - 'payment_method' = request - 'payment_method' and app.is_payable(checkout)
+    and checkout.shopper_id is not distinct from shopper and checkout.amount = amount
+    -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
+    and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
+      from app.checkout_payments where checkout_id = checkout.id)
+$$;
+
+/** Orders what was quoted, one order for each store. Muted, as the confirmation is mailed once the payment is in. */
+create function app.create_checkout(key uuid, request jsonb, quote jsonb, shopper uuid, address text)
+returns app.shop_checkouts language plpgsql set search_path = public as $$
+declare
+  checkout app.shop_checkouts;
+  order_group uuid;
+  share record;
+begin
+  insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
+  select app.new_order_number('GRP'), request #>> '{contact,fullName}', 'KES', 'pending'
+  where app.marketplace_flag('storefront.unified_checkout') returning id into order_group;
+  insert into app.shop_checkouts (request_key, request, shopper_id, held_for, sender, group_id, amount, currency)
+  values (key, request, shopper, shopper, address, order_group, (quote -> 'total')::numeric, 'KES')
+  returning * into checkout;
+
+  perform set_config('app.order_messages_muted', 'on', true);
+  for share in
+    select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position)
+    order by figures ->> 'store_id'
+  loop
+    insert into app.checkout_orders (order_id, checkout_id, position)
+    values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
+  end loop;
+  perform set_config('app.order_messages_muted', '', true);
+  perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
+    app.now() + interval '1 day');
+  return checkout;
+end $$;
+
 /**
  * Places one order for each store of a cart, or none, and notes the reference under which they may be paid.
  * Sent again under its key it returns the same orders; a changed request replaces those that are unpaid.
  * A signed-in shopper has one cart, so it also replaces what they left unpaid on another device.
  */
 create function app.place_checkout(
-  key uuid, asked jsonb, shopper uuid, payment_reference text, address text default null
+  key uuid, request jsonb, shopper uuid, payment_reference text, address text default null
 ) returns jsonb language plpgsql set search_path = public as $$
 declare
   checkout app.shop_checkouts;
   quote jsonb;
   refusal text;
-  replaced uuid[];
-  order_group uuid;
-  share record;
+  unpaid_checkouts uuid[];
 begin
-  if asked ->> 'fulfillment_method' = 'delivery' and (asked -> 'delivery_location' ? 'latitude') is not true then
+  if request ->> 'fulfillment_method' = 'delivery' and (request -> 'delivery_location' ? 'latitude') is not true then
     raise exception 'Please detect or enter your delivery location.';
   end if;
   perform pg_advisory_xact_lock(hashtext('checkout ' || key));
   perform pg_advisory_xact_lock(hashtext('checkouts of ' || shopper));
-  replaced := array(select id from app.shop_checkouts
+  unpaid_checkouts := array(select id from app.shop_checkouts
     where status = 'open' and (request_key = key or held_for = shopper) order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
-  if checkout.status = 'paid' and checkout.request -> 'items' = asked -> 'items' then
+  if checkout.status = 'paid' and checkout.request -> 'items' = request -> 'items' then
     return app.describe_checkout(checkout.id);
   end if;
 
-  quote := app.quote_checkout(asked, shopper, key);
+  quote := app.quote_checkout(request, shopper, key);
   select q ->> 'refusal' into refusal from jsonb_array_elements(quote -> 'stores') q
   where q ->> 'refusal' is not null limit 1;
   if found then raise exception '%', refusal; end if;
 
-  if checkout.request - 'payment_method' = asked - 'payment_method' and app.is_payable(checkout)
-    and checkout.shopper_id is not distinct from shopper and checkout.amount = (quote -> 'total')::numeric
-    -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
-    and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
-      from app.checkout_payments where checkout_id = checkout.id) then
-    update online_orders set payment_method = asked ->> 'payment_method'
+  if app.is_same_checkout(checkout, request, shopper, (quote -> 'total')::numeric) then
+    update online_orders set payment_method = request ->> 'payment_method'
     where id in (select id from app.orders_of_checkout(checkout.id));
   else
-    perform app.lock_checkout_orders(replaced,
-      array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(asked -> 'items') i));
-    perform app.release_checkout(id, true) from unnest(replaced) id;
-    perform app.limit_held_stock(address, asked -> 'items');
-    perform app.require_paying(address, shopper, asked -> 'items');
-
-    insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
-    select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'
-    where app.marketplace_flag('storefront.unified_checkout') returning id into order_group;
-    insert into app.shop_checkouts (request_key, request, shopper_id, held_for, sender, group_id, amount, currency)
-    values (key, asked, shopper, shopper, address, order_group, (quote -> 'total')::numeric, 'KES')
-    returning * into checkout;
-
-    -- The confirmation is mailed once the payment is in.
-    perform set_config('app.order_messages_muted', 'on', true);
-    for share in
-      select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position)
-      order by figures ->> 'store_id'
-    loop
-      insert into app.checkout_orders (order_id, checkout_id, position)
-      values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
-    end loop;
-    perform set_config('app.order_messages_muted', '', true);
-    perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
-      app.now() + interval '1 day');
+    perform app.lock_checkout_orders(unpaid_checkouts,
+      array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(request -> 'items') i));
+    perform app.release_checkout(id, true) from unnest(unpaid_checkouts) id;
+    perform app.limit_held_stock(address, request -> 'items');
+    perform app.require_paying(address, shopper, request -> 'items');
+    checkout := app.create_checkout(key, request, quote, shopper, address);
   end if;
 
   insert into app.checkout_payments (reference, checkout_id, created_at)
@@ -652,6 +682,26 @@ create function app.count_shopper_orders(shopper uuid) returns void language sql
   where id = shopper
 $$;
 
+/** What a checkout holds is sold. What its shopper left unpaid before and has bought now is no longer abandoned. */
+create function app.complete_reservations(checkout app.shop_checkouts) returns void
+language sql set search_path = public as $$
+  update stock_reservations set status = 'completed', updated_at = app.now() where session_id = checkout.id::text;
+  update stock_reservations r set status = 'released' where status = 'expired'
+    and (customer_id = checkout.shopper_id
+      or session_id in (select id::text from app.shop_checkouts where request_key = checkout.request_key))
+    and exists (select from stock_reservations where session_id = checkout.id::text and variant_id = r.variant_id);
+$$;
+
+/** The address of a shopper's first order starts their address book. */
+create function app.add_first_address(shopper uuid, contact jsonb) returns void language sql set search_path = public as $$
+  insert into marketplace_customer_addresses (
+    customer_id, full_name, phone, address_line1, city, postal_code, country, label, is_default, is_billing)
+  select shopper, contact ->> 'fullName', contact ->> 'phone', contact ->> 'address', contact ->> 'city',
+    nullif(contact ->> 'postalCode', ''), contact ->> 'country', 'Home', true, true
+  where shopper is not null and contact ->> 'address' <> ''
+    and not exists (select from marketplace_customer_addresses where customer_id = shopper)
+$$;
+
 /**
  * Takes in what the processor says was paid under a reference, once. Money that buys nothing (too late, twice, or
  * not the sum of the orders) is sent back. Returns the payment's status.
@@ -680,12 +730,7 @@ begin
 
   update app.checkout_payments set status = 'applied' where reference = paid_under;
   update app.shop_checkouts set status = 'paid' where id = checkout.id;
-  update stock_reservations set status = 'completed', updated_at = app.now() where session_id = checkout.id::text;
-  -- What the shopper left unpaid before and has bought now is no longer abandoned.
-  update stock_reservations r set status = 'released' where status = 'expired'
-    and (customer_id = checkout.shopper_id
-      or session_id in (select id::text from app.shop_checkouts where request_key = checkout.request_key))
-    and exists (select from stock_reservations where session_id = checkout.id::text and variant_id = r.variant_id);
+  perform app.complete_reservations(checkout);
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
     update online_orders set payment_reference = paid_under where id = o.id;
@@ -698,13 +743,7 @@ begin
   end loop;
 
   perform app.count_shopper_orders(checkout.shopper_id);
-  insert into marketplace_customer_addresses (
-    customer_id, full_name, phone, address_line1, city, postal_code, country, label, is_default, is_billing)
-  select checkout.shopper_id, contact ->> 'fullName', contact ->> 'phone', contact ->> 'address', contact ->> 'city',
-    nullif(contact ->> 'postalCode', ''), contact ->> 'country', 'Home', true, true
-  from (select checkout.request -> 'contact' as contact) given
-  where checkout.shopper_id is not null and contact ->> 'address' <> ''
-    and not exists (select from marketplace_customer_addresses where customer_id = checkout.shopper_id);
+  perform app.add_first_address(checkout.shopper_id, checkout.request -> 'contact');
   return 'applied';
 end $$;
 

@@ -139,83 +139,113 @@ create function app.stores_with_own_prices(shopper uuid) returns uuid[] language
   where (app.known_customer(store_id, shopper)).id is not null
 $$;
 
+/** What the rows of a list are compared by first: what the shopper sorts by, or how well a product fits the search `$7`. */
+create function app.listing_sort_key(sort text, price text, code text, is_search boolean, is_near boolean) returns text
+language sql immutable as $$
+  select case
+    when sort in ('price_asc', 'price_desc') then price
+    when sort in ('name_asc', 'name_desc') then 'l.name'
+    when sort = 'newest' then 'l.restocked'
+    when sort = 'distance' and is_near then 'reach.distance_meters'
+    when is_search and sort is distinct from 'arrival' then
+      format('case when l.sku = %L then 4 else app.search_rank(w.names, $7) end', code)
+    else '0'
+  end
+$$;
+
+/**
+ * The order of a list whose rows have that key as `first_key`. The first size of each product stands before all further
+ * sizes, except where prices, names or distances are in order.
+ */
+create function app.listing_order(sort text, is_search boolean) returns text language sql immutable as $$
+  select case
+    when sort in ('price_asc', 'name_asc', 'distance') then 'first_key, leads desc, since desc, variant_id'
+    when sort in ('price_desc', 'name_desc') then 'first_key desc, leads desc, since desc, variant_id'
+    when sort = 'newest' then 'leads desc, first_key desc nulls last, since desc, variant_id'
+    when sort = 'arrival' then 'leads desc, since desc, variant_id'
+    when is_search then 'first_key = 4 desc, leads desc, first_key desc, featured desc, since desc, variant_id'
+    else 'leads desc, featured desc, since desc, variant_id'
+  end
+$$;
+
+/** Whether these filters ask for what is near a place or can be delivered there. */
+create function app.is_near_search(filters jsonb) returns boolean language sql immutable as $$
+  select coalesce(filters ->> 'userLatitude', filters ->> 'userLongitude') is not null
+    or coalesce(filters -> 'deliveryOnly' = 'true', false)
+$$;
+
+/** One page of the listings that all of these filters leave, and how many those are unless `total` is known already. */
+create function app.filter_listings(
+  filters jsonb, search app.found_words, code text, page_size integer, skipped bigint, inout total integer, out ids uuid[]
+) language plpgsql stable set search_path = public as $$
+declare
+  sort text := filters ->> 'sortBy';
+  is_search boolean := coalesce(trim(filters ->> 'query'), '') <> '';
+  is_near boolean := app.is_near_search(filters);
+  least_price numeric := filters ->> 'minPrice';
+  most_price numeric := filters ->> 'maxPrice';
+  own_prices uuid[] := case when num_nonnulls(least_price, most_price) > 0 or sort like 'price%'
+    then app.stores_with_own_prices(app.own_shopper_id()) end;
+  price text := case when own_prices is null then 'l.price' else 'coalesce(own.price, l.price)' end;
+begin
+  execute format($query$
+    with reach as materialized (select * from app.stores_in_reach($1) where %1$L),
+    own as materialized (
+      select p.variant_id, p.price from unnest($2) store, app.storefront_prices(store, null, app.own_shopper_id(), 'KES') p
+    ), matching as %2$s (
+      select l.variant_id, l.leads, l.featured, l.since, %3$s as first_key
+      from %4$s %5$s
+      where %6$s and ($3 is null or %7$s >= $3) and ($4 is null or %7$s <= $4)
+    )
+    select coalesce(%9$L, (select count(*) from matching)), array(select variant_id from matching order by %8$s limit $5 offset $6)
+    $query$,
+    is_near,
+    -- The few rows of a search or a store are sorted; the many of other lists come from an index in their order.
+    case when is_near or is_search and coalesce(total < 100000, true) or filters ? 'storeId' then 'materialized'
+      else 'not materialized' end,
+    app.listing_sort_key(sort, price, code, is_search, is_near),
+    app.searched_listings(search.anywhere, filters),
+    concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id and l.store_id = any ($8)' end,
+      case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
+    app.listing_condition(filters),
+    price,
+    app.listing_order(sort, is_search),
+    total)
+  into total, ids
+  using filters, own_prices, least_price, most_price, page_size, skipped, search,
+    -- Known beforehand, it tells the planner how few stores these may be.
+    case when is_near then array(select id from app.stores_in_reach(filters)) end;
+end $$;
+
 /**
  * One page of the catalogue, of at most 100 rows, how many match in all, and whether they lack some of the words that were
- * searched for. The first size of each product stands
- * before all further sizes, except where prices, names or distances are in order.
+ * searched for.
  */
 create function storefront_products(p_filters jsonb default '{}') returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
-  sort text := p_filters ->> 'sortBy';
   typed text := nullif(trim(p_filters ->> 'query'), '');
-  least_price numeric := p_filters ->> 'minPrice';
-  most_price numeric := p_filters ->> 'maxPrice';
-  is_near boolean := coalesce(p_filters ->> 'userLatitude', p_filters ->> 'userLongitude') is not null
-    or coalesce(p_filters -> 'deliveryOnly' = 'true', false);
-  by_bounds boolean := least_price is not null or most_price is not null;
-  own_prices uuid[] := case when by_bounds or sort like 'price%' then app.stores_with_own_prices(app.own_shopper_id()) end;
-  price text := case when own_prices is null then 'l.price' else 'coalesce(own.price, l.price)' end;
   search app.found_words := app.search_finds(typed);
   code text := replace(app.plain_words(typed), ' ', '');
   page_size integer := least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100);
   skipped bigint := greatest((p_filters ->> 'offset')::bigint, 0);
+  is_near boolean := app.is_near_search(p_filters);
   ids uuid[];
   total integer;
 begin
   perform app.require_short_filters(p_filters);
   total := app.count_listed(p_filters);
+  -- A search in the whole catalogue is answered from the words alone.
   if typed is not null and app.listing_condition(p_filters - '{eachOnce,inStockOnly}'::text[]) = 'true'
-    and not (is_near or by_bounds) then
+    and not is_near and coalesce(p_filters ->> 'minPrice', p_filters ->> 'maxPrice') is null then
     select f.total, f.ids into total, ids from app.found_listings(search, code, coalesce(p_filters -> 'eachOnce' = 'true', false),
       coalesce(p_filters -> 'inStockOnly' = 'true', false), page_size, skipped) f;
-    if sort in ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance') then
+    if p_filters ->> 'sortBy' in ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance') then
       ids := null;
     end if;
   end if;
   if ids is null then
-    execute format($query$
-      with reach as materialized (select * from app.stores_in_reach($1) where %1$L),
-      own as materialized (
-        select p.variant_id, p.price from unnest($2) store, app.storefront_prices(store, null, app.own_shopper_id(), 'KES') p
-      ), matching as %2$s (
-        select l.variant_id, l.leads, l.featured, l.since, %3$s as first_key
-        from %4$s %5$s
-        where %6$s and ($3 is null or %7$s >= $3) and ($4 is null or %7$s <= $4)
-      )
-      select coalesce(%9$L, (select count(*) from matching)), array(select variant_id from matching order by %8$s limit $5 offset $6)
-      $query$,
-      is_near,
-      -- The few rows of a search or a store are sorted; the many of other lists come from an index in their order.
-      case when is_near or typed <> '' and coalesce(total < 100000, true) or p_filters ? 'storeId' then 'materialized'
-        else 'not materialized' end,
-      case
-        when sort in ('price_asc', 'price_desc') then price
-        when sort in ('name_asc', 'name_desc') then 'l.name'
-        when sort = 'newest' then 'l.restocked'
-        when sort = 'distance' and is_near then 'reach.distance_meters'
-        when typed <> '' and sort is distinct from 'arrival' then
-          format('case when l.sku = %L then 4 else app.search_rank(w.names, $7) end', code)
-        else '0'
-      end,
-      app.searched_listings(search.anywhere, p_filters),
-      concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id and l.store_id = any ($8)' end,
-        case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
-      app.listing_condition(p_filters),
-      price,
-      case
-        when sort in ('price_asc', 'name_asc', 'distance') then 'first_key, leads desc, since desc, variant_id'
-        when sort in ('price_desc', 'name_desc') then 'first_key desc, leads desc, since desc, variant_id'
-        when sort = 'newest' then 'leads desc, first_key desc nulls last, since desc, variant_id'
-        when sort = 'arrival' then 'leads desc, since desc, variant_id'
-        when typed <> '' then 'first_key = 4 desc, leads desc, first_key desc, featured desc, since desc, variant_id'
-        else 'leads desc, featured desc, since desc, variant_id'
-      end,
-      total)
-    into total, ids
-    using p_filters, own_prices, least_price, most_price, page_size, skipped, search,
-      -- Known beforehand, it tells the planner how few stores these may be.
-      case when is_near then array(select id from app.stores_in_reach(p_filters)) end;
+    select f.total, f.ids into total, ids from app.filter_listings(p_filters, search, code, page_size, skipped, total) f;
   end if;
 
   return jsonb_build_object('total', total, 'is_partial', coalesce(search.is_partial, false), 'products', (
