@@ -277,18 +277,19 @@ create function app.name_units_to_pack(variant uuid, most integer) returns void
 language plpgsql set search_path = public as $$
 declare
   holding record;
-  named uuid[];
+  named_units uuid[];
 begin
   for holding in
     select o.id, u.units from app.uncoded_to_pack(variant) u join online_orders o on o.id = u.order_id
     -- Orders are locked before the stock elsewhere, so this must not wait for one.
     order by o.created_at for no key update of o skip locked
   loop
-    named := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+    named_units := array(select id from barcode_inventory where variant_id = variant and status = 'available'
+        and deleted_at is null
       order by created_at limit least(holding.units, most));
-    update barcode_inventory set status = 'sold' where id = any (named);
-    update online_orders set stock_unit_ids = stock_unit_ids || named where id = holding.id;
-    most := most - cardinality(named);
+    update barcode_inventory set status = 'sold' where id = any (named_units);
+    update online_orders set stock_unit_ids = stock_unit_ids || named_units where id = holding.id;
+    most := most - cardinality(named_units);
   end loop;
 end $$;
 
@@ -359,8 +360,8 @@ $$;
 
 /** The sales tax of an order that nothing has given back yet. Its own entry may still wait for the posting queue. */
 create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
-  select greatest(0, coalesce(nullif(-posted.sold, 0), o.tax_amount, 0) - posted.returned)
-  from online_orders o, app.posted_for_order(o, '{2101}') posted where o.id = order_key
+  select greatest(0, coalesce(nullif(-posted_tax.sold, 0), o.tax_amount, 0) - posted_tax.returned)
+  from online_orders o, app.posted_for_order(o, '{2101}') posted_tax where o.id = order_key
 $$;
 
 /**
@@ -375,14 +376,14 @@ declare
   gift_card numeric := (app.posted_for_order(o, '{2003}')).sold;
   unpaid boolean := o.payment_status in ('pending', 'failed');
   -- Store credit leaves less to refund, but doesn't bring in what was never paid.
-  returned numeric := (app.posted_for_order(o, case when unpaid then '{1001,1002,1105}'::text[]
+  returned_value numeric := (app.posted_for_order(o, case when unpaid then '{1001,1002,1105}'::text[]
     else '{1001,1002,1105,2003,2300}' end)).returned;
   refund numeric := 0;
   refund_tax numeric := 0;
   lines jsonb;
 begin
-  if (unpaid or o.payment_status = 'refunded') and money.sold + returned > 0 then
-    refund := money.sold + returned;
+  if (unpaid or o.payment_status = 'refunded') and money.sold + returned_value > 0 then
+    refund := money.sold + returned_value;
     -- What a gift card paid is not refunded, nor is its share of the tax.
     refund_tax := round(greatest(0, -tax.sold - tax.returned) * refund / (refund + greatest(0, gift_card)), 2);
   end if;
@@ -407,23 +408,23 @@ end $$;
 create function app.post_order_restock(o online_orders) returns void language plpgsql set search_path = public as $$
 declare
   cost record := app.posted_for_order(o, '{5001}');
-  restocked numeric := 0;
-  revalued numeric;
+  restocked_cost numeric := 0;
+  revaluation numeric;
 begin
   if o.order_status = 'cancelled' then
     select coalesce(round(cost.sold * sum(u.units * v.cost_price) / nullif(sum(v.cost_price * (
       select sum(i.quantity) from online_order_items i where i.order_id = o.id and i.variant_id = v.id)), 0), 2), 0)
-    into restocked from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
+    into restocked_cost from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
   end if;
   perform app.post_transfer(o.store_id, 'ONLINE_ORDER_RESTOCK', o.id, 'COGS-REV', 'order cancellation',
-    'Goods of cancelled online order ' || o.order_number, restocked + cost.reversed,
+    'Goods of cancelled online order ' || o.order_number, restocked_cost + cost.reversed,
     '{1201,Inventory restored}', '{5001,Cost of goods sold reversed}');
   -- They are worth today's cost price again, not that of the sale.
-  if restocked + cost.reversed <> 0 and cost.sold > 0 then
-    select round((restocked + cost.reversed) * (sum(i.quantity * v.cost_price) / cost.sold - 1), 2) into revalued
+  if restocked_cost + cost.reversed <> 0 and cost.sold > 0 then
+    select round((restocked_cost + cost.reversed) * (sum(i.quantity * v.cost_price) / cost.sold - 1), 2) into revaluation
     from online_order_items i join product_variants v on v.id = i.variant_id where i.order_id = o.id;
     perform app.post_transfer(o.store_id, 'INVENTORY_ADJUSTMENT', o.id, 'INV', 'order cancellation',
-      'New cost price: goods of cancelled online order ' || o.order_number, coalesce(revalued, 0),
+      'New cost price: goods of cancelled online order ' || o.order_number, coalesce(revaluation, 0),
       '{1201,Stock revalued}', '{5002,Stock revalued}');
   end if;
 end $$;
@@ -613,7 +614,7 @@ language sql stable set search_path = public as $$
   select jsonb_build_object('totalOrders', count(*), 'totalRevenue', coalesce(sum(total_amount), 0),
     'averageOrderValue', coalesce(avg(total_amount), 0), 'conversionRate', 0,
     'statusCounts', (select coalesce(jsonb_object_agg(status, n), '{}') from (
-      select coalesce(order_status, 'pending') as status, count(*) as n from orders group by 1) counted),
+      select coalesce(order_status, 'pending') as status, count(*) as n from orders group by 1) status_counts),
     'topProducts', (
       select coalesce(jsonb_agg(to_jsonb(best) - 'latest' order by quantity desc, latest desc), '[]') from best))
   from orders

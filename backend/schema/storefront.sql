@@ -19,7 +19,8 @@ end $$;
 
 /** What a search looks for: the text as it was typed, and without commas and brackets that the name may not have. */
 create function app.search_texts(query text) returns setof text language sql immutable as $$
-  select distinct trim(word) from lower(left(query, 200)) typed, unnest(array[typed, translate(typed, ',()*', '')]) word
+  select distinct trim(word) from lower(left(query, 200)) search_text,
+    unnest(array[search_text, translate(search_text, ',()*', '')]) word
   where query <> ''
 $$;
 
@@ -55,21 +56,21 @@ $$;
 /** The catalogue rows of these variants, in their order, at the prices that the caller would be charged. */
 create function app.priced_listings(variant_ids uuid[]) returns setof marketplace_products_view
 language sql stable set search_path = public as $$
-  with listed as materialized (
+  with listings as materialized (
     select m as listing, m.variant_id, m.product_id, m.store_id, m.online_price, m.final_price
     from marketplace_products_view m where m.variant_id = any (variant_ids)
   ), prices as materialized (
     select p.variant_id, p.price
     from (
-      select store_id, array_agg(distinct product_id) as products from listed
+      select store_id, array_agg(distinct product_id) as products from listings
       where store_id in (select store_id from pricing_rules where is_active and deleted_at is null) group by store_id) s,
       app.storefront_prices(s.store_id, s.products, app.own_shopper_id(), 'KES') p
   )
-  select priced.*
-  from listed l left join prices p using (variant_id), coalesce(p.price, l.final_price) charged,
-    jsonb_populate_record(l.listing, jsonb_build_object('final_price', charged,
-      'online_sale_price', case when charged < l.online_price then charged end,
-      'discount_percentage', round((1 - charged / l.online_price) * 100))) priced
+  select priced_listing.*
+  from listings l left join prices p using (variant_id), coalesce(p.price, l.final_price) charged_price,
+    jsonb_populate_record(l.listing, jsonb_build_object('final_price', charged_price,
+      'online_sale_price', case when charged_price < l.online_price then charged_price end,
+      'discount_percentage', round((1 - charged_price / l.online_price) * 100))) priced_listing
   order by array_position(variant_ids, l.variant_id)
 $$;
 
@@ -91,7 +92,7 @@ language sql stable set search_path = public as $$
         else format('l.category_name = any (%L)', names) end
       from app.filter_values(filters -> 'categories') names,
         lateral (select array_agg(name) as ids from unnest(names) name
-          where app.is_uuid_text(name)) chosen
+          where app.is_uuid_text(name)) chosen_ids
       where names is not null),
     'l.subcategory_id = ' || quote_literal((filters ->> 'subcategory')::uuid),
     'l.store_id = ' || quote_literal((filters ->> 'storeId')::uuid),
@@ -176,7 +177,7 @@ $$;
 
 /** One page of the listings that all of these filters leave, and how many those are unless `total` is known already. */
 create function app.filter_listings(
-  filters jsonb, search app.found_words, code text, page_size integer, skipped bigint, inout total integer, out ids uuid[]
+  filters jsonb, search app.found_words, code text, page_size integer, row_offset bigint, inout total integer, out ids uuid[]
 ) language plpgsql stable set search_path = public as $$
 declare
   sort text := filters ->> 'sortBy';
@@ -212,7 +213,7 @@ begin
     app.listing_order(sort, is_search),
     total)
   into total, ids
-  using filters, own_prices, least_price, most_price, page_size, skipped, search,
+  using filters, own_prices, least_price, most_price, page_size, row_offset, search,
     -- Known beforehand, it tells the planner how few stores these may be.
     case when is_near then array(select id from app.stores_in_reach(filters)) end;
 end $$;
@@ -224,11 +225,11 @@ end $$;
 create function storefront_products(p_filters jsonb default '{}') returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
-  typed text := nullif(trim(p_filters ->> 'query'), '');
-  search app.found_words := app.search_finds(typed);
-  code text := replace(app.plain_words(typed), ' ', '');
+  search_text text := nullif(trim(p_filters ->> 'query'), '');
+  search app.found_words := app.search_finds(search_text);
+  code text := replace(app.plain_words(search_text), ' ', '');
   page_size integer := least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100);
-  skipped bigint := greatest((p_filters ->> 'offset')::bigint, 0);
+  row_offset bigint := greatest((p_filters ->> 'offset')::bigint, 0);
   is_near boolean := app.is_near_search(p_filters);
   ids uuid[];
   total integer;
@@ -236,16 +237,16 @@ begin
   perform app.require_short_filters(p_filters);
   total := app.count_listed(p_filters);
   -- A search in the whole catalogue is answered from the words alone.
-  if typed is not null and app.listing_condition(p_filters - '{eachOnce,inStockOnly}'::text[]) = 'true'
+  if search_text is not null and app.listing_condition(p_filters - '{eachOnce,inStockOnly}'::text[]) = 'true'
     and not is_near and coalesce(p_filters ->> 'minPrice', p_filters ->> 'maxPrice') is null then
     select f.total, f.ids into total, ids from app.found_listings(search, code, coalesce(p_filters -> 'eachOnce' = 'true', false),
-      coalesce(p_filters -> 'inStockOnly' = 'true', false), page_size, skipped) f;
+      coalesce(p_filters -> 'inStockOnly' = 'true', false), page_size, row_offset) f;
     if p_filters ->> 'sortBy' in ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance') then
       ids := null;
     end if;
   end if;
   if ids is null then
-    select f.total, f.ids into total, ids from app.filter_listings(p_filters, search, code, page_size, skipped, total) f;
+    select f.total, f.ids into total, ids from app.filter_listings(p_filters, search, code, page_size, row_offset, total) f;
   end if;
 
   return jsonb_build_object('total', total, 'is_partial', coalesce(search.is_partial, false), 'products', (
@@ -302,18 +303,19 @@ language sql stable security definer set search_path = public as $$
   ), members as materialized (
     select s.place as section, m.product_id, m.place
     from sections s, unnest((app.collection_members(s.collection))[:200]) with ordinality m (product_id, place)
-  ), listed as materialized (
+  ), first_variants as materialized (
     select product_id, variant_id from app.listings
     where store_id = p_store_id and product_id = any (array(select product_id from members)) and leads
-  ), shown as materialized (
+  ), shown_products as materialized (
     select * from (
       select section, variant_id, row_number() over (partition by section order by place) as place,
         dense_rank() over (order by section) as section_place
-      from members join listed using (product_id)) m
+      from members join first_variants using (product_id)) m
     where place <= 12 and section_place <= 6
   ), goods as (
     select s.section, jsonb_agg(app.in_brief(l) order by s.place) as products
-    from shown s join app.priced_listings(array(select variant_id from shown)) l using (variant_id) group by s.section
+    from shown_products s join app.priced_listings(array(select variant_id from shown_products)) l using (variant_id)
+    group by s.section
   )
   select coalesce(jsonb_agg(jsonb_build_object('id', (collection).id, 'name', (collection).name,
     'image', (collection).image, 'image_mobile', (collection).image_mobile, 'products', products)
@@ -329,12 +331,12 @@ create function storefront_facet(p_facet text, p_filters jsonb default '{}')
 returns table (name text, product_count integer, image text)
 language plpgsql stable security definer set search_path = public as $$
 declare
-  counted text := 'sum(l.listed)';
+  count_expression text := 'sum(l.listed)';
   source text := 'app.listing_counts l';
 begin
   perform app.require_short_filters(p_filters);
   if not app.are_counted(p_filters) then
-    counted := 'count(*)';
+    count_expression := 'count(*)';
     source := app.searched_listings((app.search_finds(p_filters ->> 'query')).anywhere, p_filters);
   end if;
   return query execute format($query$
@@ -346,7 +348,8 @@ begin
     from (select l.%3$I as name, %4$s::integer as listed from %5$s
       where l.%3$I <> '' and %2$s group by 1 having %4$s > 0 order by 2 desc, 1 limit 200) c
     order by 2 desc, 1$query$,
-    p_facet, app.listing_condition(p_filters), case when p_facet = 'brand' then 'brand' else 'category_name' end, counted, source);
+    p_facet, app.listing_condition(p_filters), case when p_facet = 'brand' then 'brand' else 'category_name' end,
+    count_expression, source);
 end $$;
 comment on function storefront_facet is '{{ name: string; product_count: number; image: string | null }[]}';
 select app.callable('storefront_facet', true);
@@ -354,13 +357,13 @@ select app.callable('storefront_facet', true);
 /** The reviews that the store approved. Reviewers appear by first name only. */
 create function storefront_reviews(p_product_id uuid) returns jsonb
 language sql stable security definer set search_path = public as $$
-  with approved as (
+  with approved_reviews as (
     select id, rating, title, body, split_part(trim(customer_name), ' ', 1) as reviewer, created_at
     from product_reviews where product_id = p_product_id and status = 'approved' and environment = 'production')
   select jsonb_build_object('total', count(*), 'average_rating', round(avg(rating), 1), 'newest', (
     select coalesce(jsonb_agg(r order by r.created_at desc), '[]')
-    from (select * from approved order by created_at desc limit 50) r))
-  from approved
+    from (select * from approved_reviews order by created_at desc limit 50) r))
+  from approved_reviews
 $$;
 comment on function storefront_reviews is '{{ total: number; average_rating: number | null; newest: { id: string;
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] }}';
@@ -451,11 +454,11 @@ begin
         'distance_meters', s.distance_meters, 'timezone', app.store_time_zone(s.id),
         'min_delivery_amount', s.min_delivery_amount, 'min_pickup_amount', s.min_pickup_amount,
         'accept_orders_when_closed', s.accept_orders_when_closed,
-        'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.listed, 'cover_url', goods.cover,
+        'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.product_count, 'cover_url', goods.cover,
         'total_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'))
       order by s.place), '[]'))
     from page s, lateral (
-      select (select count(*) from app.listings l where l.store_id = s.id) as listed, (
+      select (select count(*) from app.listings l where l.store_id = s.id) as product_count, (
         select coalesce(v.image, p.image) from app.listings l
         join product_variants v on v.id = l.variant_id join products p on p.id = l.product_id
         where l.store_id = s.id and coalesce(v.image, p.image) is not null
