@@ -79,24 +79,24 @@ function code128(data: string): string {
 
 export function escposBarcode(data: string, type: number = ESC_POS_BARCODE_TYPE.CODE128): string {
   const printable = toPrinterLine(data)
-  const sent = type === ESC_POS_BARCODE_TYPE.CODE128 ? code128(printable) : printable
+  const barcodeData = type === ESC_POS_BARCODE_TYPE.CODE128 ? code128(printable) : printable
   return (
     ESC_POS_COMMANDS.BARCODE_HEIGHT +
     ESC_POS_COMMANDS.BARCODE_WIDTH +
     ESC_POS_COMMANDS.BARCODE_TEXT_BELOW +
-    `\x1d\x6b${String.fromCharCode(65 + type, sent.length)}${sent}${NEW_LINE}`
+    `\x1d\x6b${String.fromCharCode(65 + type, barcodeData.length)}${barcodeData}${NEW_LINE}`
   )
 }
 
 export function escposQrCode(data: string, moduleSize = 6): string {
-  const sent = toPrinterLine(data)
-  const length = sent.length + 3
+  const printableText = toPrinterLine(data)
+  const length = printableText.length + 3
   return (
     ESC_POS_COMMANDS.QR_MODEL +
     ESC_POS_COMMANDS.QR_SIZE +
     String.fromCharCode(moduleSize) +
     ESC_POS_COMMANDS.QR_ERROR_CORRECTION +
-    `\x1d\x28\x6b${String.fromCharCode(length % 256, Math.floor(length / 256))}\x31\x50\x30${sent}` +
+    `\x1d\x28\x6b${String.fromCharCode(length % 256, Math.floor(length / 256))}\x31\x50\x30${printableText}` +
     `\x1d\x28\x6b\x03\x00\x31\x51\x30${NEW_LINE}`
   )
 }

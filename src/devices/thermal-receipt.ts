@@ -37,11 +37,11 @@ function printableCurrency(currency: CurrencyDescriptor): CurrencyDescriptor {
 }
 
 /** A code that can't be made is left out, and the rest of the receipt stands. */
-function guarded(what: string, make: () => string[]): string[] {
+function guarded(subject: string, make: () => string[]): string[] {
   try {
     return make()
   } catch (error) {
-    console.warn(`Failed to generate ${what}:`, error)
+    console.warn(`Failed to generate ${subject}:`, error)
     return []
   }
 }

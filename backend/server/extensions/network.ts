@@ -28,21 +28,21 @@ export const requestSchema = z.object({
 
 const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
 const base64 = (text: string) => Buffer.from(text).toString('base64')
-const unchanged = (text: string) => text
+const asIs = (text: string) => text
 
 /** Searches only the original text: replacing secrets in turn would also find them in each other's replacement. */
 function redact(text: string, secrets: string[]): string {
-  const covered = new Uint8Array(text.length)
+  const coveredBytes = new Uint8Array(text.length)
   for (const secret of new Set(secrets.filter(({ length }) => length >= MIN_HIDDEN_LENGTH))) {
     for (let at = text.indexOf(secret); at >= 0; at = text.indexOf(secret, at + secret.length))
-      covered.fill(1, at, at + secret.length)
+      coveredBytes.fill(1, at, at + secret.length)
   }
   let result = ''
   for (let from = 0; from >= 0; ) {
-    const start = covered.indexOf(1, from)
+    const start = coveredBytes.indexOf(1, from)
     if (start < 0) return result + text.slice(from)
     result += `${text.slice(from, start)}[secret]`
-    from = covered.indexOf(0, start)
+    from = coveredBytes.indexOf(0, start)
   }
   return result
 }
@@ -63,14 +63,14 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
     handles[alias] = handle
     secrets.set(handle, value)
   }
-  const hidden = [...secrets.values()].flatMap((value) => [
+  const hiddenTexts = [...secrets.values()].flatMap((value) => [
     value,
     inJson(value),
     encodeURIComponent(value),
     base64(value),
   ])
   let filled = 0
-  const fill = (text: string, encode = unchanged) =>
+  const fill = (text: string, encode = asIs) =>
     text.replace(/secret[0-9a-f]{24}/g, (handle) => {
       const value = encode(secrets.get(handle) ?? handle)
       filled += value.length
@@ -81,8 +81,8 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
   let deadline: number | undefined
   let requests = 0
 
-  async function fetch(asked: unknown) {
-    const { data: request } = requestSchema.safeParse(asked)
+  async function fetch(rawRequest: unknown) {
+    const { data: request } = requestSchema.safeParse(rawRequest)
     if (!request) throw new OutboundError('address_refused', 'The request is malformed.')
     if (++requests > MAX_REQUESTS) {
       throw new OutboundError('address_refused', `One run may make ${MAX_REQUESTS} requests.`)
@@ -92,7 +92,7 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
     )
     if (request.basicAuth) {
       const credentials = base64(fill(`${request.basicAuth.user}:${request.basicAuth.password}`))
-      hidden.push(credentials)
+      hiddenTexts.push(credentials)
       headers.authorization = `Basic ${credentials}`
     }
     let body: string | undefined
@@ -101,7 +101,7 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
       const type = headers['content-type'] ?? ''
       body = fill(
         typeof request.body === 'string' ? request.body : JSON.stringify(request.body),
-        type.includes('json') ? inJson : type.includes('urlencoded') ? encodeURIComponent : unchanged,
+        type.includes('json') ? inJson : type.includes('urlencoded') ? encodeURIComponent : asIs,
       )
     }
     // A secret may be a whole URL, such as a chat service's incoming webhook.
@@ -118,9 +118,9 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
       ok: response.ok,
       status: response.status,
       headers: Object.fromEntries(
-        [...response.headers].map(([name, value]) => [name, redact(value, hidden)]),
+        [...response.headers].map(([name, value]) => [name, redact(value, hiddenTexts)]),
       ),
-      text: redact(await response.text(), hidden),
+      text: redact(await response.text(), hiddenTexts),
     }
   }
   return { handles, fetch }

@@ -102,11 +102,11 @@ const bodySchema = z.object({ data: z.object({ returnNumber: z.string() }) })
 export const returnNotification = (type: ReturnMailType): EmailNotification => ({
   permissions: ['view_returns'],
   async send(call, storeId) {
-    const [found] = await call.backend.database.query<{ id: string }>(
+    const [storedReturn] = await call.backend.database.query<{ id: string }>(
       'select id from returns where store_id = $1 and return_number = $2',
       [storeId, parseBody(call, bodySchema).data.returnNumber],
     )
-    if (!found) throw new HttpError('not_found', 'Return not found', 404)
-    return { sent: await sendReturnMail(call.backend, storeId, found.id, type) }
+    if (!storedReturn) throw new HttpError('not_found', 'Return not found', 404)
+    return { sent: await sendReturnMail(call.backend, storeId, storedReturn.id, type) }
   },
 })

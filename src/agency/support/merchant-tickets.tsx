@@ -100,9 +100,10 @@ export function MerchantTickets({
 }) {
   const { queryKey } = merchantTicketsQuery(useAgency().agency.id)
   const { search, filter } = list.filters
-  const chosen = FILTERS.find(({ value }) => value === filter)
+  const chosenFilter = FILTERS.find(({ value }) => value === filter)
   const matches = tickets.filter(
-    (ticket) => chosen?.keeps(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
+    (ticket) =>
+      chosenFilter?.keeps(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
   )
   const nothing = tickets.length
     ? { title: 'No requests match your filters', description: 'Try a different search or filter.' }

@@ -45,10 +45,10 @@ const SEARCH_ACTIONS: Record<string, string> = { pin: 'Show first', bury: 'Push 
 export function describeSearchRule(
   rule: Pick<Row<'search_rules'>, 'query_pattern' | 'match_type' | 'action' | 'target_product_ids'>,
 ): ProposalDetail {
-  const reach = rule.match_type === 'exact' ? 'exact search only' : 'any search containing it'
+  const scope = rule.match_type === 'exact' ? 'exact search only' : 'any search containing it'
   return {
     title: `${SEARCH_ACTIONS[rule.action] ?? 'Boost'} for "${rule.query_pattern}"`,
-    meta: `${formatCount(rule.target_product_ids.length, 'product')} · ${reach}`,
+    meta: `${formatCount(rule.target_product_ids.length, 'product')} · ${scope}`,
   }
 }
 

@@ -33,10 +33,10 @@ export function calculateAdjustedPrice<
       fixed_price: price - value,
       markup: -(price * value) / 100,
     }[rule.rule_type] ?? 0
-  const reduced = rule.rule_type === 'markup' ? price + Math.abs(discount) : price - discount
+  const changedPrice = rule.rule_type === 'markup' ? price + Math.abs(discount) : price - discount
   return {
     original_price: price,
-    adjusted_price: Math.max(0, rule.rule_type === 'fixed_price' ? value : reduced),
+    adjusted_price: Math.max(0, rule.rule_type === 'fixed_price' ? value : changedPrice),
     discount_amount: discount,
     applied_rule: rule,
     rule_name: rule.name,

@@ -116,7 +116,7 @@ export function PostingQueueTab() {
   return (
     <QueryState query={queue} loading={skeleton} errorTitle={LOAD_FAILURES.queue}>
       {({ counts, items }) => {
-        const found = items.filter((item) =>
+        const foundItems = items.filter((item) =>
           matchesSearch(
             [item.id, numberOf(item), String(item.total), item.payment_method, item.last_accounting_error],
             search,
@@ -141,7 +141,7 @@ export function PostingQueueTab() {
             />
             <ResponsiveDataList
               label="Transactions"
-              items={list.pageOf(found)}
+              items={list.pageOf(foundItems)}
               columns={columns}
               rowKey={(item) => item.id}
               primary={(item) => formatPrice(item.total)}
@@ -151,7 +151,7 @@ export function PostingQueueTab() {
               actions={action}
               empty={<EmptyState title="No transactions found" />}
             />
-            <PaginationFooter {...list.pagination(found.length)} label="transactions" />
+            <PaginationFooter {...list.pagination(foundItems.length)} label="transactions" />
           </>
         )
       }}

@@ -50,10 +50,10 @@ export function CustomerListTab({
 }) {
   const { list, query, statistics, isDeletedView } = customers
   const { search, view, status, segment } = list.filters
-  const loaded = query.data ?? []
+  const loadedCustomers = query.data ?? []
   /** No customers yet; deleted ones can still be looked for. */
   const isNew = query.data?.length === 0 && !list.isFiltered
-  const matches = filterCustomers(loaded, list.filters)
+  const matches = filterCustomers(loadedCustomers, list.filters)
   const loadError = `Failed to load ${isDeletedView ? 'deleted customers' : 'data'}. Please try again.`
   const failed = [query, statistics].filter(({ isError }) => isError)
 
@@ -71,7 +71,7 @@ export function CustomerListTab({
           {loadError}
         </Notice>
       )}
-      {loaded.length > 0 && loaded.length < 10 && (
+      {loadedCustomers.length > 0 && loadedCustomers.length < 10 && (
         <Notice>
           <strong>Note:</strong> RFM segments shown are preliminary. For accurate segmentation, add more
           customers and encourage repeat purchases.
@@ -115,7 +115,7 @@ export function CustomerListTab({
         isEmpty={matches.length === 0}
         empty={
           isDeletedView ? (
-            <DeletedEmptyState noun="customers" isFiltered={loaded.length > 0} />
+            <DeletedEmptyState noun="customers" isFiltered={loadedCustomers.length > 0} />
           ) : (
             <EmptyState
               icon={<Users />}

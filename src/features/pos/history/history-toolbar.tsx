@@ -19,7 +19,7 @@ export interface HistoryToolbarProps {
 /** The history's filters and export buttons. */
 export function HistoryToolbar({ filter, view, sellers = [], onChange }: HistoryToolbarProps) {
   const { report, workbook } = useHistoryExports(filter, view)
-  const read = Math.max(report.read, workbook.read)
+  const readCount = Math.max(report.read, workbook.read)
   return (
     <div className="flex flex-col gap-2">
       <Toolbar
@@ -97,8 +97,8 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
           )}
         </div>
       </Toolbar>
-      {read > 0 && (
-        <Progress label="Preparing the file" detail={`${read.toLocaleString()} transactions read`} />
+      {readCount > 0 && (
+        <Progress label="Preparing the file" detail={`${readCount.toLocaleString()} transactions read`} />
       )}
     </div>
   )
