@@ -509,6 +509,13 @@ language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
 $$;
 
+/** What a return is about, one item a line, for a mail. */
+create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
+  select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
+    app.money_text(r.store_id, i.return_amount)), E'\n')
+  from return_items i join returns r on r.id = i.return_id where r.id = request
+$$;
+
 /**
  * Records a pending return. Of `p_items` only {source_item_id, quantity, condition, media, unit_codes} is read: goods,
  * prices and the customer are the purchase's own, and the refund method follows from how it was paid.
@@ -588,8 +595,7 @@ begin
   perform app.queue_customer_message(p_store_id, jsonb_build_object('to', r.email,
     'subject', format('We received your return %s', request.return_number),
     'text', jsonb_build_array(format('Hello %s,', r.name),
-      (select string_agg(format('%s × %s: %s', trim_scale(quantity_returned), product_name,
-        app.money_text(p_store_id, return_amount)), E'\n') from return_items where return_id = request.id),
+      app.return_lines_text(request.id),
       'We will write again once we have reviewed your return.')))
   from app.return_recipient(request) r where p_channel = 'online';
   return request.id;
