@@ -109,20 +109,22 @@ export function MerchantTickets({
     : { title: 'No support requests yet', description: 'Requests raised by your merchants will appear here.' }
   return (
     <div ref={list.topRef}>
-      <Toolbar className="mb-4">
-        <SearchField
-          label="Search requests"
-          placeholder="Search requests"
-          value={search}
-          onValueChange={(text) => list.setFilters({ search: text })}
-        />
-        <ChoiceSelect
-          label="Which requests"
-          options={FILTERS}
-          value={filter}
-          onValueChange={(next) => list.setFilters({ filter: next })}
-        />
-      </Toolbar>
+      {tickets.length > 0 && (
+        <Toolbar className="mb-4">
+          <SearchField
+            label="Search requests"
+            placeholder="Search requests"
+            value={search}
+            onValueChange={(text) => list.setFilters({ search: text })}
+          />
+          <ChoiceSelect
+            label="Which requests"
+            options={FILTERS}
+            value={filter}
+            onValueChange={(next) => list.setFilters({ filter: next })}
+          />
+        </Toolbar>
+      )}
       <ResponsiveDataList
         label="Requests of your merchants"
         items={list.pageOf(matches)}
