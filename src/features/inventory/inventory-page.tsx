@@ -62,7 +62,11 @@ function Inventory({ storeId }: { storeId: string }) {
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
   const shown = list.filters
-  useLinkedFilters(list, { search: 'any', stock: STOCK_CHOICES })
+  useLinkedFilters(list, {
+    search: 'any',
+    stock: STOCK_CHOICES,
+    category: categories.map(({ id }) => ({ value: id })),
+  })
   // Deferred, so that filtering doesn't block typing.
   const settled = useDeferredValue(shown)
   const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
