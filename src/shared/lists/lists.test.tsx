@@ -178,20 +178,24 @@ test('a link opens a part of a list, whose filters can then be cleared', async (
   expect(writeBill).toHaveBeenCalledOnce()
 })
 
-test('figures that fail with the list keep quiet, and its retry loads them too', async () => {
-  const figuresQuery = queryOptions({
-    queryKey: ['figures'],
-    queryFn: async () => {
-      if (isDown) throw new Error('Down')
-      return '3 in all'
-    },
-    retry: false,
-  })
-  const Figures = () => (
+const figuresQuery = queryOptions({
+  queryKey: ['figures'],
+  queryFn: async () => {
+    if (isDown) throw new Error('Down')
+    return '3 in all'
+  },
+  retry: false,
+})
+
+function Figures() {
+  return (
     <QueryState isExtra query={useQuery(figuresQuery)} errorTitle="No figures">
       {(text) => <p>{text}</p>}
     </QueryState>
   )
+}
+
+test('figures that fail with the list keep quiet, and its retry loads them too', async () => {
   isDown = true
   await render(
     <QueryClientProvider client={appQueryClient}>

@@ -187,8 +187,10 @@ export function ProductOverridesTab(props: OverridesProps) {
                   cell: (product) => (
                     <div className="flex items-center gap-3">
                       <ProductPicture url={product.image} />
-                      <div>
-                        <p className="font-medium">{product.name}</p>
+                      <div className="min-w-0">
+                        <p title={product.name} className="truncate font-medium">
+                          {product.name}
+                        </p>
                         <p className="text-ink-faint text-xs">{sku(product)}</p>
                       </div>
                     </div>
