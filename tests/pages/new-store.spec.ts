@@ -4,7 +4,7 @@ const EMPTY_LISTS = [
   ['/inventory', 'No products found'],
   ['/product-specifications', 'No products found'],
   ['/dynamic-pricing?tab=products', 'No products yet'],
-  ['/ecommerce?section=messaging', 'No conversations yet'],
+  ['/ecommerce?section=messaging', 'No Conversations'],
   ['/ecommerce?section=reviews', 'No reviews yet'],
   ['/customers', 'No customers found'],
   ['/gift-cards', 'No gift cards found'],

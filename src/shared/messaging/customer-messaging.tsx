@@ -111,7 +111,7 @@ export function CustomerMessaging() {
     return (
       <EmptyState
         icon={<MessagesSquare />}
-        title="No conversations yet"
+        title="No Conversations"
         description="What your customers write to you appears here, and you answer it here."
       />
     )
