@@ -61,7 +61,7 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
   await button(page, 'More Filters').click()
   await form.getByRole('textbox', { name: 'To', exact: true }).fill(daysAgo(2))
   await button(page, 'Apply').click()
-  await expect(page.getByText('No expenses yet')).toBeVisible()
+  await expect(page.getByText('No expenses found')).toBeVisible()
 
   await page.getByRole('tab', { name: 'Categories' }).click()
   await page.getByRole('button', { name: /^Adjust to .*99\.50/ }).click()
