@@ -82,6 +82,7 @@ function PaymentMethods({ methods }: { methods: PaymentMethodRow[] }) {
   const { formatPrice } = useCurrency()
   return (
     <Card title="Payment Methods">
+      {methods.length === 0 && <EmptyState title="No payments in this period" className="py-6" />}
       <FigureRows>
         {methods.map(({ method, revenue, percentage, count }) => (
           <FigureRow
