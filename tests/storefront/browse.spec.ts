@@ -61,11 +61,13 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   await expect(page.getByRole('dialog', { name: 'Your Bag' })).toContainText('KES 6,300')
 })
 
-test('sizes stay in view under long names and in long lists, and Escape closes the suggestions', async ({ page }) => {
+test('sizes stay in view under long names and in long lists, and Escape closes the suggestions', async ({
+  page,
+}) => {
   const store = await openStore()
   const name = 'Handwoven Mountain Sheep Wool Blanket with Fringes from the Aberdare Highlands'
   const sizes = Array.from({ length: 40 }, (_, index) => `${index + 10} by ${index + 20} cm`)
-  await store.client
+  const { data: blanket } = await store.client
     .rpc('create_product_with_variants', {
       p_store_id: store.id,
       p_product: { name },
@@ -79,10 +81,16 @@ test('sizes stay in view under long names and in long lists, and Escape closes t
       })),
     })
     .throwOnError()
+  const { data: listed } = await store.client.rpc('storefront_listings', {
+    p_product_ids: [blanket.product_id],
+  })
+  const last = listed?.find((listing) => listing.variant_name === sizes.at(-1))
   for (const width of [1440, 390]) {
     await page.setViewportSize({ width, height: 900 })
-    await page.goto(onHost('shop', `/store/${store.code}`))
-    await page.getByRole('article').getByText('49 by 59 cm').first().click()
+    await page.goto(onHost('shop', `/search?q=${last?.sku}`))
+    const card = page.getByRole('article').getByRole('link', { name: '49 by 59 cm' })
+    await expect(card.getByText('49 by 59 cm')).toBeVisible()
+    await card.click()
     const variants = page.getByRole('navigation', { name: 'Variants' }).getByRole('link')
     await expect(variants).toHaveCount(40)
     await expect(variants.filter({ hasText: '49 by 59 cm' })).toBeInViewport({ ratio: 0.9 })
