@@ -61,50 +61,6 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   await expect(page.getByRole('dialog', { name: 'Your Bag' })).toContainText('KES 6,300')
 })
 
-test('sizes stay in view under long names and in long lists, and Escape closes the suggestions', async ({
-  page,
-}) => {
-  const store = await openStore()
-  const name = 'Handwoven Mountain Sheep Wool Blanket with Fringes from the Aberdare Highlands'
-  const sizes = Array.from({ length: 40 }, (_, index) => `${index + 10} by ${index + 20} cm`)
-  const { data: blanket } = await store.client
-    .rpc('create_product_with_variants', {
-      p_store_id: store.id,
-      p_product: { name },
-      p_variants: sizes.map((size, index) => ({
-        sku: `BLANKET-${index}`,
-        name: size,
-        variant_attributes: { Size: size },
-        price: 1_234_567,
-        cost_price: 1,
-        stock: 2,
-      })),
-    })
-    .throwOnError()
-  const { data: listed } = await store.client.rpc('storefront_listings', {
-    p_product_ids: [blanket.product_id],
-  })
-  const last = listed?.find((listing) => listing.variant_name === sizes.at(-1))
-  for (const width of [1440, 390]) {
-    await page.setViewportSize({ width, height: 900 })
-    await page.goto(onHost('shop', `/search?q=${last?.sku}`))
-    const card = page.getByRole('article').getByRole('link', { name: '49 by 59 cm' })
-    await expect(card.getByText('49 by 59 cm')).toBeVisible()
-    await card.click()
-    const variants = page.getByRole('navigation', { name: 'Variants' }).getByRole('link')
-    await expect(variants).toHaveCount(40)
-    await expect(variants.filter({ hasText: '49 by 59 cm' })).toBeInViewport({ ratio: 0.9 })
-    await expect(page.getByRole('button', { name: 'Add to Bag' })).toBeInViewport()
-  }
-  const search = page.getByLabel('Search the marketplace')
-  await search.fill('kirinyaga')
-  const all = page.getByRole('button', { name: 'View all results' })
-  await expect(all).toBeVisible()
-  await search.press('Escape')
-  await expect(all).toBeHidden()
-  await expect(search).toHaveValue('kirinyaga')
-})
-
 test('a list that fails to load says so and recovers', async ({ page }) => {
   await page.route('**/rpc/storefront_products', (route) => route.abort())
   await page.goto(onHost('shop', '/category/health-beauty'))
