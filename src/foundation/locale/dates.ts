@@ -40,6 +40,13 @@ export function formatStoreDate(value: Timestamp, timeZone?: string): string {
   return format(value, timeZone, { dateStyle: 'medium' })
 }
 
+/** The days from which and until which something holds; null where neither is set. */
+export function formatPeriod(first: string | null, last: string | null): string | null {
+  if (first && last) return `${formatStoreDate(first)} - ${formatStoreDate(last)}`
+  if (first) return `From ${formatStoreDate(first)}`
+  return last ? `Until ${formatStoreDate(last)}` : null
+}
+
 export function formatStoreTime(value: Timestamp, timeZone?: string): string {
   return format(value, timeZone, { timeStyle: 'short' })
 }
