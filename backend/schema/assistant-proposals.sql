@@ -39,8 +39,7 @@ create function app.propose(store uuid, kind text, fields jsonb, rationale text)
 language plpgsql set search_path = public as $$
 declare
   draft uuid := gen_random_uuid();
-  -- The till counts a promotion's days in UTC.
-  today date := (now() at time zone 'UTC')::date;
+  today date := app.store_day(store);
   card gift_cards;
 begin
   if kind = 'promotions' then
@@ -170,8 +169,7 @@ begin
   if proposal.status = 'pending' then
     case proposal.target_table
     when 'promotions' then
-      -- The till counts a promotion's days in UTC.
-      update promotions set status = case when start_date > (now() at time zone 'UTC')::date then 'scheduled' else 'active' end
+      update promotions set status = case when start_date > today then 'scheduled' else 'active' end
       where id = proposal.target_id and store_id = p_store_id and deleted_at is null
       returning end_date, case when status = 'scheduled' then start_date end into last_day, first_day;
     when 'gift_cards' then

@@ -204,6 +204,8 @@ execute function app.post_gift_card_deletion();
  */
 create function gift_card_figures(p_store_id uuid, p_deleted boolean default false) returns jsonb
 language plpgsql stable set search_path = public as $$
+declare
+  today date := app.store_day(p_store_id);
 begin
   perform app.require(p_store_id, 'view_gift_cards');
   return (
@@ -213,7 +215,7 @@ begin
       'activeValue', coalesce(sum(balance) filter (where is_active), 0),
       'activeRules', (select count(*) from gift_card_automation_rules r where r.store_id = p_store_id and r.status = 'active'))
     from gift_cards, lateral (
-      select status = 'active' and coalesce(expiry_date >= (now() at time zone 'UTC')::date, true) as is_active) judged
+      select status = 'active' and coalesce(expiry_date >= today, true) as is_active) judged
     where store_id = p_store_id and environment = 'production'
       and case when p_deleted then deleted_at > now() - interval '90 days' else deleted_at is null end);
 end $$;
@@ -246,7 +248,7 @@ begin
       'averageRedemptionAmount', (select coalesce(avg(amount), 0) from redemptions where amount > 0),
       'mostPopularDenomination',
         coalesce((select value from cards group by value order by count(*) desc, min(created_at) limit 1), 0),
-      'expiringCount', count(*) filter (where status = 'active' and expiry_date <= (now() at time zone 'UTC')::date + 30))
+      'expiringCount', count(*) filter (where status = 'active' and expiry_date <= app.store_day(store_id) + 30))
     from cards);
 end $$;
 select app.callable('gift_card_analytics');

@@ -147,7 +147,7 @@ test('the figures cover live cards, redemptions and automation rules, for the st
   await backend.database.query(
     `with cards as (
        insert into gift_cards (store_id, code, value, balance, status, expiry_date, deleted_at) values
-         ($1, 'A', 100, 40, 'active', current_date - 7, null), ($1, 'B', 100, 100, 'inactive', current_date, null),
+         ($1, 'A', 100, 40, 'active', app.store_day($1) - 7, null), ($1, 'B', 100, 100, 'inactive', app.store_day($1), null),
          ($1, 'C', 200, 160, 'active', null, null), ($1, 'D', 900, 900, 'active', null, now())
      ), rule as (insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Thanks', 10, 5) returning id)
      insert into sales (store_id, total, payment_method, used_gift_cards, applied_automation_rules)

@@ -164,7 +164,7 @@ comment on function store_marketing_delivery_status is '{{ can_deliver: boolean 
 create function marketing_figures(p_store_id uuid) returns jsonb
 language plpgsql stable set search_path = public as $$
 declare
-  today date := (now() at time zone 'UTC')::date;
+  today date := app.store_day(p_store_id);
 begin
   perform app.require(p_store_id, 'view_campaigns');
   return (

@@ -561,12 +561,14 @@ begin
 end $$;
 select app.callable('update_online_order');
 
-/** The figures above the order list. The dates are UTC days, both included. */
+/** The figures above the order list. The dates are days on the store's clocks, both included. */
 create function get_online_order_stats(
   p_store_id uuid, p_order_status text default null, p_payment_status text default null,
   p_from date default null, p_to date default null
 ) returns table (total integer, awaiting integer, paid_revenue numeric, refunded integer)
 language plpgsql stable security definer set search_path = public as $$
+declare
+  zone text := app.store_time_zone(p_store_id);
 begin
   perform app.require(p_store_id, 'view_ecommerce');
   return query
@@ -576,8 +578,8 @@ begin
   from online_orders where store_id = p_store_id and environment = 'production'
     and (p_order_status is null or coalesce(order_status, 'pending') = p_order_status)
     and (p_payment_status is null or coalesce(payment_status, 'pending') = p_payment_status)
-    and (p_from is null or created_at >= p_from::timestamp at time zone 'UTC')
-    and (p_to is null or created_at < (p_to + 1)::timestamp at time zone 'UTC');
+    and (p_from is null or created_at >= p_from::timestamp at time zone zone)
+    and (p_to is null or created_at < (p_to + 1)::timestamp at time zone zone);
 end $$;
 comment on function get_online_order_stats is
   '{{ total: number; awaiting: number; paid_revenue: number; refunded: number }[]}';

@@ -232,7 +232,7 @@ create function report_marketing_totals(p_store_id uuid, p_from timestamptz, p_t
 returns jsonb language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off as $$
 declare
-  today date := (now() at time zone 'UTC')::date;
+  today date := app.store_day(p_store_id);
 begin
   perform app.require(p_store_id, 'view_reports');
   return jsonb_build_object(

@@ -961,7 +961,7 @@ begin
   where r.status = 'processed' and r.refund_method not in ('store_credit', 'exchange', 'refunded_with_order');
   select c.* into card from gift_cards c join sales s on s.id = bought.sale_id
   where c.store_id = s.store_id and c.id::text = app.read_list(s.used_gift_cards) #>> '{0,id}' and c.deleted_at is null
-    and c.status = 'active' and coalesce(c.expiry_date >= (now() at time zone 'UTC')::date, true);
+    and c.status = 'active' and coalesce(c.expiry_date >= app.store_day(c.store_id), true);
 end $$;
 
 /** Puts a share of a refund onto the card that had paid it, or onto a new one. Returns its code. */

@@ -206,7 +206,7 @@ begin
   refusal := case
     when offer.id is null or offer.deleted_at is not null then 'This promotion is no longer there.'
     when offer.status is distinct from 'active' then 'This promotion is not active.'
-    when not coalesce((now() at time zone 'UTC')::date between offer.start_date and offer.end_date, false) then 'This promotion does not run today.'
+    when not coalesce(app.store_day(offer.store_id) between offer.start_date and offer.end_date, false) then 'This promotion does not run today.'
     when not app.is_within_hours(offer.has_time_restrictions, offer.time_zone, offer.start_time, offer.end_time, offer.apply_to_days)
       then 'This promotion does not apply at this hour.'
     when app.amount_of(lines) < coalesce(offer.min_purchase, 0) then 'The cart is below the minimum purchase of this promotion.'
@@ -246,7 +246,7 @@ begin
     when card.id is null or card.deleted_at is not null then 'This gift card is not one of this store.'
     when card.status <> 'active' then 'This gift card is not active.'
     when card.balance <= 0 then 'This gift card is used up.'
-    when card.expiry_date < (now() at time zone 'UTC')::date then 'This gift card has expired.'
+    when card.expiry_date < app.store_day(card.store_id) then 'This gift card has expired.'
     when subtotal < card.minimum_purchase_amount then 'The cart is below the minimum purchase of this gift card.'
     when card.redemption_count >= card.max_redemptions then 'This gift card can not be used any more times.'
     when (select sum(l.quantity) from unnest(lines) l) < (rules ->> 'minimum_items')::numeric then 'This gift card asks for more items in the cart.'
@@ -314,7 +314,7 @@ begin
   loop
     cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)
       else net * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));
-    if campaign.status <> 'active' or (now() at time zone 'UTC')::date not between campaign.start_date and campaign.end_date
+    if campaign.status <> 'active' or app.store_day(store) not between campaign.start_date and campaign.end_date
       or campaign.applies_to = 'online'
       or not app.is_within_hours(campaign.has_time_restrictions, campaign.time_zone, campaign.start_time, campaign.end_time, campaign.apply_to_days)
     then

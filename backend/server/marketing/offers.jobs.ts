@@ -1,11 +1,11 @@
-import { defineSchedule } from '../jobs/schedule.ts'
+import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
 
-/** Activates scheduled promotions and campaigns on their start date, which is a day in UTC as at the till. */
+/** Activates scheduled promotions and campaigns on their start date, a day on the store's clocks as at the till. */
 export const startScheduledOffers = defineSchedule({
   name: 'marketing.start-scheduled',
   every: 'minute',
   run: async ({ backend }) => {
-    const due = `status = 'scheduled' and (app.now() at time zone 'UTC')::date between start_date and end_date
+    const due = `status = 'scheduled' and app.store_day(store_id) between start_date and end_date
       and deleted_at is null`
     await backend.database.query(`update promotions set status = 'active' where ${due}`)
     await backend.database.query(`update campaigns set status = 'active' where ${due}`)
@@ -13,14 +13,14 @@ export const startScheduledOffers = defineSchedule({
 })
 
 /**
- * Emits for each promotion and gift card whose last day, in UTC as at the till, was yesterday. They keep their status, since
- * the date may still be put off.
+ * Emits for each promotion and gift card whose last day was yesterday. They keep their status, since the date may still be
+ * put off.
  */
-export const emitEndedOffers = defineSchedule({
+export const emitEndedOffers = defineStoreSchedule({
   name: 'marketing.emit-ended',
-  every: 'day',
-  run: async ({ backend }) => {
-    const ended = `(app.now() at time zone 'UTC')::date - 1 and status = 'active' and environment = 'production'
+  stores: `exists (select from promotions p where p.store_id = s.id) or exists (select from gift_cards g where g.store_id = s.id)`,
+  run: async (storeId, { backend }) => {
+    const ended = `app.store_day($1) - 1 and store_id = $1 and status = 'active' and environment = 'production'
       and deleted_at is null`
     await backend.database.query(
       `select app.emit(store_id, 'promotion.deactivated', jsonb_build_object('id', id, 'name', name, 'type', type,
@@ -30,6 +30,7 @@ export const emitEndedOffers = defineSchedule({
        select app.emit(store_id, 'gift_card.expired', jsonb_build_object('id', id, 'type', type, 'value', value,
          'balance', balance, 'customer_id', customer_id, 'expiry_date', expiry_date))
        from gift_cards where expiry_date = ${ended}`,
+      [storeId],
     )
   },
 })

@@ -18,7 +18,7 @@ test('a scheduled offer starts on its first day, and one that is over never does
     await backend.database.query(
       `insert into ${table} (store_id, name, status, start_date, end_date)
        select $1, name, status, today + first, today + last
-       from (select (now() at time zone 'UTC')::date) t (today), (values
+       from (select app.store_day($1)) t (today), (values
          ('Over', 'scheduled', -5, -1), ('Soon', 'scheduled', 2, 9), ('Draft', 'draft', 0, 9)) o (name, status, first, last)`,
       [shop.id],
     )
@@ -51,7 +51,7 @@ test('a gift card and a promotion are told of once, on the day after their last'
     `insert into promotions (status, store_id, name, end_date) select 'active',`,
   ])
     await backend.database.query(
-      `${insert} $1, days, (app.now() at time zone 'UTC')::date + days from unnest('{-1,1,9}'::integer[]) days`,
+      `${insert} $1, days, app.store_day($1) + days from unnest('{-1,1,9}'::integer[]) days`,
       [shop.id],
     )
   await takeEvents()

@@ -71,7 +71,7 @@ export async function sendCampaign(
   const { database } = backend
   const [campaign] = await database.query<Campaign>(
     `select id, name, type, target_audience, discount_type, discount_value::float8, start_date, end_date, image, coalesce(channels, '{}') as channels,
-       status in ('active', 'scheduled') and end_date >= (now() at time zone 'UTC')::date as is_current
+       status in ('active', 'scheduled') and end_date >= app.store_day(store_id) as is_current
      from campaigns
      where id::text = $1 and store_id = $2 and environment = 'production' and deleted_at is null`,
     [campaignId, storeId],

@@ -29,12 +29,14 @@ type StoredCard = MailedCard & {
   store_email: string | null
   currency: string
   symbol: string | null
+  today: string
 }
 
 const CARD = `
 select g.code, g.value, g.balance, g.status, g.expiry_date::text, g.issued_date::text, g.last_used::text,
   coalesce(nullif(c.email, ''), g.issued_to) as recipient, c.phone, s.store_name, s.email as store_email,
-  coalesce(m.currency_code, s.currency, 'USD') as currency, m.currency_symbol as symbol
+  coalesce(m.currency_code, s.currency, 'USD') as currency, m.currency_symbol as symbol,
+  app.store_day(s.id)::text as today
 from gift_cards g join stores s on s.id = g.store_id
 left join customers c on c.id = g.customer_id
 left join store_currencies m on m.store_id = s.id and m.is_default
@@ -48,7 +50,7 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
   if (card.recipient?.trim().toLowerCase() !== email.recipientEmail.toLowerCase()) {
     throw new HttpError('wrong_recipient', 'A gift card can only be emailed to its own recipient.', 403)
   }
-  if (giftCardEmailType(card) !== email.emailType) {
+  if (giftCardEmailType(card, card.today) !== email.emailType) {
     throw new HttpError(
       'outdated',
       'This gift card has changed since the preview. Reload the page and try again.',
@@ -59,7 +61,13 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
   const store = card.store_name
   const currency = { code: card.currency, symbol: card.symbol || getCurrencySymbol(card.currency) }
   const formatPrice = (amount: number) => formatMoney(amount, currency)
-  const { subject, greeting, closing } = giftCardMessage(email.emailType, card, store, formatPrice)
+  const { subject, greeting, closing } = giftCardMessage(
+    email.emailType,
+    card,
+    store,
+    formatPrice,
+    card.today,
+  )
   const fileName = `gift-card-${card.code.replace(/[^\p{L}\p{N}_-]/gu, '_')}`
   const variables = {
     customer_name: email.recipientName || 'Valued Customer',

@@ -1,8 +1,8 @@
-import { utcToday } from '@/foundation/locale/dates'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
+import { offerDay } from '@/services/marketing/offer-day'
 
 export const isExpired = ({ status, expiry_date: expiry }: GiftCard) =>
-  status === 'expired' || (expiry !== null && expiry < utcToday())
+  status === 'expired' || (expiry !== null && expiry < offerDay())
 
 export const shownStatus = (card: GiftCard) => (isExpired(card) ? 'expired' : card.status)
 

@@ -1,4 +1,4 @@
-import { utcToday } from '@/foundation/locale/dates'
+import { offerDay } from '@/services/marketing/offer-day'
 
 interface Offer {
   name: string
@@ -9,7 +9,7 @@ interface Offer {
 
 /** No job changes a status by date, so an offer past its end still says "active". */
 export const shownStatus = ({ status, end_date }: Pick<Offer, 'status' | 'end_date'>) =>
-  end_date && end_date < utcToday() ? 'expired' : status
+  end_date && end_date < offerDay() ? 'expired' : status
 
 export function filterOffers<Row extends Offer>(offers: Row[], search: string, type: string): Row[] {
   const term = search.trim().toLowerCase()

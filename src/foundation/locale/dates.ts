@@ -81,7 +81,7 @@ export function todayIsoDate(): string {
   return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
 }
 
-/** Today's date in UTC, which dates journal entries and decides whether an offer or a gift card is current. */
+/** Today's date in UTC, in the names of files. */
 export function utcToday(): string {
   return new Date().toISOString().slice(0, 10)
 }

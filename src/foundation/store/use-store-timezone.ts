@@ -1,9 +1,13 @@
+import type { Store } from '@/foundation/backend/records'
 import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
 import { useCurrentStore } from '@/foundation/store/use-store'
 
-/** The open store's time zone, in which the back office shows every moment; the device's where no store is open. */
-export function useStoreTimezone(): string {
-  const { store } = useCurrentStore()
+export function timeZoneOf(store: Pick<Store, 'timezone'> | null): string {
   if (!store) return Intl.DateTimeFormat().resolvedOptions().timeZone
   return store.timezone?.trim() ? store.timezone : DEFAULT_STORE_TIME_ZONE
+}
+
+/** The open store's time zone, in which the back office shows every moment; the device's where no store is open. */
+export function useStoreTimezone(): string {
+  return timeZoneOf(useCurrentStore().store)
 }

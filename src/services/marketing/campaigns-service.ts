@@ -4,9 +4,9 @@ import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { utcToday } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import { softDeleteRow } from '@/services/soft-deletion'
+import { offerDay } from './offer-day'
 
 export type Campaign = Row<'campaigns'>
 
@@ -120,7 +120,7 @@ export async function findActiveCampaignByName(
     await campaignsOf(storeId).eq('name', name).order('created_at', { ascending: false }).limit(20),
   )
   const campaign = data.find(({ status }) => status === 'active')
-  const today = utcToday()
+  const today = offerDay()
   return campaign &&
     campaign.start_date <= today &&
     today <= campaign.end_date &&
@@ -136,7 +136,7 @@ export async function getActiveCampaignsForChannel(
   channel: SalesChannel,
 ): Promise<Campaign[]> {
   await setStoreContext(storeId)
-  const today = utcToday()
+  const today = offerDay()
   const data = unwrap(
     await campaignsOf(storeId)
       .eq('status', 'active')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { giftCardEmailType, giftCardMessage, type MailedCard } from './gift-card-message.ts'
 
-const NOW = Date.parse('2026-03-31T12:00:00Z')
+const TODAY = '2026-03-31'
 const CARD: MailedCard = {
   code: 'A1',
   value: 100,
@@ -24,7 +24,7 @@ test.each<[Partial<MailedCard>, string]>([
   [{ expiry_date: '2026-03-30' }, 'expired'],
   [{ status: 'expired', expiry_date: '2027-01-01' }, 'expired'],
 ])('%j is mailed as %s', (fields, type) => {
-  expect(giftCardEmailType({ ...CARD, ...fields }, NOW)).toBe(type)
+  expect(giftCardEmailType({ ...CARD, ...fields }, TODAY)).toBe(type)
 })
 
 test.each([
@@ -32,7 +32,7 @@ test.each([
   ['2026-04-01', 'Expires in 1 Day!', 'April 1, 2026'],
   ['2026-04-02', 'Expires in 2 Days!', 'April 2, 2026'],
 ])('a reminder of a card that is valid until %s says "%s"', (expiry_date, ending, day) => {
-  const message = giftCardMessage('expiring_soon', { ...CARD, expiry_date }, 'Corner', String, NOW)
+  const message = giftCardMessage('expiring_soon', { ...CARD, expiry_date }, 'Corner', String, TODAY)
   expect(message.subject.endsWith(ending)).toBe(true)
   expect(message.greeting.join('')).toContain(`expires on ${day}. You still have 100`)
 })

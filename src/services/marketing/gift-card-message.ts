@@ -34,9 +34,11 @@ interface GiftCardMessage {
 
 const DAY_MS = 86_400_000
 
-/** By the calendar, in UTC as at the till: 0 on the last day, on which the card is still taken. */
-const daysToExpiry = ({ expiry_date: expiry }: MailedCard, now: number) =>
-  expiry ? Date.parse(expiry) / DAY_MS - Math.floor(now / DAY_MS) : Infinity
+const daysBetween = (day: string, later: string) => (Date.parse(later) - Date.parse(day)) / DAY_MS
+
+/** By the store's calendar, as at the till: 0 on the last day, on which the card is still taken. */
+const daysToExpiry = ({ expiry_date: expiry }: MailedCard, today: string) =>
+  expiry ? daysBetween(today, expiry) : Infinity
 
 export const expiryText = (date: string, month: 'short' | 'long') =>
   new Date(date).toLocaleDateString('en-US', { timeZone: 'UTC', month, day: 'numeric', year: 'numeric' })
@@ -48,9 +50,9 @@ export const redemptionSteps = (store: string) => [
   'Your balance will be applied',
 ]
 
-export function giftCardEmailType(card: MailedCard, now = Date.now()): GiftCardEmailType {
-  const age = card.issued_date ? Math.floor((now - Date.parse(card.issued_date)) / DAY_MS) : 0
-  const daysLeft = daysToExpiry(card, now)
+export function giftCardEmailType(card: MailedCard, today: string): GiftCardEmailType {
+  const age = card.issued_date ? daysBetween(card.issued_date, today) : 0
+  const daysLeft = daysToExpiry(card, today)
   const percentLeft = (card.balance / card.value) * 100
   if (card.status === 'expired' || daysLeft < 0) return 'expired'
   if (daysLeft <= 7 && card.balance > 0) return 'expiring_soon'
@@ -64,11 +66,11 @@ export function giftCardMessage(
   card: MailedCard,
   store: string,
   formatPrice: (amount: number) => string,
-  now = Date.now(),
+  today: string,
 ): GiftCardMessage {
   const [value, balance] = [formatPrice(card.value), formatPrice(card.balance)]
   const onExpiry = card.expiry_date ? ` on ${expiryText(card.expiry_date, 'long')}` : ''
-  const days = daysToExpiry(card, now)
+  const days = daysToExpiry(card, today)
   const closing = 'Ready to redeem your gift card?'
   const messages: Record<GiftCardEmailType, GiftCardMessage> = {
     expired: {

@@ -3,7 +3,7 @@ import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { filterProduction } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { utcToday } from '@/foundation/locale/dates'
+import { offerDay } from './offer-day'
 
 export type GiftCard = Row<'gift_cards'>
 export type GiftCardUsageRestrictions = NonNullable<GiftCard['usage_restrictions']>
@@ -42,7 +42,7 @@ export async function getRedeemableGiftCardByCode(code: string, storeId: string)
   await setStoreContext(storeId)
   const card = unwrap(await liveCards(storeId).eq('code', code).maybeSingle())
   const isUsable =
-    card?.status === 'active' && card.balance > 0 && (!card.expiry_date || card.expiry_date >= utcToday())
+    card?.status === 'active' && card.balance > 0 && (!card.expiry_date || card.expiry_date >= offerDay())
   return isUsable ? card : null
 }
 
@@ -57,7 +57,7 @@ export async function getActiveGiftCardsForCustomer(
       .eq('customer_id', customerId)
       .eq('status', 'active')
       .gt('balance', 0)
-      .gte('expiry_date', utcToday())
+      .gte('expiry_date', offerDay())
       .order('balance', { ascending: false })
       .limit(DEFAULT_QUERY_CAP),
   )

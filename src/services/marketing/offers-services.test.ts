@@ -20,7 +20,9 @@ beforeAll(async () => {
   shop = await openShop(backend, 'Corner')
   rival = await openShop(backend, 'Rival')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  await backend.database.query(`update stores set country = 'Kenya' where id = $1`, [shop.id])
+  await backend.database.query(`update stores set country = 'Kenya', timezone = 'UTC' where id = $1`, [
+    shop.id,
+  ])
   promotions = await import('./promotions-service.ts')
   campaigns = await import('./campaigns-service.ts')
   budgets = await import('./campaign-budgets.ts')
@@ -190,6 +192,30 @@ describe('campaigns', () => {
     expect(await budgets.allocateCampaignBudget(id, 1, rival.id)).toBe(false)
     expect(await budgets.reduceCampaignBudget(id, 1, rival.id)).toBe(false)
   })
+})
+
+test('an offer and a gift card are good until the last day ends at the store', async () => {
+  // Its clocks are ahead of or behind those of UTC by more than half a day, whatever the hour is.
+  for (const [zone, hours] of [
+    ['Pacific/Kiritimati', 14],
+    ['Etc/GMT+12', -12],
+  ] as const) {
+    const there = (days: number) =>
+      new Date(Date.now() + (hours + 24 * days) * 3_600_000).toISOString().slice(0, 10)
+    const store = await openShop(backend, zone)
+    await backend.database.query('update stores set timezone = $2 where id = $1', [store.id, zone])
+    const refusals = await backend.database.query<{ days: number; offer: string; card: string }>(
+      `select days, (app.judge_promotion(jsonb_populate_record(null::promotions, offer), '{}', 10)).refusal as offer,
+         (app.judge_gift_card(jsonb_populate_record(null::gift_cards, offer), '{}', 10)).refusal as card
+       from unnest($2::date[]) with ordinality last (day, days), lateral (select jsonb_build_object('id', $1::uuid, 'store_id', $1::uuid,
+         'status', 'active', 'type', 'fixed', 'value', '5', 'balance', 5, 'start_date', '2020-01-01', 'end_date', day, 'expiry_date', day)) o (offer)`,
+      [store.id, `{${there(-1)},${there(0)}}`],
+    )
+    expect(refusals).toEqual([
+      { days: 1, offer: 'This promotion does not run today.', card: 'This gift card has expired.' },
+      { days: 2, offer: null, card: null },
+    ])
+  }
 })
 
 describe('gift cards', () => {

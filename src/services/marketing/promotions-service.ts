@@ -4,9 +4,9 @@ import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { utcToday } from '@/foundation/locale/dates'
 import type { PromotionCartLine } from '@/services/marketing/promotion-rules'
 import { softDeleteRow } from '@/services/soft-deletion'
+import { offerDay } from './offer-day'
 
 export type Promotion = Row<'promotions'>
 export type BundleProductEntry = NonNullable<Promotion['bundle_products']>[number]
@@ -39,7 +39,7 @@ export async function findActivePromotionByName(name: string, storeId: string): 
     await livePromotions(storeId).eq('name', name).order('created_at', { ascending: false }).limit(20),
   )
   const promotion = data.find(({ status }) => status === 'active')
-  const today = utcToday()
+  const today = offerDay()
   const isCurrent =
     promotion?.start_date &&
     promotion.end_date &&
@@ -54,7 +54,7 @@ export async function getActivePromotionsForSubtotal(
   storeId: string,
 ): Promise<Promotion[]> {
   await setStoreContext(storeId)
-  const today = utcToday()
+  const today = offerDay()
   return unwrap(
     await livePromotions(storeId)
       .eq('status', 'active')

@@ -6,6 +6,9 @@ import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
 import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { readOpenStore } from '@/foundation/store/open-store'
+import { timeZoneOf } from '@/foundation/store/use-store-timezone'
+import { getDaysRange } from '@/services/reports/report-periods'
 import type { OrderStatus } from './order-statuses'
 
 export type OnlineOrderItem = Row<'online_order_items'> & {
@@ -31,7 +34,7 @@ export type OrderChanges = Pick<
   | 'billing_address'
 >
 
-/** A status of "all" and an empty date filter nothing. Dates are UTC days, both included. */
+/** A status of "all" and an empty date filter nothing. Dates are days on the store's clocks, both included. */
 export interface OrderFilters {
   search: string
   orderStatus: string
@@ -181,8 +184,10 @@ async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest
     if (status === 'pending') read.or(`${column}.eq.pending,${column}.is.null`)
     else if (status !== 'all') read.filter(column, 'eq', status)
   }
-  if (filters.fromDate) read.gte('created_at', `${filters.fromDate}T00:00:00Z`)
-  if (filters.toDate) read.lte('created_at', `${filters.toDate}T23:59:59.999999Z`)
+  const timeZone = timeZoneOf(readOpenStore())
+  const boundsOf = (day: string) => getDaysRange(day, day, timeZone)
+  if (filters.fromDate) read.gte('created_at', boundsOf(filters.fromDate).start)
+  if (filters.toDate) read.lte('created_at', boundsOf(filters.toDate).end)
   if (filters.search.trim()) read.or(searchFilter(SEARCHED, filters.search))
   return unwrapPage<OnlineOrder>(await read.range(from, to))
 }

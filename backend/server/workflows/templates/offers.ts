@@ -5,7 +5,14 @@ import { count, days, defineTemplate, moneyOf, type Plan, percent, type RunConte
 
 type DraftTable = 'promotions' | 'pricing_rules' | 'gift_cards'
 
-const dayAfter = (now: Date, later: number) => new Date(+now + later * 86_400_000).toISOString().slice(0, 10)
+/** Today on the store's clocks, and the day that comes so many days later. */
+async function periodOf({ backend, storeId }: RunContext, duration: number) {
+  const [period] = await backend.database.query<{ start_date: string; end_date: string }>(
+    'select today::text as start_date, (today + $2::integer)::text as end_date from app.store_day($1) today',
+    [storeId, duration],
+  )
+  return period
+}
 
 const propose = (
   inside: Queries,
@@ -36,11 +43,7 @@ async function proposeOffer(
     const state = last.status === 'pending' ? 'is still waiting for approval' : `was ${last.status} recently`
     return { outcome: 'skipped', summary: `The last suggestion ${state}.`, basis }
   }
-  const fields = {
-    ...offer.fields,
-    start_date: dayAfter(context.now, 0),
-    end_date: dayAfter(context.now, duration),
-  }
+  const fields = { ...offer.fields, ...(await periodOf(context, duration)) }
   return {
     outcome: 'proposed',
     summary,
@@ -243,6 +246,7 @@ export const loyaltyGiftCards = defineTemplate({
       return { outcome: 'evaluated', summary: 'No further customer has passed the threshold.', basis }
     }
     const money = await moneyOf(context)
+    const valid = await periodOf(context, valid_days)
     return {
       outcome: 'proposed',
       summary: `${formatCount(customers.length, 'customer')} spent more than ${money(min_spend)} in ${formatCount(window_days, 'day')} and could get a gift card of ${money(value)}.`,
@@ -253,7 +257,7 @@ export const loyaltyGiftCards = defineTemplate({
             value,
             type: 'loyalty',
             customer_id: id,
-            expiry_date: dayAfter(context.now, valid_days),
+            expiry_date: valid?.end_date,
           }
           const why = `${name} spent ${money(spent)} in the last ${formatCount(window_days, 'day')}.`
           await propose(inside, context, 'gift_cards', card, why)

@@ -7,6 +7,7 @@ import {
   type MailedCard,
   redemptionSteps,
 } from '@/services/marketing/gift-card-message'
+import { offerDay } from '@/services/marketing/offer-day'
 import { cn } from '@/ui/cn'
 import { DetailList } from '@/ui/detail-list'
 
@@ -30,7 +31,13 @@ interface EmailPreviewProps {
 
 export function EmailPreview({ card, type, to, name, storeName, storeEmail }: EmailPreviewProps) {
   const { formatPrice } = useCurrency()
-  const { subject, icon, title, greeting, closing } = giftCardMessage(type, card, storeName, formatPrice)
+  const { subject, icon, title, greeting, closing } = giftCardMessage(
+    type,
+    card,
+    storeName,
+    formatPrice,
+    offerDay(),
+  )
   const sender = contactAddress('no-reply')
   const facts = {
     'Gift Card Value': formatPrice(card.value),

@@ -4,6 +4,7 @@ import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/ed
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { giftCardEmailType } from '@/services/marketing/gift-card-message'
+import { offerDay } from '@/services/marketing/offer-day'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import type { ShownGiftCard } from '../gift-card-queries'
@@ -27,7 +28,7 @@ export function GiftCardEmailDialog({ giftCard: card, recipient, onClose }: Gift
   const storeName = store?.store_name || 'Your Store'
   const name = card.customers?.name || 'Valued Customer'
   const maskedEmail = maskEmail(recipient, { keepShort: true })
-  const type = giftCardEmailType(card)
+  const type = giftCardEmailType(card, offerDay())
 
   const send = useStoreMutation({
     mutationFn: async (storeId) => {
