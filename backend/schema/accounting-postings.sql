@@ -152,16 +152,16 @@ declare
   change numeric;
   direction text;
 begin
-  with posted as (
+  with entered as (
     select a.account_code as code, sum(l.debit_amount - l.credit_amount) as amount
     from journal_entries e
     join journal_entry_lines l on l.journal_entry_id = e.id join chart_of_accounts a on a.id = l.account_id
     where e.store_id = expense.store_id and e.reference_id = expense.id::text
       and e.reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT')
     group by a.account_code
-  ), moved as (
-    select code, coalesce(owed.amount, 0) - coalesce(posted.amount, 0) as amount
-    from posted full join (values (account, due), (money, -due)) owed (code, amount) using (code)
+  ), changes as (
+    select code, coalesce(due_sums.amount, 0) - coalesce(entered.amount, 0) as amount
+    from entered full join (values (account, due), (money, -due)) due_sums (code, amount) using (code)
   )
   select -sum(amount) filter (where code in ('1001', '1002')), jsonb_agg(jsonb_build_object('account_id', a.id,
     'debit_amount', greatest(0, amount), 'credit_amount', greatest(0, -amount), 'description', case
@@ -171,7 +171,7 @@ begin
         case code when money then expense.payment_method when '1001' then 'Cash' else 'Bank Transfer' end) end)
     order by amount < 0, code)
   into change, lines
-  from moved join chart_of_accounts a on a.store_id = expense.store_id and a.account_code = code where amount <> 0;
+  from changes join chart_of_accounts a on a.store_id = expense.store_id and a.account_code = code where amount <> 0;
   if lines is null then return null; end if;
 
   direction := case when change > 0 then 'increase: ' when change < 0 then 'decrease: ' end;
@@ -254,29 +254,29 @@ create function app.post_collection(store uuid, receivable_id uuid) returns uuid
 language plpgsql set search_path = public as $$
 declare
   receivable collections;
-  paid numeric;
+  paid_amount numeric;
   unpaid numeric;
-  lost numeric := 0;
+  bad_debt numeric := 0;
   change numeric;
   money record;
   entry uuid;
   number text;
-  named text;
+  title text;
 begin
   select * into receivable from collections c where c.id = receivable_id and c.store_id = store for no key update;
   if not found then raise exception 'Collection not found'; end if;
-  select coalesce(sum(amount), 0) into paid from collection_payments where collection_id = receivable.id and amount > 0;
-  unpaid := receivable.amount - paid;
+  select coalesce(sum(amount), 0) into paid_amount from collection_payments where collection_id = receivable.id and amount > 0;
+  unpaid := receivable.amount - paid_amount;
   if exists (select from collection_items where collection_id = receivable.id) then
     unpaid := 0;
   elsif receivable.status = 'written_off' then
-    lost := greatest(0, unpaid);
+    bad_debt := greatest(0, unpaid);
   elsif receivable.deleted_at is not null or receivable.status = 'cancelled' then
     unpaid := least(0, unpaid);
   end if;
 
   number := app.document_number(store, 'COLLECTION', receivable.id::text);
-  change := greatest(0, paid + unpaid) + app.posted_for(store, receivable.id, '{COLLECTION,COLLECTION_REVERSAL}', '4001');
+  change := greatest(0, paid_amount + unpaid) + app.posted_for(store, receivable.id, '{COLLECTION,COLLECTION_REVERSAL}', '4001');
   if change > 0 then
     entry := app.post_transfer(store, 'COLLECTION', receivable.id, 'AR', 'collection receivable',
       'Collection receivable ' || receivable.id, change,
@@ -286,10 +286,10 @@ begin
       case when not exists (select from journal_entries where store_id = store and reference_type = 'COLLECTION'
         and reference_id = receivable.id::text) then app.day_to_correct(store, receivable.issue_date) end);
   else
-    named := concat(case when receivable.deleted_at is not null then 'deleted ' end, 'collection ', number);
+    title := concat(case when receivable.deleted_at is not null then 'deleted ' end, 'collection ', number);
     entry := app.post_transfer(store, 'COLLECTION_REVERSAL', receivable.id, 'ARREV', 'collection reversal',
       'Collection reversal ' || receivable.id, -change,
-      array['4001', 'Revenue reversal for ' || named], array['1101', 'AR reversal for ' || named]);
+      array['4001', 'Revenue reversal for ' || title], array['1101', 'AR reversal for ' || title]);
   end if;
 
   for money in
@@ -307,7 +307,7 @@ begin
   end loop;
 
   return coalesce(app.post_transfer(store, 'BAD_DEBT_WRITEOFF', receivable.id, 'BDWO', 'bad debt write-off',
-    'Bad debt write-off ' || receivable.id, lost - app.posted_for(store, receivable.id, '{BAD_DEBT_WRITEOFF}', '5201'),
+    'Bad debt write-off ' || receivable.id, bad_debt - app.posted_for(store, receivable.id, '{BAD_DEBT_WRITEOFF}', '5201'),
     array['5201', 'Bad debt expense for collection ' || number],
     array['1101', 'AR write-off for collection ' || number]), entry);
 end $$;
@@ -423,7 +423,7 @@ language sql stable set search_path = public as $$
       + coalesce((select sum(i.quantity) from online_orders o join online_order_items i on i.order_id = o.id
         where o.store_id = variant.store_id and o.accounting_status <> 'complete' and o.stock_taken
           and i.variant_id = variant.id), 0) as units
-    where cost.now <> cost.before) held
+    where cost.now <> cost.before) stock_units
   where units > 0
 $$;
 
@@ -432,12 +432,12 @@ create function app.enter_stock_changes(store uuid, changes jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   number text := app.entry_number(store, 'INV');
-  signed text := (select email from app.actor());
+  author text := (select email from app.actor());
   missing text;
 begin
   select string_agg(code, ', ' order by code) into missing
   from (select distinct unnest(array['1201', case when is_correction then '5002' else '3001' end]) as code
-    from jsonb_populate_recordset(null::unposted_stock_changes, changes)) needed
+    from jsonb_populate_recordset(null::unposted_stock_changes, changes)) codes
   where not exists (
     select from chart_of_accounts where store_id = store and account_code = code and is_active);
   if missing is not null then
@@ -447,7 +447,7 @@ begin
   perform from chart_of_accounts where store_id = store and account_code in ('1201', '3001', '5002')
   order by id for no key update;
 
-  with changed as materialized (
+  with stock_changes as materialized (
     select gen_random_uuid() as entry, c.*, quantity * unit_cost as worth, row_number() over () as place,
       case when is_correction then '5002' else '3001' end as other_account
     from jsonb_populate_recordset(null::unposted_stock_changes, changes) c
@@ -459,14 +459,14 @@ begin
         when is_correction then 'Inventory adjustment'
         when is_opening then 'Opening inventory' else 'Inventory restock' end, product_name, sku, quantity),
       case when is_correction then 'INVENTORY_ADJUSTMENT' else 'INVENTORY_ADDITION' end,
-      case when is_opening or is_correction then variant_id else gen_random_uuid() end, signed, abs(worth), abs(worth)
-    from changed
+      case when is_opening or is_correction then variant_id else gen_random_uuid() end, author, abs(worth), abs(worth)
+    from stock_changes
   ), lines as (
     insert into journal_entry_lines (journal_entry_id, store_id, account_id, description, debit_amount, credit_amount,
       line_number)
     select entry, store, a.id, l.description, greatest(0, l.amount), greatest(0, -l.amount),
       case when l.amount > 0 then 1 else 2 end
-    from changed, lateral (values
+    from stock_changes, lateral (values
       ('1201', worth, case when worth > 0 then 'Inventory increase' else 'Inventory decrease' end),
       (other_account, -worth, case when not is_correction then 'Owner investment in inventory'
         when is_revaluation then 'Stock revalued'
@@ -475,9 +475,9 @@ begin
     returning account_id, debit_amount - credit_amount as amount
   )
   update chart_of_accounts a
-  set balance = a.balance + moved.amount * case t.normal_balance when 'DEBIT' then 1 else -1 end
-  from account_types t, (select account_id, sum(amount) as amount from lines group by account_id) moved
-  where a.id = moved.account_id and t.store_id = a.store_id and t.id = a.account_type_id;
+  set balance = a.balance + account_sums.amount * case t.normal_balance when 'DEBIT' then 1 else -1 end
+  from account_types t, (select account_id, sum(amount) as amount from lines group by account_id) account_sums
+  where a.id = account_sums.account_id and t.store_id = a.store_id and t.id = a.account_type_id;
 end $$;
 
 /** The change of stock stands even where it can't be posted: it is kept for the posting queue's page. */
@@ -499,21 +499,21 @@ end $$;
 /** Units that come in or go out under their own codes are a change of stock too. */
 create function app.post_units() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  moved record;
+  restock record;
   units integer;
 begin
   -- Rows loaded without a user, such as the demo's, bring their own entries.
   if app.user_id() is null then return null; end if;
-  for moved in
+  for restock in
     select t.variant_id, t.stock, t.store_id, count(*)::integer as units
     from touched u join inventory_tracking t on t.variant_id = u.variant_id
     where u.status = 'available' and u.deleted_at is null
       and exists (select from stores where id = t.store_id)
     group by t.variant_id order by t.variant_id
   loop
-    units := case tg_op when 'INSERT' then moved.units else -moved.units end;
-    perform app.post_stock_changes(v.store_id, app.stock_change(v, moved.stock - units, moved.stock))
-    from product_variants v where v.id = moved.variant_id and v.tracking_mode = 'barcode';
+    units := case tg_op when 'INSERT' then restock.units else -restock.units end;
+    perform app.post_stock_changes(v.store_id, app.stock_change(v, restock.stock - units, restock.stock))
+    from product_variants v where v.id = restock.variant_id and v.tracking_mode = 'barcode';
   end loop;
   return null;
 end $$;
@@ -557,11 +557,11 @@ begin
   perform app.require(p_store_id, 'view_accounting');
   select count(post_campaign_budget_journal(p_store_id, u.id, u.amount, true)) into budgets
   from app.unposted(p_store_id) u where u.kind = 'Campaign budget' and u.id = coalesce(p_id, u.id);
-  with taken as (
+  with batch as (
     delete from unposted_stock_changes where store_id = p_store_id and id = coalesce(p_id, id)
     returning *
   )
-  select jsonb_agg(taken order by created_at) into changes from taken;
+  select jsonb_agg(batch order by created_at) into changes from batch;
   if changes is not null then perform app.enter_stock_changes(p_store_id, changes); end if;
   return budgets + coalesce(jsonb_array_length(changes), 0);
 end $$;

@@ -217,11 +217,11 @@ begin
     with ordinality l (account_id, description, debit_amount, credit_amount, line_number, position);
 
   update chart_of_accounts a
-  set balance = a.balance + case t.normal_balance when 'DEBIT' then moved.debit else -moved.debit end
+  set balance = a.balance + case t.normal_balance when 'DEBIT' then account_sums.debit else -account_sums.debit end
   from account_types t, (
     select account_id, sum(debit_amount - credit_amount) as debit from journal_entry_lines where journal_entry_id = entry group by account_id
-  ) moved
-  where a.id = moved.account_id and t.store_id = a.store_id and t.id = a.account_type_id;
+  ) account_sums
+  where a.id = account_sums.account_id and t.store_id = a.store_id and t.id = a.account_type_id;
 
   return entry;
 end $$;
@@ -255,30 +255,32 @@ $$;
 create function app.justified_lines(store uuid, kind text, reference text, lines jsonb) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  taken record;
+  takings record;
   revenue numeric;
   discount numeric;
   payment numeric;
   -- By account: debits above 0, credits below, null for what follows from the others.
   due jsonb;
 begin
-  select * into taken from app.takings(store, kind like 'ONLINE%', substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
-  if not found or kind = 'ONLINE_ORDER' and not taken.is_own then
+  select * into takings from app.takings(store, kind like 'ONLINE%',
+    substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
+  if not found or kind = 'ONLINE_ORDER' and not takings.is_own then
     perform app.refuse('This entry belongs to no sale or order of the store.');
   end if;
 
   if kind like '%COGS' then
-    due := jsonb_build_object('5001', greatest(0, taken.cost), '1201', -greatest(0, taken.cost));
+    due := jsonb_build_object('5001', greatest(0, takings.cost), '1201', -greatest(0, takings.cost));
     -- A cost price may have changed since the till read it.
     select jsonb_agg(line || jsonb_build_object('debit_amount', greatest(0, amount), 'credit_amount', greatest(0, -amount))) into lines
     from jsonb_array_elements(lines) line, lateral (select (
       select (due -> account_code)::numeric from chart_of_accounts where id = (line ->> 'account_id')::uuid) as amount) present;
   else
-    revenue := greatest(0, coalesce(nullif(taken.revenue, 0), taken.total - taken.tax));
-    discount := least(greatest(0, taken.discount), revenue, greatest(0, revenue + taken.tax - taken.gift_card - taken.total));
-    payment := revenue - discount + taken.tax - taken.gift_card;
-    due := jsonb_build_object(app.cash_or_bank(taken.method), greatest(0, payment),
-      '4003', discount, '2003', taken.gift_card + least(0, payment), '2101', -taken.tax, '4001', null);
+    revenue := greatest(0, coalesce(nullif(takings.revenue, 0), takings.total - takings.tax));
+    discount := least(greatest(0, takings.discount), revenue,
+      greatest(0, revenue + takings.tax - takings.gift_card - takings.total));
+    payment := revenue - discount + takings.tax - takings.gift_card;
+    due := jsonb_build_object(app.cash_or_bank(takings.method), greatest(0, payment),
+      '4003', discount, '2003', takings.gift_card + least(0, payment), '2101', -takings.tax, '4001', null);
   end if;
 
   if exists (
@@ -287,9 +289,10 @@ begin
         sum(coalesce(l.debit_amount, 0) - coalesce(l.credit_amount, 0)) as amount
       from jsonb_to_recordset(lines) l (account_id uuid, debit_amount numeric, credit_amount numeric)
       left join chart_of_accounts a on a.id = l.account_id group by a.account_code
-    ) sent full join jsonb_each_text(due) owed on owed.key = sent.code
+    ) entry_sums full join jsonb_each_text(due) due_sums on due_sums.key = entry_sums.code
     -- Each line is rounded to cents.
-    where owed.key is null or sent.times > 1 or sent.other_side <> 0 or abs(coalesce(sent.amount, 0) - owed.value::numeric) > 0.005
+    where due_sums.key is null or entry_sums.times > 1 or entry_sums.other_side <> 0
+      or abs(coalesce(entry_sums.amount, 0) - due_sums.value::numeric) > 0.005
   ) then
     perform app.refuse('This entry is not what its sale or order comes to.');
   end if;
@@ -303,7 +306,7 @@ language sql stable set search_path = public as $$
     (select created_at from sales where kind like 'SALE%' and id = source and store_id = store),
     (select coalesce(paid_at, created_at) from online_orders
       where kind like 'ONLINE%' and id = source and store_id = store)))
-  from (select substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid as source) given
+  from (select substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid as source) purchase
 $$;
 
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */

@@ -52,10 +52,10 @@ $$;
 
 /** Adds an entry in the caller's name; none for the backend's own work. */
 create function app.note_activity(
-  store uuid, action text, entity text, entity_id text, label text, changed jsonb default null, summary text default null
+  store uuid, action text, entity text, entity_id text, label text, changes jsonb default null, summary text default null
 ) returns void language sql security definer set search_path = public as $$
   insert into audit_log (store_id, actor_id, actor_type, actor_email, action, entity_type, entity_id, entity_label, changed, summary, source)
-  select store, w.id, w.type, w.email, entity || '.' || action, entity, entity_id, left(label, 200), changed, summary, 'admin'
+  select store, w.id, w.type, w.email, entity || '.' || action, entity, entity_id, left(label, 200), changes, summary, 'admin'
   from app.actor() w
   -- Deleting a store deletes its log too.
   where w.id is not null and (store is null or exists (select from stores where id = store))
@@ -80,7 +80,7 @@ create function app.told_changes(source regclass, fields text[], before jsonb, a
 language sql stable security definer set search_path = public as $$
   select jsonb_object_agg(coalesce(part, regexp_replace(field, '_id$', '')),
     case when has_column_privilege('authenticated', source, field, 'select')
-      then jsonb_build_object('from', app.brief(told.was), 'to', app.brief(told.now)) else '"changed"' end)
+      then jsonb_build_object('from', app.brief(difference.was), 'to', app.brief(difference.now)) else '"changed"' end)
   from unnest(fields) field
   cross join lateral (
     select null as part, app.named(source, field, before -> field) as was, app.named(source, field, after -> field) as now
@@ -89,7 +89,7 @@ language sql stable security definer set search_path = public as $$
     select key, before -> field -> key, after -> field -> key
     from jsonb_object_keys(app.object_or_none(before -> field) || app.object_or_none(after -> field)) key
     where before -> field -> key is distinct from after -> field -> key
-  ) told
+  ) difference
 $$;
 
 create function app.object_or_none(value jsonb) returns jsonb language sql immutable as $$

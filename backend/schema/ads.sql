@@ -214,8 +214,8 @@ language sql set search_path = public as $$
     union all
     select o.id, o.created_at, o.total_amount, o.customer_email, o.customer_phone, k.request ->> 'gclid'
     from online_orders o
-    left join app.checkout_orders placed on placed.order_id = o.id
-    left join app.shop_checkouts k on k.id = placed.checkout_id
+    left join app.checkout_orders checkout_order on checkout_order.order_id = o.id
+    left join app.shop_checkouts k on k.id = checkout_order.checkout_id
     where not in_store and o.store_id = store and o.environment = 'production'
       and app.is_paid(o.payment_status, o.paid_at) and o.order_status <> 'cancelled'
       and o.created_at > app.now() - make_interval(days => days)
@@ -232,12 +232,12 @@ language sql set search_path = public as $$
         where c.store_id = store and c.provider = platform and c.record_id = p.id
           and (c.uploaded_at is not null or c.claimed_at > app.now() - interval '10 minutes'))
     order by p.at limit 500
-  ), claimed as (
+  ), claims as (
     insert into ads_conversion_capture as c (store_id, provider, record_id, claimed_at)
     select store, platform, id, app.now() from batch
     on conflict (store_id, provider, record_id) do update set claimed_at = excluded.claimed_at
     where c.uploaded_at is null and c.claimed_at <= app.now() - interval '10 minutes'
     returning record_id
   )
-  select to_jsonb(batch) from batch join claimed on claimed.record_id = batch.id
+  select to_jsonb(batch) from batch join claims on claims.record_id = batch.id
 $$;

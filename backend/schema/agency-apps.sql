@@ -78,11 +78,11 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_agency(p_agency_id, 'integrations');
   return (
-    select coalesce(jsonb_agg(to_jsonb(listed) order by listed.name, listed.id), '[]') from (
+    select coalesce(jsonb_agg(to_jsonb(extension) order by extension.name, extension.id), '[]') from (
       select x.id, x.name, x.kind, x.tier, x.execution, x.provides, x.is_sync, x.fail_mode, x.install_by_default,
         x.surface,
         (select count(*) from merchant_extensions e where e.agency_extension_id = x.id and e.enabled) as installs_enabled
-      from agency_extensions x where x.agency_id = p_agency_id) listed);
+      from agency_extensions x where x.agency_id = p_agency_id) extension);
 end $$;
 select app.callable('list_agency_extensions');
 comment on function list_agency_extensions is $${{
@@ -100,53 +100,55 @@ create function agency_extension_upsert(
   p_new_id uuid default gen_random_uuid()
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
-  given agency_extensions;
-  saved agency_extensions;
+  new_values agency_extensions;
+  extension agency_extensions;
 begin
   perform app.require_agency(p_agency_id, 'integrations', writing => true);
-  given := jsonb_populate_record(null::agency_extensions, p_values);
+  new_values := jsonb_populate_record(null::agency_extensions, p_values);
   p_extension_id := coalesce(p_extension_id,
     (select id from agency_extensions where id = p_new_id and agency_id = p_agency_id));
   if p_extension_id is null then
-    insert into agency_extensions (id, agency_id) values (coalesce(p_new_id, gen_random_uuid()), p_agency_id) returning * into saved;
+    insert into agency_extensions (id, agency_id) values (coalesce(p_new_id, gen_random_uuid()), p_agency_id)
+    returning * into extension;
   else
-    select * into saved from agency_extensions where id = p_extension_id and agency_id = p_agency_id for update;
+    select * into extension from agency_extensions where id = p_extension_id and agency_id = p_agency_id for update;
     if not found then raise exception 'There is no such app.' using errcode = 'P0002'; end if;
   end if;
 
-  if coalesce(given.name, '') !~ '\S' then raise exception 'Name it first'; end if;
-  if length(given.name) > 100 or length(given.surface ->> 'name') > 100 then
+  if coalesce(new_values.name, '') !~ '\S' then raise exception 'Name it first'; end if;
+  if length(new_values.name) > 100 or length(new_values.surface ->> 'name') > 100 then
     raise exception 'A name can have at most 100 characters.';
   end if;
-  if given.provides <> all ('{PaymentProvider, ShippingProvider, TaxProvider, EmailProvider, SmsProvider,
+  if new_values.provides <> all ('{PaymentProvider, ShippingProvider, TaxProvider, EmailProvider, SmsProvider,
     MarketingProvider, SalesChannelProvider, AdsProvider, AuthProvider}') then
     raise exception 'There is no such kind of app.';
   end if;
-  if given.fail_mode not in ('open', 'closed') then raise exception 'There is no such failure mode.'; end if;
-  if not app.is_https_url(given.endpoint_url) then raise exception 'The address must be an https address.'; end if;
-  given.endpoint_url := coalesce(given.endpoint_url, saved.endpoint_url);
-  given.execution := coalesce(given.execution, 'remote');
-  if given.execution = 'remote' and given.endpoint_url is null then
+  if new_values.fail_mode not in ('open', 'closed') then raise exception 'There is no such failure mode.'; end if;
+  if not app.is_https_url(new_values.endpoint_url) then raise exception 'The address must be an https address.'; end if;
+  new_values.endpoint_url := coalesce(new_values.endpoint_url, extension.endpoint_url);
+  new_values.execution := coalesce(new_values.execution, 'remote');
+  if new_values.execution = 'remote' and new_values.endpoint_url is null then
     raise exception 'A remote app needs the address on your servers that receives the request.';
   end if;
-  if given.execution = 'hosted' and saved.execution = 'remote' and coalesce(saved.code, '') !~ '\S'
-    and exists (select from merchant_extensions where agency_extension_id = saved.id and enabled) then
+  if new_values.execution = 'hosted' and extension.execution = 'remote' and coalesce(extension.code, '') !~ '\S'
+    and exists (select from merchant_extensions where agency_extension_id = extension.id and enabled) then
     raise exception 'Merchants use this app, and it has no code that could run here. It stays on your servers.';
   end if;
   perform app.confirm('agency_pricing', p_otp_code);
 
-  update agency_extensions set name = trim(given.name), kind = coalesce(given.kind, 'automation'), tier = 'function',
-    execution = given.execution, provides = given.provides, endpoint_url = given.endpoint_url, is_sync = given.is_sync,
-    fail_mode = given.fail_mode, install_by_default = coalesce(given.install_by_default, false),
-    surface = case when given.surface -> 'tab' = 'true'
-      then jsonb_build_object('tab', true, 'name', given.surface ->> 'name') end
-  where id = saved.id;
+  update agency_extensions set name = trim(new_values.name), kind = coalesce(new_values.kind, 'automation'), tier = 'function',
+    execution = new_values.execution, provides = new_values.provides, endpoint_url = new_values.endpoint_url,
+    is_sync = new_values.is_sync, fail_mode = new_values.fail_mode, install_by_default = coalesce(new_values.install_by_default, false),
+    surface = case when new_values.surface -> 'tab' = 'true'
+      then jsonb_build_object('tab', true, 'name', new_values.surface ->> 'name') end
+  where id = extension.id;
   -- Only the server has the vault's key. Whoever gives an address gets a link to the secret, which stays the same.
-  if given.execution = 'remote' and (saved.endpoint_secret_vault_id is null or p_values ->> 'endpoint_url' is not null) then
-    perform app.enqueue('agencies.issue-app-secret', jsonb_build_object('appId', saved.id, 'userId', app.user_id()),
-      key => saved.id::text);
+  if new_values.execution = 'remote'
+    and (extension.endpoint_secret_vault_id is null or p_values ->> 'endpoint_url' is not null) then
+    perform app.enqueue('agencies.issue-app-secret', jsonb_build_object('appId', extension.id, 'userId', app.user_id()),
+      key => extension.id::text);
   end if;
-  return jsonb_build_object('id', saved.id);
+  return jsonb_build_object('id', extension.id);
 end $$;
 select app.callable('agency_extension_upsert');
 
@@ -213,9 +215,9 @@ create function agency_integration_config_set(
   p_enabled boolean default null, p_otp_code text default null
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
-  saved agency_integrations;
+  integration agency_integrations;
   ref record;
-  sealed text;
+  staged_secret text;
 begin
   perform app.require_agency(p_agency_id, 'integrations', writing => true);
   if not exists (select from app.agency_credentials where provider = p_provider) then
@@ -224,26 +226,26 @@ begin
   if length(p_config::text) > 4000 then raise exception 'These values are too long.'; end if;
   perform app.confirm('agency_integrations', p_otp_code);
   insert into agency_integrations (agency_id, provider, config, secret_refs) values (p_agency_id, p_provider, '{}', '{}')
-  on conflict (agency_id, provider) do update set provider = excluded.provider returning * into saved;
+  on conflict (agency_id, provider) do update set provider = excluded.provider returning * into integration;
 
   for ref in select * from jsonb_each_text(nullif(p_secret_refs, 'null')) loop
     delete from app.secrets
     where id::text = ref.value and name = app.staged_secret_name(p_agency_id, p_provider, ref.key)
-    returning secret into sealed;
+    returning secret into staged_secret;
     if not found then raise exception 'Could not store %', ref.key; end if;
-    saved.secret_refs := saved.secret_refs || jsonb_build_object(ref.key,
-      app.keep_secret(app.agency_secret_name(p_agency_id, p_provider, ref.key), sealed));
+    integration.secret_refs := integration.secret_refs || jsonb_build_object(ref.key,
+      app.keep_secret(app.agency_secret_name(p_agency_id, p_provider, ref.key), staged_secret));
   end loop;
   if jsonb_typeof(p_config) = 'object' then
-    select coalesce(jsonb_object_agg(alias, trim(p_config ->> alias)), '{}') into saved.config
+    select coalesce(jsonb_object_agg(alias, trim(p_config ->> alias)), '{}') into integration.config
     from app.agency_credentials where provider = p_provider and not is_secret and p_config ->> alias ~ '\S';
   end if;
-  saved.enabled := coalesce(p_enabled, saved.enabled);
-  if saved.enabled and exists (select from app.agency_credentials
-    where provider = p_provider and not (saved.config || saved.secret_refs) ? alias) then
+  integration.enabled := coalesce(p_enabled, integration.enabled);
+  if integration.enabled and exists (select from app.agency_credentials
+    where provider = p_provider and not (integration.config || integration.secret_refs) ? alias) then
     raise exception 'Add all of the credentials before offering this to your merchants.';
   end if;
-  update agency_integrations set config = saved.config, secret_refs = saved.secret_refs, enabled = saved.enabled
+  update agency_integrations set config = integration.config, secret_refs = integration.secret_refs, enabled = integration.enabled
   where agency_id = p_agency_id and provider = p_provider;
 end $$;
 select app.callable('agency_integration_config_set');
@@ -314,10 +316,10 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_agency(p_agency_id, 'integrations');
   return (
-    select coalesce(jsonb_agg(to_jsonb(listed)), '[]') from (
+    select coalesce(jsonb_agg(to_jsonb(field)), '[]') from (
       select entity_type, field_name, field_label, field_type, is_required, is_public, count(store_id) as stores
       from custom_field_definitions where agency_id = p_agency_id and owner_scope = 'agency'
-      group by entity_type, field_name, field_label, field_type, is_required, is_public) listed);
+      group by entity_type, field_name, field_label, field_type, is_required, is_public) field);
 end $$;
 select app.callable('list_agency_custom_fields');
 comment on function list_agency_custom_fields is $${{
@@ -365,11 +367,11 @@ end $$;
 create function app.withdraw_agency_field(agency uuid, kind text, key text) returns void
 language sql set search_path = public as $$
   select from agencies where id = agency for update;
-  with removed as (
+  with removed_fields as (
     delete from custom_field_definitions
     where (agency_id = agency and owner_scope = 'agency' or agency is null and owner_scope = 'marketplace')
       and entity_type = kind and field_name = key returning store_id)
-  delete from custom_field_values v using removed r
+  delete from custom_field_values v using removed_fields r
   where v.store_id = r.store_id and v.entity_type = kind and v.field_name = key;
 $$;
 
@@ -387,9 +389,9 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_agency(p_agency_id, 'integrations');
   return (
-    select coalesce(jsonb_agg(to_jsonb(listed) order by listed.created_at desc), '[]') from (
+    select coalesce(jsonb_agg(to_jsonb(client) order by client.created_at desc), '[]') from (
       select client_id, name, description, logo_url, allowed_scopes, is_active, created_at
-      from mv_connect_clients where agency_id = p_agency_id) listed);
+      from mv_connect_clients where agency_id = p_agency_id) client);
 end $$;
 select app.callable('agency_connect_clients_list');
 comment on function agency_connect_clients_list is $${{

@@ -63,13 +63,13 @@ begin
   perform app.require_agency(p_agency_id, 'merchants');
   return jsonb_build_object(
     'categories', (
-      select coalesce(jsonb_agg(to_jsonb(t) || jsonb_build_object('in_use', coalesce(used.stores, 0))
+      select coalesce(jsonb_agg(to_jsonb(t) || jsonb_build_object('in_use', coalesce(usage.stores, 0))
         order by t.sort_order, lower(t.name)), '[]')
       from agency_category_templates t left join (
-        select coalesce(made.template_name, c.name) as name, count(*) as stores
+        select coalesce(client_category.template_name, c.name) as name, count(*) as stores
         from stores s join categories c on c.store_id = s.id
-        left join app.client_categories made on made.category_id = c.id
-        where s.agency_id = p_agency_id group by 1) used using (name)
+        left join app.client_categories client_category on client_category.category_id = c.id
+        where s.agency_id = p_agency_id group by 1) usage using (name)
       where t.agency_id = p_agency_id),
     'subcategories', (
       select coalesce(jsonb_agg(to_jsonb(t) order by lower(t.category_name), t.sort_order, lower(t.name)), '[]')
@@ -115,7 +115,7 @@ end $$;
 create function agency_taxonomy_seed_from_platform(p_agency_id uuid) returns integer
 language plpgsql security definer set search_path = public as $$
 declare
-  added integer;
+  added_count integer;
 begin
   perform app.edit_agency_catalogue(p_agency_id);
   insert into agency_category_templates (agency_id, name, description, image, is_platform)
@@ -123,8 +123,8 @@ begin
   where c.store_id = '00000000-0000-0000-0000-000000000001' and c.active and not exists (
     select from agency_category_templates t
     where t.agency_id = p_agency_id and lower(c.name) in (lower(t.name), lower(t.display_name)));
-  get diagnostics added = row_count;
-  return added;
+  get diagnostics added_count = row_count;
+  return added_count;
 end $$;
 select app.callable('agency_taxonomy_seed_from_platform');
 
@@ -136,7 +136,7 @@ create function agency_category_template_upsert(
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   target uuid := p_id;
-  saved agency_category_templates;
+  template agency_category_templates;
 begin
   perform app.edit_agency_catalogue(p_agency_id, p_name, p_description);
   if length(p_display_name) > 100 then raise exception 'A label can have at most 100 characters.'; end if;
@@ -156,11 +156,11 @@ begin
     image = nullif(coalesce(p_image, image), ''),
     sort_order = coalesce(p_sort_order, sort_order),
     is_enabled = coalesce(p_is_enabled, is_enabled)
-  where id = target and agency_id = p_agency_id returning * into saved;
+  where id = target and agency_id = p_agency_id returning * into template;
   if not found then raise exception 'Your catalogue has no such category.' using errcode = 'P0002'; end if;
   if exists (select from agency_category_templates where agency_id = p_agency_id and id <> target
-    and lower(coalesce(display_name, name)) = lower(coalesce(saved.display_name, saved.name))) then
-    raise exception 'Merchants already see another category as "%".', coalesce(saved.display_name, saved.name);
+    and lower(coalesce(display_name, name)) = lower(coalesce(template.display_name, template.name))) then
+    raise exception 'Merchants already see another category as "%".', coalesce(template.display_name, template.name);
   end if;
   return target;
 end $$;
@@ -173,7 +173,7 @@ create function agency_subcategory_template_upsert(
   p_is_enabled boolean default null
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
-  saved agency_subcategory_templates;
+  template agency_subcategory_templates;
   parent text;
 begin
   perform app.edit_agency_catalogue(p_agency_id, p_name, p_description);
@@ -181,31 +181,31 @@ begin
     if coalesce(p_name, '') !~ '[A-Za-z0-9]' then raise exception 'The name needs at least one letter or number.'; end if;
     perform app.require_category_template(p_agency_id, p_category_name);
     insert into agency_subcategory_templates (agency_id, category_name, name)
-    values (p_agency_id, p_category_name, trim(p_name)) on conflict do nothing returning * into saved;
+    values (p_agency_id, p_category_name, trim(p_name)) on conflict do nothing returning * into template;
     if not found then raise exception 'This category already has a subcategory with this name.'; end if;
   else
-    select * into saved from agency_subcategory_templates where id = p_id and agency_id = p_agency_id;
+    select * into template from agency_subcategory_templates where id = p_id and agency_id = p_agency_id;
     if not found then raise exception 'Your catalogue has no such subcategory.' using errcode = 'P0002'; end if;
   end if;
 
   if p_parent_name ~ '\S' then
     select name into parent from agency_subcategory_templates
-    where agency_id = p_agency_id and category_name = saved.category_name and lower(name) = lower(trim(p_parent_name));
-    if not found then raise exception '% has no subcategory named "%".', saved.category_name, p_parent_name; end if;
-    if saved.name in (
+    where agency_id = p_agency_id and category_name = template.category_name and lower(name) = lower(trim(p_parent_name));
+    if not found then raise exception '% has no subcategory named "%".', template.category_name, p_parent_name; end if;
+    if template.name in (
       with recursive above (name) as (
         select parent
         union
         select t.parent_name from above join agency_subcategory_templates t using (name)
-        where t.agency_id = p_agency_id and t.category_name = saved.category_name)
+        where t.agency_id = p_agency_id and t.category_name = template.category_name)
       select name from above) then
       raise exception 'A subcategory cannot sit under itself.';
     end if;
   end if;
   update agency_subcategory_templates set description = nullif(trim(p_description), ''), parent_name = parent,
     sort_order = coalesce(p_sort_order, sort_order), is_enabled = coalesce(p_is_enabled, is_enabled)
-  where id = saved.id;
-  return saved.id;
+  where id = template.id;
+  return template.id;
 end $$;
 select app.callable('agency_subcategory_template_upsert');
 
@@ -215,7 +215,7 @@ create function agency_spec_template_upsert(
   p_is_enabled boolean default null
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
-  saved uuid;
+  saved_id uuid;
 begin
   perform app.edit_agency_catalogue(p_agency_id, p_name, p_description);
   perform app.require_category_template(p_agency_id, p_category_name);
@@ -237,8 +237,8 @@ begin
   values (p_agency_id, p_category_name, trim(p_name), nullif(trim(p_description), ''), p_fields, coalesce(p_is_enabled, true))
   on conflict (agency_id, category_name) do update set name = excluded.name, description = excluded.description,
     fields = excluded.fields, is_enabled = coalesce(p_is_enabled, t.is_enabled)
-  returning id into saved;
-  return saved;
+  returning id into saved_id;
+  return saved_id;
 end $$;
 select app.callable('agency_spec_template_upsert');
 
@@ -290,9 +290,10 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id);
   return (
-    select coalesce(jsonb_agg(jsonb_build_object('category', c.name, 'template_name', made.template_name,
-      'subcategories', made.subcategories)), '[]')
-    from categories c join app.client_categories made on made.category_id = c.id where c.store_id = p_store_id);
+    select coalesce(jsonb_agg(jsonb_build_object('category', c.name, 'template_name', client_category.template_name,
+      'subcategories', client_category.subcategories)), '[]')
+    from categories c join app.client_categories client_category on client_category.category_id = c.id
+    where c.store_id = p_store_id);
 end $$;
 select app.callable('store_starter_subcategories');
 comment on function store_starter_subcategories is $${{

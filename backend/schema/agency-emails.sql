@@ -135,20 +135,20 @@ end $$;
 create function app.notice_onboarding_moments() returns void
 language plpgsql set search_path = public set enable_seqscan = off set jit = off as $$
 declare
-  reached record;
+  moment record;
 begin
-  for reached in
+  for moment in
     select s.agency_id, s.id, t.key
-    from app.onboarding_moments opened
-    join stores s on s.id = opened.store_id and s.agency_id is not null
+    from app.onboarding_moments creation
+    join stores s on s.id = creation.store_id and s.agency_id is not null
     join agency_onboarding_triggers t on t.key <> 'store_created'
     cross join lateral (select from app.store_milestones m
-      where m.store_id = s.id and m.trigger_key = t.key limit 1) achieved
-    where opened.trigger_key = 'store_created'
-      and not exists (select from app.onboarding_moments known where known.store_id = s.id and known.trigger_key = t.key)
+      where m.store_id = s.id and m.trigger_key = t.key limit 1) milestone
+    where creation.trigger_key = 'store_created'
+      and not exists (select from app.onboarding_moments o where o.store_id = s.id and o.trigger_key = t.key)
     limit 200
   loop
-    perform app.start_onboarding(reached.agency_id, reached.id, reached.key);
+    perform app.start_onboarding(moment.agency_id, moment.id, moment.key);
   end loop;
 end $$;
 
@@ -175,7 +175,7 @@ create function upsert_agency_onboarding_workflow(
   p_agency_id uuid, p_trigger_key text, p_name text, p_workflow_id uuid default null, p_enabled boolean default true
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
-  saved uuid;
+  saved_id uuid;
 begin
   perform app.require_agency(p_agency_id, 'merchants', writing => true);
   if coalesce(length(trim(p_name)), 0) not between 1 and 80 then
@@ -188,14 +188,14 @@ begin
   end if;
   if p_workflow_id is null then
     insert into agency_onboarding_workflows (agency_id, trigger_key, name, enabled)
-    values (p_agency_id, p_trigger_key, trim(p_name), p_enabled is not false) returning id into saved;
+    values (p_agency_id, p_trigger_key, trim(p_name), p_enabled is not false) returning id into saved_id;
   else
     update agency_onboarding_workflows
     set trigger_key = p_trigger_key, name = trim(p_name), enabled = p_enabled is not false
-    where id = p_workflow_id and agency_id = p_agency_id returning id into saved;
+    where id = p_workflow_id and agency_id = p_agency_id returning id into saved_id;
     if not found then raise exception 'This workflow no longer exists.' using errcode = 'P0002'; end if;
   end if;
-  return saved;
+  return saved_id;
 exception when unique_violation then
   raise exception 'Another workflow already starts at this moment.';
 end $$;

@@ -37,7 +37,7 @@ create function agency_workflow_default_save(
 declare
   fewest integer := greatest(app.min_workflow_hours(p_template_key),
     case p_template_key when 'propose_loyalty_gift_cards' then 168 else 24 end);
-  saved uuid;
+  saved_id uuid;
 begin
   perform app.require_agency(p_agency_id, 'merchants', writing => true);
   if coalesce(length(trim(p_name)), 0) not between 1 and 120 then
@@ -57,7 +57,7 @@ begin
     update agency_workflow_defaults set name = trim(p_name), template_key = p_template_key,
       description = p_description, condition = coalesce(p_condition, '{}'), action = coalesce(p_action, '{}'),
       interval_hours = p_interval_hours, updated_at = now()
-    where id = p_id and agency_id = p_agency_id returning id into saved;
+    where id = p_id and agency_id = p_agency_id returning id into saved_id;
     if not found then raise exception 'This rule no longer exists.' using errcode = 'P0002'; end if;
   elsif (select count(*) from agency_workflow_defaults where agency_id = p_agency_id) >= 8 then
     raise exception 'You can hand out up to 8 rules.';
@@ -67,9 +67,9 @@ begin
     ) values (
       coalesce(p_new_id, gen_random_uuid()), p_agency_id, trim(p_name), p_template_key, p_description, coalesce(p_condition, '{}'),
       coalesce(p_action, '{}'), p_interval_hours
-    ) returning id into saved;
+    ) returning id into saved_id;
   end if;
-  return json_build_object('id', saved);
+  return json_build_object('id', saved_id);
 end $$;
 select app.callable('agency_workflow_default_save');
 comment on function agency_workflow_default_save is '{{ id: string }}';

@@ -151,7 +151,7 @@ begin
     union all
     select s.agency_id, u.email, u.name, s.store_name
     from agency_b2b_conversion_requests r join stores s on s.id = r.store_id join users u on u.id = s.owner_id
-    where kind = 'b2b_conversion' and r.id = about) known;
+    where kind = 'b2b_conversion' and r.id = about) request;
   select * into agency from agencies where id = applicant.agency_id for no key update;
   if not found then return; end if;
 

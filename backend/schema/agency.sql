@@ -88,9 +88,9 @@ create table agency_applications (
 );
 
 /** The sections that a member may open: the stored list, else the role's default. An owner always has all. */
-create function app.agency_sections(role text, stored jsonb) returns jsonb language sql immutable as $$
+create function app.agency_sections(role text, own_sections jsonb) returns jsonb language sql immutable as $$
   select case when role = 'owner' then '["all"]'
-    else coalesce(stored, case when role = 'admin' then '["all"]' else '["merchants", "support"]' end::jsonb) end
+    else coalesce(own_sections, case when role = 'admin' then '["all"]' else '["merchants", "support"]' end::jsonb) end
 $$;
 
 /**
@@ -279,18 +279,19 @@ create function agency_member_capabilities_set(p_agency_id uuid, p_user_id uuid,
 returns void language plpgsql security definer set search_path = public as $$
 declare
   member agency_members := app.agency_member_to_change(p_agency_id, p_user_id);
-  wanted jsonb := to_jsonb(nullif(p_capabilities, '{}'));
-  held jsonb := app.agency_sections(member.role, member.capabilities);
+  new_sections jsonb := to_jsonb(nullif(p_capabilities, '{}'));
+  present_sections jsonb := app.agency_sections(member.role, member.capabilities);
 begin
   if not p_capabilities <@ '{merchants,integrations,branding,team,support}' then
     raise exception 'There is no such section.' using errcode = '22023';
   end if;
-  if not (held @> app.agency_sections(member.role, wanted) and held <@ app.agency_sections(member.role, wanted)) then
+  if not (present_sections @> app.agency_sections(member.role, new_sections)
+    and present_sections <@ app.agency_sections(member.role, new_sections)) then
     perform app.require_agency_owner(p_agency_id, 'decide what someone can open');
   end if;
   -- Only an owner's call is stored: a list swapped for an equal default would widen with the next promotion.
   -- An owner's own list counts once they step down.
-  update agency_members set capabilities = wanted where id = member.id and app.owns_agency(p_agency_id);
+  update agency_members set capabilities = new_sections where id = member.id and app.owns_agency(p_agency_id);
 end $$;
 select app.callable('agency_member_capabilities_set');
 
@@ -480,10 +481,10 @@ begin
   return (
     select json_build_object(
       'client', to_json(c),
-      'store', (select to_json(shown) from (
+      'store', (select to_json(store) from (
         select id, store_name, is_active, b2b_enabled is true as b2b_enabled, vendor_type, currency,
           app.sells_only_wholesale(id) as wholesale_only
-        from stores where id = c.store_id) shown),
+        from stores where id = c.store_id) store),
       'consumption', json_build_object('orders', (
         select json_build_object('order_count', count(*), 'revenue', coalesce(sum(total), 0))
         from app.counted_sales(c.store_id, null, null, 'all'))),
@@ -549,16 +550,16 @@ select app.callable('agency_withdraw_b2b_conversion');
 create function app.decide_agency_application(application uuid, decision text, reason text default null)
 returns agency_applications language plpgsql security definer set search_path = public as $$
 declare
-  decided agency_applications;
+  decided_application agency_applications;
 begin
   perform app.require_operator('agency_admin');
   update agency_applications
   set status = decision, rejection_reason = reason, reviewed_by = app.user_id(), reviewed_at = app.now()
-  where id = application and status = 'pending' returning * into decided;
+  where id = application and status = 'pending' returning * into decided_application;
   if not found then raise exception 'This application has already been reviewed.'; end if;
   perform app.audit_operator(case decision when 'approved' then 'APPROVE' else 'REJECT' end || '_AGENCY_APPLICATION',
     'agency_applications', application::text, jsonb_strip_nulls(jsonb_build_object('reason', reason)));
-  return decided;
+  return decided_application;
 end $$;
 
 /**
@@ -592,27 +593,28 @@ end $$;
 create function app.approve_agency_application(application uuid, chosen_slug text, included_host text)
 returns uuid language plpgsql security definer set search_path = public as $$
 declare
-  approved agency_applications := app.decide_agency_application(application, 'approved');
+  approved_application agency_applications := app.decide_agency_application(application, 'approved');
   agency uuid;
 begin
-  insert into agencies (name, slug, brand) values (approved.business_name, chosen_slug, jsonb_strip_nulls(
+  insert into agencies (name, slug, brand) values (approved_application.business_name, chosen_slug, jsonb_strip_nulls(
     jsonb_build_object('key_prefix',
-      substring(regexp_replace(lower(approved.business_name), '[^a-z0-9]', '', 'g') from '^.{2,20}'))))
+      substring(regexp_replace(lower(approved_application.business_name), '[^a-z0-9]', '', 'g') from '^.{2,20}'))))
   on conflict (slug) do nothing returning id into agency;
   if not found then raise exception 'Another agency has this slug.'; end if;
   insert into agency_domains (agency_id, host, kind, status) values (agency, included_host, 'subdomain', 'active');
   perform app.add_starter_onboarding(agency);
-  return app.invite_agency_owner(agency, lower(approved.applicant_email));
+  return app.invite_agency_owner(agency, lower(approved_application.applicant_email));
 end $$;
 
 create function app.reject_agency_application(application uuid, reason text) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  rejected agency_applications := app.decide_agency_application(application, 'rejected', reason);
+  rejected_application agency_applications := app.decide_agency_application(application, 'rejected', reason);
 begin
-  perform app.queue_mail(jsonb_build_object('to', rejected.applicant_email, 'subject', 'Your agency application was not approved',
+  perform app.queue_mail(jsonb_build_object('to', rejected_application.applicant_email,
+    'subject', 'Your agency application was not approved',
     'text', array[format('Thank you for applying with %s. We are unable to approve the application.',
-      rejected.business_name), reason]));
+      rejected_application.business_name), reason]));
 end $$;
 
 /** The go-live checklist. `passes` is null where an item doesn't apply yet. */

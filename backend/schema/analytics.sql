@@ -87,7 +87,7 @@ begin
   on conflict (store_id, environment, day) do update
   set orders = excluded.orders, units = excluded.units, revenue = excluded.revenue, refunds = excluded.refunds;
 
-  with sold as (
+  with sales_by_kind as (
     select o.day, d.dimension, d.key::text as key, min(d.label) as label, count(distinct o.id) as orders,
       sum(i.total_price) as revenue
     from app.orders_to_roll_up(store, first_day, last_day, zone) o
@@ -96,14 +96,14 @@ begin
     cross join lateral (values
       ('product', i.product_id, i.product_name), ('pricing_rule', r.id, r.name)) d (dimension, key, label)
     where d.key is not null group by 1, 2, 3
-  ), gone as (
+  ), stale_rows as (
     delete from analytics_daily_dim d
     where d.store_id = store and d.environment = 'production' and d.day between first_day and last_day
       and d.dimension in ('product', 'pricing_rule')
-      and (d.day, d.dimension, d.key) not in (select day, dimension, key from sold)
+      and (d.day, d.dimension, d.key) not in (select day, dimension, key from sales_by_kind)
   )
   insert into analytics_daily_dim as d (store_id, day, dimension, key, label, orders, revenue)
-  select store, day, dimension, key, label, orders, revenue from sold
+  select store, day, dimension, key, label, orders, revenue from sales_by_kind
   on conflict (store_id, environment, day, dimension, key) do update
   set orders = excluded.orders, revenue = excluded.revenue
   where (d.orders, d.revenue) <> (excluded.orders, excluded.revenue);
@@ -113,23 +113,23 @@ begin
 end $$;
 
 /** The current name of the record behind a dimension's key; other keys keep their stored label. */
-create function app.analytics_label(store uuid, dimension text, key text, stored text) returns text
+create function app.analytics_label(store uuid, dimension text, key text, stored_label text) returns text
 language plpgsql stable set search_path = public as $$
 declare
   id_text text := case when dimension = 'content' then split_part(key, ':', 2) else key end;
-  sought uuid := case when id_text ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then id_text end;
+  record_key uuid := case when id_text ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then id_text end;
 begin
   return case
     when dimension = 'product' then
-      coalesce((select name from products where store_id = store and id = sought), 'Unknown product')
+      coalesce((select name from products where store_id = store and id = record_key), 'Unknown product')
     when dimension = 'promotion' then coalesce(
-      (select name from promotions where store_id = store and id = sought and environment = 'production'),
+      (select name from promotions where store_id = store and id = record_key and environment = 'production'),
       'Unknown promotion')
     when dimension = 'content' and split_part(key, ':', 1) = 'lookbook' then
-      coalesce((select title from cms_lookbooks where store_id = store and id = sought), 'Untitled lookbook')
+      coalesce((select title from cms_lookbooks where store_id = store and id = record_key), 'Untitled lookbook')
     when dimension = 'content' then
-      coalesce((select title from cms_posts where store_id = store and id = sought), 'Untitled post')
-    else coalesce(stored, '') end;
+      coalesce((select title from cms_posts where store_id = store and id = record_key), 'Untitled post')
+    else coalesce(stored_label, '') end;
 end $$;
 
 /** A period's totals, its days that have a row, and the top 20 of each ranking. Ties go to the key seen first. */

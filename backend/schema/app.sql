@@ -3,11 +3,11 @@
 
 do $$
 declare
-  wanted text;
+  client_role text;
 begin
-  foreach wanted in array array['anon', 'authenticated', 'service_role'] loop
-    if not exists (select from pg_roles where rolname = wanted) then
-      execute format('create role %I nologin noinherit', wanted);
+  foreach client_role in array array['anon', 'authenticated', 'service_role'] loop
+    if not exists (select from pg_roles where rolname = client_role) then
+      execute format('create role %I nologin noinherit', client_role);
     end if;
   end loop;
   -- Roles belong to the whole server: of two databases that alter one at the same time, the second fails.
@@ -119,7 +119,7 @@ declare
   me uuid := app.user_id();
 begin
   return query
-  with held as (
+  with held_roles as (
     select m.store_id, m.role, m.permissions from user_stores m where m.user_id = me and m.is_active
     union all
     select s.id, 'owner', null from stores s where s.owner_id = me
@@ -131,7 +131,7 @@ begin
     (select r.permissions from roles r where r.name = h.role and r.store_id = h.store_id),
     (select r.permissions from roles r where r.name = h.role and r.store_id is null), h.permissions, '[]') end
   -- Being deactivated by one store doesn't affect the stores that a person owns.
-  from held h where h.role = 'owner' or exists (select from users u where u.id = me and u.status = 'active');
+  from held_roles h where h.role = 'owner' or exists (select from users u where u.id = me and u.status = 'active');
 end $$;
 
 /** Every store of the caller, whatever the store context; for an operator in all-stores mode every store there is. */
@@ -155,21 +155,21 @@ create function app.stores(needed text[] default '{}', writing boolean default f
 language plpgsql stable security definer set search_path = public as $$
 declare
   context text := app.store_context();
-  found uuid[];
+  permitted_stores uuid[];
 begin
   if context = '*' and not app.acts_everywhere(writing) then return '{}'; end if;
-  found := app.own_stores(needed, writing);
-  if context is null or context = '*' then return found; end if;
-  return coalesce((select array[one] from unnest(found) one where one::text = context), '{}');
+  permitted_stores := app.own_stores(needed, writing);
+  if context is null or context = '*' then return permitted_stores; end if;
+  return coalesce((select array[one] from unnest(permitted_stores) one where one::text = context), '{}');
 end $$;
 
 /** The store that a shopper or visitor is looking at; the platform's own without one, none if it is suspended. */
 create function app.shop() returns uuid language plpgsql stable security definer set search_path = public as $$
 declare
-  named uuid := case when app.store_context() ~ '^[0-9a-fA-F-]{36}$' then app.store_context()::uuid
+  context_store uuid := case when app.store_context() ~ '^[0-9a-fA-F-]{36}$' then app.store_context()::uuid
     else '00000000-0000-0000-0000-000000000001' end;
 begin
-  return (select id from stores where id = named and is_active);
+  return (select id from stores where id = context_store and is_active);
 end $$;
 
 /** Whether the caller may act in one store; for procedures, which are told the store and need no context. */
@@ -344,17 +344,17 @@ end $$;
 create function app.hide(target regclass, variadic hidden text[]) returns void
 language plpgsql set search_path = public as $$
 declare
-  shown text;
+  open_columns text;
   act text;
   client text;
 begin
-  select string_agg(quote_ident(attname), ', ') into shown from pg_attribute
+  select string_agg(quote_ident(attname), ', ') into open_columns from pg_attribute
   where attrelid = target and attnum > 0 and not attisdropped and attname <> all (hidden);
   foreach client in array array['anon', 'authenticated'] loop
     foreach act in array array['select', 'insert', 'update'] loop
       if has_table_privilege(client, target, act) then
         execute format('revoke %s on %s from %I', act, target, client);
-        execute format('grant %s (%s) on %s to %I', act, shown, target, client);
+        execute format('grant %s (%s) on %s to %I', act, open_columns, target, client);
       end if;
     end loop;
   end loop;
@@ -381,15 +381,15 @@ end $$;
 
 create function app.keep_fixed() returns trigger language plpgsql as $$
 declare
-  allowed jsonb := tg_argv[0];
+  fixed_values jsonb := tg_argv[0];
   after jsonb;
   one text;
 begin
   if not app.is_direct() then return new; end if;
-  if tg_op = 'UPDATE' then allowed := to_jsonb(old); end if;
+  if tg_op = 'UPDATE' then fixed_values := to_jsonb(old); end if;
   after := to_jsonb(new);
   for one in select jsonb_object_keys(tg_argv[0]::jsonb) loop
-    if after -> one <> allowed -> one and not (tg_op = 'INSERT' and after -> one = 'null') then
+    if after -> one <> fixed_values -> one and not (tg_op = 'INSERT' and after -> one = 'null') then
       raise exception 'permission denied for column "%" of table "%"', one, tg_table_name using errcode = '42501';
     end if;
   end loop;
@@ -410,13 +410,13 @@ end $$;
 create function app.callable(procedure_name text, visitors boolean default false) returns void
 language plpgsql set search_path = public as $$
 declare
-  found regprocedure;
+  overload regprocedure;
 begin
-  for found in select oid from pg_proc where proname = procedure_name and pronamespace = 'public'::regnamespace loop
-    execute format('grant execute on function %s to authenticated', found);
-    if visitors then execute format('grant execute on function %s to anon', found); end if;
+  for overload in select oid from pg_proc where proname = procedure_name and pronamespace = 'public'::regnamespace loop
+    execute format('grant execute on function %s to authenticated', overload);
+    if visitors then execute format('grant execute on function %s to anon', overload); end if;
   end loop;
-  if found is null then raise exception 'no procedure %', procedure_name; end if;
+  if overload is null then raise exception 'no procedure %', procedure_name; end if;
 end $$;
 
 /** How many bytes a column's values may have, by what its name says that they are. */
@@ -451,7 +451,7 @@ begin
     select c.oid::regclass as target,
       string_agg(format('pg_column_size(new.%I) > %s', a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as long,
       string_agg(format('pg_column_size(new.%1$I) > %2$s and new.%1$I::text is distinct from old.%1$I::text',
-        a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as grown
+        a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as growth
     from pg_class c join pg_attribute a on a.attrelid = c.oid
     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped
       and a.attgenerated = '' and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)
@@ -459,7 +459,7 @@ begin
   loop
     execute format('create trigger a_bound before insert on %s for each row when (%s) execute function app.refuse_long_text();
       create trigger a_bound_change before update on %1$s for each row when (%3$s) execute function app.refuse_long_text()',
-      one.target, one.long, one.grown);
+      one.target, one.long, one.growth);
   end loop;
 end $$;
 

@@ -63,7 +63,7 @@ begin
     perform app.require(store, 'view_sales', 'view_reports', 'view_dashboard');
   end if;
   return (
-    with sold as (
+    with sales_by_variant as (
       select variant_id, sum(quantity) as units, sum(revenue) as revenue
       from app.earned_lines(store, app.days_back(store, days, last_day), app.end_of_day(store, last_day), 'all')
       where sees_sales and variant_id is not null group by 1
@@ -75,12 +75,12 @@ begin
       from products p
       join product_variants v on v.store_id = store and v.product_id = p.id
       left join inventory_tracking t on t.variant_id = v.id and v.deleted_at is null and p.deleted_at is null
-      left join sold s on s.variant_id = v.id
+      left join sales_by_variant s on s.variant_id = v.id
       where p.store_id = store and (p.deleted_at is null and p.is_active or pick = 'best_selling')
         and (v.deleted_at is null or s.variant_id is not null)
         and (search is null or strpos(lower(p.name), lower(search)) > 0)
       group by p.id
-    ), picked as (
+    ), picked_products as (
       select *, row_number() over (order by case pick when 'best_selling' then -revenue
         when 'not_selling' then -stock * price when 'low_stock' then stock end, name) as place
       from catalog
@@ -93,7 +93,7 @@ begin
         'revenue', case when sees_sales then round(revenue, 2) end,
         'margin_percent', case when sees_margin then round(margin, 1) end)) order by place)
         filter (where place <= most), '[]'))
-    from picked);
+    from picked_products);
 end $$;
 
 /** Customers by what they spent in the period. No contact details: they would be sent to the model's provider. */
@@ -108,13 +108,13 @@ declare
 begin
   perform app.require(store, 'view_customers', 'view_reports');
   return (
-    with bought as (
+    with buyers as (
       select customer_id, sum(total) as spent, count(*) as purchases
       from app.counted_sales(store, since, until, 'all') where customer_id is not null group by 1
-    ), ranked as (
+    ), ranked_customers as (
       select c.id, c.name, c.created_at, coalesce(b.spent, 0) as spent, coalesce(b.purchases, 0) as purchases,
         row_number() over (order by b.spent desc nulls last, c.name) as place
-      from customers c left join bought b on b.customer_id = c.id
+      from customers c left join buyers b on b.customer_id = c.id
       where c.deleted_at is null and c.environment = 'production'
         and (c.store_id = store
           or c.id in (select l.customer_id from customer_stores l where l.store_id = store and l.status = 'active'))
@@ -124,7 +124,7 @@ begin
       'buying', count(*) filter (where purchases > 0),
       'rows', coalesce(jsonb_agg(jsonb_build_object('id', id, 'customer', left(name, 120), 'spent', spent,
         'purchases', purchases) order by place) filter (where place <= most), '[]'))
-    from ranked);
+    from ranked_customers);
 end $$;
 
 /** What is connected, by name: the caller has checked who asks. */
@@ -148,16 +148,16 @@ language plpgsql security definer set search_path = public as $$
 declare
   targets uuid[] := array(
     select jsonb_array_elements_text(coalesce(fields -> 'target_ids', fields -> 'target_product_ids'))::uuid);
-  known uuid[];
+  own_ids uuid[];
 begin
   perform app.require(store, case kind when 'promotions' then 'view_campaigns' when 'gift_cards' then 'view_gift_cards'
     when 'pricing_rules' then 'view_pricing_rules' else 'manage_discovery' end, 'approve_ai_actions');
-  known := case fields ->> 'applies_to'
+  own_ids := case fields ->> 'applies_to'
     when 'category' then array(select id from categories where store_id = store and id = any (targets))
     when 'collection' then
       array(select id from product_collections where store_id = store and deleted_at is null and id = any (targets))
     else array(select id from products where store_id = store and deleted_at is null and id = any (targets)) end;
-  if not targets <@ known then raise exception 'Not all of these ids belong to the store.'; end if;
+  if not targets <@ own_ids then raise exception 'Not all of these ids belong to the store.'; end if;
   if coalesce(fields ->> 'end_date', fields ->> 'ends_on', fields ->> 'expiry_date')::date < app.store_day(store) then
     raise exception 'The last day has already passed. Today is %.', app.store_day(store);
   end if;

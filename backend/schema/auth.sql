@@ -129,15 +129,16 @@ end $$;
 create trigger end_session after delete on auth.sessions for each row execute function auth.end_session();
 
 /** Counts an attempt; returns how many seconds to wait when there were too many, else 0. */
-create function auth.attempt(tried text, allowed integer, within interval) returns integer
+create function auth.attempt(attempt_key text, max_attempts integer, within interval) returns integer
 language plpgsql as $$
 declare
   wait integer;
 begin
   delete from auth.attempts where what in (select what from auth.attempts where ends_at < now() for update skip locked);
-  insert into auth.attempts as a (what, ends_at) values (tried, now() + within)
+  insert into auth.attempts as a (what, ends_at) values (attempt_key, now() + within)
   on conflict (what) do update set count = a.count + 1
-  returning case when a.count > allowed then greatest(1, ceil(extract(epoch from a.ends_at - now())))::integer else 0 end into wait;
+  returning case when a.count > max_attempts then greatest(1, ceil(extract(epoch from a.ends_at - now())))::integer
+    else 0 end into wait;
   return wait;
 end $$;
 

@@ -48,29 +48,29 @@ declare
 begin
   if first_sale is null then return null; end if;
   return (
-    with sold as (select * from app.trades(store, since, until))
+    with recent_trades as (select * from app.trades(store, since, until))
     select jsonb_build_object('tradingDays', extract(day from until - first_sale))
-      || to_jsonb(volume) || to_jsonb(buyers) || to_jsonb(costed) || to_jsonb(returned) || to_jsonb(online)
-      || to_jsonb(reviewed)
+      || to_jsonb(volume) || to_jsonb(buyers) || to_jsonb(cost_figures) || to_jsonb(return_figures) || to_jsonb(online)
+      || to_jsonb(review_figures)
     from (
       select count(*) as sales,
         coalesce(sum(total) filter (where created_at > until - interval '30 days'), 0) as "recentRevenue",
         coalesce(sum(total) filter (where created_at > until - interval '60 days'
           and created_at <= until - interval '30 days'), 0) as "earlierRevenue",
         count(distinct extract(day from until - created_at)::integer / 7) as "activeWeeks"
-      from sold
+      from recent_trades
     ) volume, (
       select count(*) as customers, count(*) filter (where purchases > 1) as "repeatCustomers"
-      from (select count(*) as purchases from sold where customer_id is not null group by customer_id) each_one
+      from (select count(*) as purchases from recent_trades where customer_id is not null group by customer_id) each_one
     ) buyers, (
       select coalesce(sum(total + coalesce(gift_card_amount, 0) - coalesce(tax_amount, 0)), 0) as "costedRevenue",
         coalesce(sum(total_cogs), 0) as cost
       from sales where store_id = store and created_at between since and until and total_cogs > 0
-    ) costed, (
+    ) cost_figures, (
       select count(*) as returns from returns
       where store_id = store and environment = 'production' and status = 'processed'
         and created_at between since and until
-    ) returned, (
+    ) return_figures, (
       select count(*) as orders, count(*) filter (where order_status = 'cancelled') as "cancelledOrders",
         count(shipped_at) as "shippedOrders",
         coalesce(avg(extract(epoch from shipped_at - created_at)) / 86400, 0) as "daysToShip"
@@ -79,5 +79,5 @@ begin
       select count(*) as reviews, coalesce(avg(rating), 0) as rating from product_reviews
       where store_id = store and environment = 'production' and status = 'approved'
         and created_at between since and until
-    ) reviewed);
+    ) review_figures);
 end $$;

@@ -212,25 +212,25 @@ end $$;
 /** Closes a run. Its figures are counted from the verdicts, so a batch that was repeated counts once. */
 create function app.finish_channel_sync(channel_key uuid, run uuid, failure text) returns void
 language sql set search_path = public as $$
-  with counted as (
+  with totals as (
     select count(*) as total, count(*) filter (where state = 'rejected') as rejected
     from channel_item_status where channel_id = channel_key and run_id = run
-  ), listed as (
+  ), problems as (
     select jsonb_build_object('error', failure) as entry where failure is not null
     union all
     (select jsonb_build_object('sku', sku, 'reasons', jsonb_path_query_array(reasons, '$[*].message'))
      from channel_item_status where channel_id = channel_key and run_id = run and state = 'rejected'
      order by sku limit 100)
-  ), logged as (
+  ), finished_log as (
     update channel_sync_logs l
     set items_total = total, items_pushed = total - rejected, items_rejected = rejected,
-      errors = (select jsonb_agg(entry) from listed),
+      errors = (select jsonb_agg(entry) from problems),
       status = case when failure is not null then 'failed' when rejected = 0 then 'success'
         when rejected = total then 'failed' else 'partial' end
-    from counted where l.id = run and l.status = 'in_progress' returning l.status
+    from totals where l.id = run and l.status = 'in_progress' returning l.status
   )
-  update sales_channels c set last_sync_status = logged.status,
+  update sales_channels c set last_sync_status = finished_log.status,
     status = case when c.status = 'error' and failure is null then 'connected' else c.status end,
-    last_sync_error = coalesce(failure, case when logged.status = 'failed' then 'Every product was rejected.' end)
-  from logged where id = channel_key
+    last_sync_error = coalesce(failure, case when finished_log.status = 'failed' then 'Every product was rejected.' end)
+  from finished_log where id = channel_key
 $$;

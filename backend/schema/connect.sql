@@ -212,12 +212,12 @@ $$;
 create function app.decide_connect_application(application uuid, decision text, reason text default null)
 returns mv_connect_applications language plpgsql set search_path = public as $$
 declare
-  decided mv_connect_applications;
+  decided_application mv_connect_applications;
 begin
   update mv_connect_applications set status = decision, rejection_reason = reason
-  where id = application and status = 'pending' returning * into decided;
+  where id = application and status = 'pending' returning * into decided_application;
   if not found then raise exception 'This application is no longer pending.'; end if;
-  return decided;
+  return decided_application;
 end $$;
 
 /** The server, which alone has the vault's key, then keeps the answered secret for the developer. */

@@ -103,17 +103,18 @@ create function customer_figures(p_store_id uuid default null) returns jsonb
 language plpgsql stable set search_path = public set plan_cache_mode = force_custom_plan as $$
 begin
   return (
-    with listed as (
+    with store_customers as (
       select c.id, c.status from customers c
       where c.deleted_at is null and c.environment = 'production' and (p_store_id is null or c.store_id = p_store_id)
       union
       select c.id, c.status from customer_stores l join customers c on c.id = l.customer_id
       where l.store_id = p_store_id and l.status = 'active' and c.deleted_at is null
-    ), bought as (select * from customer_purchases(p_store_id))
+    ), buyers as (select * from customer_purchases(p_store_id))
     select jsonb_build_object(
-      'customers', (select count(*) from listed), 'active', (select count(*) from listed where status = 'active'),
-      'sales', (select coalesce(sum(spent), 0) from bought),
-      'buyers', (select count(*) from listed where id in (select customer_id from bought))));
+      'customers', (select count(*) from store_customers),
+      'active', (select count(*) from store_customers where status = 'active'),
+      'sales', (select coalesce(sum(spent), 0) from buyers),
+      'buyers', (select count(*) from store_customers where id in (select customer_id from buyers))));
 end $$;
 select app.callable('customer_figures');
 comment on function customer_figures is '{{ customers: number; active: number; sales: number; buyers: number }}';
@@ -125,14 +126,14 @@ language plpgsql security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_customers');
   return query
-  with bought as (select * from customer_purchases(p_store_id)),
-  written as (
+  with buyers as (select * from customer_purchases(p_store_id)),
+  updated_customers as (
     update customers c set total_purchases = coalesce(b.purchases, 0), last_purchase = b.last_purchase
-    from customers own left join bought b on b.customer_id = own.id
+    from customers own left join buyers b on b.customer_id = own.id
     where c.id = own.id and own.store_id = p_store_id and own.deleted_at is null and own.environment = 'production'
     returning c.id, coalesce(b.purchases, 0) as purchases, coalesce(b.spent, 0) as spent, b.last_purchase
   )
-  select id, purchases, spent, last_purchase from written;
+  select id, purchases, spent, last_purchase from updated_customers;
 end $$;
 select app.callable('sync_customer_statistics');
 comment on function sync_customer_statistics is '{{ customer_id: string; purchases: number; spent: number; last_purchase: string | null }[]}';
@@ -174,28 +175,28 @@ create function app.customer_rfm(store uuid, env text default 'production')
 returns table (customer_id uuid, r_score integer, f_score integer, m_score integer, rfm_segment text,
   recency_days integer, purchases integer, spent numeric)
 language sql stable set search_path = public as $$
-  with listed as (
+  with store_customers as (
     select c.id from customers c where c.store_id = store and c.environment = env and c.deleted_at is null
     union
     select c.id from customer_stores l join customers c on c.id = l.customer_id
     where l.store_id = store and l.status = 'active' and c.deleted_at is null
-  ), measured as (
+  ), figures as (
     select l.id, floor(extract(epoch from now() - b.last_purchase) / 86400)::integer as days,
       coalesce(b.purchases, 0) as purchases, coalesce(b.spent, 0) as spent, count(*) over () as total
-    from listed l left join customer_purchases(store) b on b.customer_id = l.id
-  ), ranked as materialized (
+    from store_customers l left join customer_purchases(store) b on b.customer_id = l.id
+  ), ranks as materialized (
     select *, rank() over by_days - 1 as r_below, count(*) over by_days as r_at_most,
       rank() over by_purchases - 1 as f_below, count(*) over by_purchases as f_at_most,
       rank() over by_spent - 1 as m_below, count(*) over by_spent as m_at_most
-    from measured
+    from figures
     window by_days as (order by days nulls last), by_purchases as (order by purchases), by_spent as (order by spent)
-  ), scored as materialized (
+  ), scores as materialized (
     select id, days, purchases, spent, total,
       case when days is null then 1 else app.rfm_score(r_below, r_at_most, total, true) end as r,
       app.rfm_score(f_below, f_at_most, total, false) as f, app.rfm_score(m_below, m_at_most, total, false) as m
-    from ranked
+    from ranks
   )
-  select id, r, f, m, app.rfm_segment(r, f, m, total), days, purchases, spent from scored
+  select id, r, f, m, app.rfm_segment(r, f, m, total), days, purchases, spent from scores
 $$;
 
 /** In the order of the customer list, so that both are cut at the same customer by the row limit. */
@@ -263,12 +264,12 @@ create trigger renamed after update of name on customer_tiers
 create function assign_customer_tier(p_store_id uuid, p_customer_ids uuid[], p_tier text) returns integer
 language plpgsql set search_path = public as $$
 declare
-  assigned integer;
+  assigned_count integer;
 begin
   perform app.require_to(p_store_id, 'change_customers');
   update customers set tier = p_tier
   where id = any (p_customer_ids) and store_id = p_store_id and environment = 'production';
-  get diagnostics assigned = row_count;
-  return assigned;
+  get diagnostics assigned_count = row_count;
+  return assigned_count;
 end $$;
 select app.callable('assign_customer_tier');

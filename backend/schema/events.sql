@@ -34,10 +34,10 @@ end $$;
 /** Arguments: the event's type, the column that holds the store, the columns of the payload. */
 create function app.emit_row() returns trigger language plpgsql as $$
 declare
-  changed jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
+  row_values jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
 begin
-  perform app.emit((changed ->> tg_argv[1])::uuid, tg_argv[0],
-    (select jsonb_object_agg(field, changed -> field) from unnest(tg_argv[2]::text[]) field));
+  perform app.emit((row_values ->> tg_argv[1])::uuid, tg_argv[0],
+    (select jsonb_object_agg(field, row_values -> field) from unnest(tg_argv[2]::text[]) field));
   return null;
 end $$;
 
@@ -51,9 +51,9 @@ create function app.emits(
 ) returns void language plpgsql set search_path = public as $$
 declare
   state text := case when operation = 'delete' then 'old' else 'new' end;
-  known text[] := array(select attname from pg_attribute where attrelid = target and not attisdropped);
+  column_names text[] := array(select attname from pg_attribute where attrelid = target and not attisdropped);
 begin
-  if not columns <@ known then raise exception '% lacks one of the columns %', target, columns; end if;
+  if not columns <@ column_names then raise exception '% lacks one of the columns %', target, columns; end if;
   if condition is null and operation = 'update' then
     condition := (select string_agg(format('new.%1$I is distinct from old.%1$I', c), ' or ') from unnest(columns) c);
   end if;
@@ -61,7 +61,7 @@ begin
     'create trigger %I after %s on %s for each row when ((%s) and %s and app.has_consumer(%s.%I, %L))
      execute function app.emit_row(%8$L, %7$L, %9$L)',
     format('emit %s on %s', type, operation), operation, target, coalesce(condition, 'true'),
-    case when 'environment' = any (known) then state || '.environment = ''production''' else 'true' end,
+    case when 'environment' = any (column_names) then state || '.environment = ''production''' else 'true' end,
     state, store, type, columns);
 end $$;
 
@@ -122,7 +122,7 @@ select app.emits('stores', 'store.updated', 'update',
 create function app.emit_provider_connected() returns trigger language plpgsql as $$
 begin
   perform app.emit(new.store_id, 'payment_provider.connected', jsonb_build_object('provider', provider))
-  from (select app.connected_providers(new) except select app.connected_providers(old)) connected (provider);
+  from (select app.connected_providers(new) except select app.connected_providers(old)) new_provider (provider);
   return null;
 end $$;
 create trigger emit after insert or update on payment_settings for each row
@@ -148,10 +148,10 @@ create function app.emit_product() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
   product uuid := to_jsonb(new) ->> tg_argv[1];
-  emitted text := coalesce(current_setting('app.emitted_products', true), '');
+  emitted_products text := coalesce(current_setting('app.emitted_products', true), '');
 begin
-  if strpos(emitted, product::text) > 0 then return null; end if;
-  perform set_config('app.emitted_products', emitted || product, true);
+  if strpos(emitted_products, product::text) > 0 then return null; end if;
+  perform set_config('app.emitted_products', emitted_products || product, true);
   perform app.emit(p.store_id, case when p.created_at = now() then 'product.created' else tg_argv[0] end,
     jsonb_build_object(
       'id', p.id, 'name', p.name, 'brand', p.brand, 'category_id', p.category_id, 'image', p.image,
@@ -225,14 +225,14 @@ begin
   end if;
   if new.applied_promotions <> '[]' and jsonb_typeof(new.applied_promotions) = 'array' then
     perform app.emit(new.store_id, 'promotion.applied',
-      jsonb_build_object('channel', 'pos', 'sale_id', new.id, 'id', applied -> 'id', 'name', applied -> 'name'))
-    from jsonb_array_elements(new.applied_promotions) applied;
+      jsonb_build_object('channel', 'pos', 'sale_id', new.id, 'id', promotion -> 'id', 'name', promotion -> 'name'))
+    from jsonb_array_elements(new.applied_promotions) promotion;
   end if;
   if new.gift_card_amount > 0 and jsonb_typeof(new.used_gift_cards) = 'array' then
     perform app.emit(new.store_id, 'gift_card.redeemed', jsonb_build_object(
-      'channel', 'pos', 'sale_id', new.id, 'id', card.id, 'amount', used.amount_used, 'balance', card.balance))
-    from jsonb_to_recordset(new.used_gift_cards) used (id uuid, amount_used numeric)
-    join gift_cards card on card.id = used.id;
+      'channel', 'pos', 'sale_id', new.id, 'id', card.id, 'amount', redemption.amount_used, 'balance', card.balance))
+    from jsonb_to_recordset(new.used_gift_cards) redemption (id uuid, amount_used numeric)
+    join gift_cards card on card.id = redemption.id;
   end if;
   return null;
 end $$;

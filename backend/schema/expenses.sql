@@ -139,10 +139,10 @@ create trigger written after insert or update of amount, status, category_id, pa
   for each row execute function app.expense_written();
 
 /** The expenses of a period, or with `deleted` all that can still be restored. */
-create function app.listed_expenses(store uuid, first_day date, last_day date, deleted boolean)
+create function app.listed_expenses(store uuid, first_day date, last_day date, only_deleted boolean)
 returns setof expenses language sql stable set search_path = public as $$
   select * from expenses e where e.store_id = store and case
-    when deleted then e.deleted_at > now() - interval '90 days'
+    when only_deleted then e.deleted_at > now() - interval '90 days'
     else e.deleted_at is null and e.date between first_day and last_day end
 $$;
 
@@ -180,7 +180,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_expenses');
   return (
-    with listed as (
+    with shown_expenses as (
       select e.date, e.amount, e.status, c.name as category
       from app.listed_expenses(p_store_id, p_from, p_to, p_deleted) e
       left join expense_categories c on c.store_id = p_store_id and c.id = e.category_id and c.deleted_at is null
@@ -189,11 +189,11 @@ begin
       'total', coalesce(sum(amount), 0),
       'pending', count(*) filter (where status = 'pending'),
       'trend', (select coalesce(jsonb_agg(d order by d.date), '[]')
-        from (select date, sum(amount) as amount from listed group by date) d),
+        from (select date, sum(amount) as amount from shown_expenses group by date) d),
       'distribution', (select coalesce(jsonb_agg(c order by c.amount desc, c.category), '[]')
         from (select coalesce(category, 'Uncategorized') as category, sum(amount) as amount
-          from listed group by 1) c))
-    from listed);
+          from shown_expenses group by 1) c))
+    from shown_expenses);
 end $$;
 select app.callable('sum_expenses');
 comment on function sum_expenses is '{{ total: number; pending: number; trend: { date: string; amount: number }[]; distribution: { category: string; amount: number }[] }}';
@@ -218,15 +218,15 @@ select app.callable('sum_category_spending');
  * A month that is too short is due on its last day, and the schedule then returns to the day it started on.
  * The client's `calculateNextDueDate` agrees.
  */
-create function app.next_due_date(due date, frequency text, started date) returns date
+create function app.next_due_date(due_day date, frequency text, first_day date) returns date
 language sql immutable as $$
-  select case frequency when 'daily' then due + 1 when 'weekly' then due + 7
+  select case frequency when 'daily' then due_day + 1 when 'weekly' then due_day + 7
     else least(month::date + day::integer - 1, (month + interval '1 month')::date - 1) end
   from (
-    select date_trunc('month', due::timestamp) + make_interval(
+    select date_trunc('month', due_day::timestamp) + make_interval(
         months => case frequency when 'quarterly' then 3 when 'yearly' then 12 else 1 end) as month,
-      greatest(extract(day from due),
-        case when extract(day from due + 1) = 1 then extract(day from started) end) as day
+      greatest(extract(day from due_day),
+        case when extract(day from due_day + 1) = 1 then extract(day from first_day) end) as day
   ) target
 $$;
 
@@ -267,9 +267,9 @@ declare
   today date := app.store_day(p_store_id);
   template recurring_expense_templates;
   instance recurring_expense_instances;
-  due date;
-  processed integer := 0;
-  created integer := 0;
+  due_day date;
+  processed_count integer := 0;
+  created_count integer := 0;
   errors text[] := '{}';
 begin
   perform app.require_to(p_store_id, 'change_expenses');
@@ -279,33 +279,33 @@ begin
     order by id for no key update
   loop
     -- An edited schedule starts over, and may cross dates that have had their turn.
-    due := template.next_due_date;
+    due_day := template.next_due_date;
     while exists (select from recurring_expense_instances
-      where store_id = p_store_id and template_id = template.id and due_date = due)
+      where store_id = p_store_id and template_id = template.id and due_date = due_day)
     loop
-      due := app.next_due_date(due, template.frequency, template.start_date);
+      due_day := app.next_due_date(due_day, template.frequency, template.start_date);
     end loop;
-    if due > today then
-      update recurring_expense_templates set next_due_date = due where id = template.id;
+    if due_day > today then
+      update recurring_expense_templates set next_due_date = due_day where id = template.id;
       continue;
     end if;
 
-    processed := processed + 1;
+    processed_count := processed_count + 1;
     begin
       insert into recurring_expense_instances (store_id, template_id, due_date, amount)
-      values (p_store_id, template.id, due, template.amount) returning * into instance;
-      update recurring_expense_templates set next_due_date = app.next_due_date(due, frequency, start_date)
+      values (p_store_id, template.id, due_day, template.amount) returning * into instance;
+      update recurring_expense_templates set next_due_date = app.next_due_date(due_day, frequency, start_date)
       where id = template.id;
       if template.amount <= template.auto_approve_threshold
         or template.approval_required is not true and coalesce(template.auto_approve_threshold, 0) = 0 then
         perform app.pay_recurring_expense(instance, template, null);
-        created := created + 1;
+        created_count := created_count + 1;
       end if;
     exception when others then
       errors := errors || format('Error processing %s: %s', template.name, sqlerrm);
     end;
   end loop;
-  return jsonb_build_object('processed', processed, 'created', created, 'errors', errors);
+  return jsonb_build_object('processed', processed_count, 'created', created_count, 'errors', errors);
 end $$;
 select app.callable('process_recurring_expenses');
 comment on function process_recurring_expenses is '{{ processed: number; created: number; errors: string[] }}';

@@ -64,7 +64,7 @@ language sql stable set search_path = public as $$
     from pg_class c where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
       -- The records that the platform and agencies keep about a store, and the state of sessions and devices.
       and c.relname !~ '^(agenc|super_admin|system_|mv_connect|data_export|b2b_supplier|merchant_(presence|application|listing|template))|push_subscription'
-  ), scoped as (
+  ), conditions as (
     select x.name, case
       when x.name = 'stores' then 't.id = $1'
       when x.name = 'users' then 't.id in (select user_id from user_stores where store_id = $1
@@ -83,7 +83,7 @@ language sql stable set search_path = public as $$
           and (p.name = 'stores' or p.has_store and own.attnotnull and p.name <> 'users')) end as condition
     from tables x
   )
-  select a.rank, a.area, s.name, s.condition from scoped s, app.export_area(s.name) a
+  select a.rank, a.area, s.name, s.condition from conditions s, app.export_area(s.name) a
   where s.condition is not null order by a.rank, s.name
 $$;
 

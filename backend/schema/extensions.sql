@@ -127,8 +127,8 @@ select app.consumes('extensions.dispatch',
 /** Refuses references to secrets that were not stored for this store's extensions. */
 create function app.require_extension_secrets(store uuid, vault_ids text[]) returns void language plpgsql stable as $$
 begin
-  if exists (select from unnest(vault_ids) wanted where not exists (
-    select from app.secrets s where s.id = wanted::uuid and starts_with(s.name, 'extension_' || store || '_'))) then
+  if exists (select from unnest(vault_ids) vault_id where not exists (
+    select from app.secrets s where s.id = vault_id::uuid and starts_with(s.name, 'extension_' || store || '_'))) then
     raise exception 'One of the secrets does not belong to this store. Connect it again.';
   end if;
 end $$;
@@ -201,8 +201,8 @@ begin
     x.trigger_event, coalesce(x.is_sync, false), coalesce(x.fail_mode, 'open'), x.manifest, settings, secrets
   from app.agency_apps_of(store) x where x.id = app_id
   on conflict (agency_extension_id, store_id) do update set config = settings, secret_refs = secrets || (
-    select coalesce(jsonb_agg(kept), '[]') from jsonb_array_elements(e.secret_refs) kept
-    where not secrets @> jsonb_build_array(jsonb_build_object('alias', kept -> 'alias')));
+    select coalesce(jsonb_agg(secret_ref), '[]') from jsonb_array_elements(e.secret_refs) secret_ref
+    where not secrets @> jsonb_build_array(jsonb_build_object('alias', secret_ref -> 'alias')));
   if not found then raise exception 'This app is not available to your store.' using errcode = 'P0002'; end if;
   -- The till takes a payment app beside the built-in methods, once it has the account details that it asks for.
   insert into store_provider_selection (store_id, interface, extension_id)

@@ -137,29 +137,29 @@ select app.callable('issue_gift_card');
 create function update_gift_card(p_store_id uuid, p_gift_card_id uuid, p_changes jsonb, p_balance_mode text default 'topup')
 returns gift_cards language plpgsql security definer set search_path = public as $$
 declare
-  stored gift_cards;
+  stored_card gift_cards;
   card gift_cards;
   change numeric;
   gain numeric;
   direction text;
 begin
   perform app.require_to(p_store_id, 'issue_gift_cards');
-  select * into stored from gift_cards
+  select * into stored_card from gift_cards
   where id = p_gift_card_id and store_id = p_store_id and environment = 'production' and deleted_at is null for update;
   if not found then raise exception 'Gift card not found'; end if;
-  card := jsonb_populate_record(stored, app.gift_card_fields(p_changes));
-  if (card.status = 'draft') <> (stored.status = 'draft') then
+  card := jsonb_populate_record(stored_card, app.gift_card_fields(p_changes));
+  if (card.status = 'draft') <> (stored_card.status = 'draft') then
     perform app.refuse('A draft becomes a gift card by approval only, and a card never becomes a draft.');
   end if;
-  perform app.require_own_customer(p_store_id, nullif(card.customer_id, stored.customer_id));
+  perform app.require_own_customer(p_store_id, nullif(card.customer_id, stored_card.customer_id));
 
-  change := trim_scale(card.value - stored.value);
+  change := trim_scale(card.value - stored_card.value);
   card.balance := case
     when card.status = 'draft' or p_balance_mode = 'replace' and p_changes ? 'value' then card.value
-    when p_balance_mode = 'keep' then stored.balance
-    else greatest(0, stored.balance + change) end;
-  gain := trim_scale(card.balance - stored.balance);
-  if card.balance < least(stored.balance, app.held(card.id)) then
+    when p_balance_mode = 'keep' then stored_card.balance
+    else greatest(0, stored_card.balance + change) end;
+  gain := trim_scale(card.balance - stored_card.balance);
+  if card.balance < least(stored_card.balance, app.held(card.id)) then
     raise exception 'A sale is being paid with this gift card. Try again when it is done.';
   end if;
   update gift_cards set code = card.code, value = card.value, balance = card.balance, status = card.status,
@@ -215,7 +215,7 @@ begin
       'activeValue', coalesce(sum(balance) filter (where is_active), 0),
       'activeRules', (select count(*) from gift_card_automation_rules r where r.store_id = p_store_id and r.status = 'active'))
     from gift_cards, lateral (
-      select status = 'active' and coalesce(expiry_date >= today, true) as is_active) judged
+      select status = 'active' and coalesce(expiry_date >= today, true) as is_active) validity
     where store_id = p_store_id and environment = 'production'
       and case when p_deleted then deleted_at > now() - interval '90 days' else deleted_at is null end);
 end $$;
@@ -237,8 +237,8 @@ begin
     with cards as (
       select * from gift_cards where store_id = any (store_ids) and environment = 'production' and deleted_at is null
     ), redemptions as (
-      select sum((used ->> 'amount_used')::numeric) as amount
-      from sales s, jsonb_array_elements(app.read_list(s.used_gift_cards)) used
+      select sum((redemption ->> 'amount_used')::numeric) as amount
+      from sales s, jsonb_array_elements(app.read_list(s.used_gift_cards)) redemption
       where s.store_id = any (store_ids) and s.used_gift_cards <> '[]' group by s.id
     )
     select jsonb_build_object(
@@ -263,15 +263,15 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_gift_cards');
   return (
-    with fired as (
-      select applied ->> 'id' as id, count(*) as triggers, sum((applied ->> 'reward')::numeric) as rewards
-      from sales s, jsonb_array_elements(app.read_list(s.applied_automation_rules)) applied
+    with rule_uses as (
+      select applied_rule ->> 'id' as id, count(*) as triggers, sum((applied_rule ->> 'reward')::numeric) as rewards
+      from sales s, jsonb_array_elements(app.read_list(s.applied_automation_rules)) applied_rule
       where s.store_id = p_store_id and s.applied_automation_rules <> '[]' group by 1
     )
     select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'name', r.name, 'isActive', r.status = 'active',
       'totalTriggers', coalesce(f.triggers, 0), 'totalRewardValue', coalesce(f.rewards, 0))
       order by f.rewards desc nulls last, r.name), '[]')
-    from gift_card_automation_rules r left join fired f on f.id = r.id::text where r.store_id = p_store_id);
+    from gift_card_automation_rules r left join rule_uses f on f.id = r.id::text where r.store_id = p_store_id);
 end $$;
 select app.callable('gift_card_rule_performance');
 comment on function gift_card_rule_performance is '{{

@@ -18,7 +18,7 @@ const ONCE = {
     seed_cms_categories_for_store submit_agency_application submit_contact_message submit_order_review
     upsert_agency_onboarding_workflow`,
   'the state of the record that it moves on': `b2b_accept_quote b2b_void_invoice convert_inquiry_to_thread
-    process_exchange process_return provision_merchant_from_application submit_merchant_listing`,
+    provision_merchant_from_application submit_merchant_listing`,
   'it replaces what was there': `b2b_set_credit_limit save_onboarding_template save_pricing_rule set_operating_hours`,
   'nothing: a second line in a log does no harm, and a key that nobody has seen can be revoked': `log_audit_event
     log_system_error mint_operator_key`,

@@ -52,16 +52,16 @@ create trigger forward_to_klaviyo after insert on wishlists for each row
 
 /** Checkouts whose reservation expired in the last day with no order since. Each goes by its newest line's id. */
 create function app.queue_abandoned_for_klaviyo(store uuid) returns void language sql set search_path = public as $$
-  select app.queue_for_klaviyo(store, 'checkout.abandoned', held.id) from (
+  select app.queue_for_klaviyo(store, 'checkout.abandoned', cart.id) from (
     select distinct on (customer_id) id, customer_id, created_at from stock_reservations
     where store_id = store and environment = 'production' and status = 'expired' and customer_id is not null
       and expires_at > app.now() - interval '1 day'
     order by customer_id, created_at desc, id
-  ) held
-  where not exists (select from app.shopper_orders(held.customer_id) o
-      where o.store_id = store and o.created_at > held.created_at)
+  ) cart
+  where not exists (select from app.shopper_orders(cart.customer_id) o
+      where o.store_id = store and o.created_at > cart.created_at)
     and not exists (select from app.klaviyo_activity a
-      where (a.store_id, a.event_type, a.record_id) = (store, 'checkout.abandoned', held.id))
+      where (a.store_id, a.event_type, a.record_id) = (store, 'checkout.abandoned', cart.id))
 $$;
 
 /** Each kind of record in the one shape that profiles and events are made from. */
@@ -103,15 +103,15 @@ cross join lateral (
   where (l.store_id, l.session_id, l.environment) = (newest.store_id, newest.session_id, 'production')
 ) cart
 union all
-select 'checkout', newest.store_id, newest.id, newest.created_at, c.full_name, c.email, c.phone, held.total,
-  jsonb_build_object('Items', held.items)
+select 'checkout', newest.store_id, newest.id, newest.created_at, c.full_name, c.email, c.phone, cart.total,
+  jsonb_build_object('Items', cart.items)
 from stock_reservations newest join marketplace_customers c on c.id = newest.customer_id
 cross join lateral (
   select sum(l.quantity * v.price) as total, jsonb_agg(jsonb_build_object('ProductName', p.name, 'ImageURL', p.image,
     'Quantity', l.quantity, 'ItemPrice', v.price)) as items
   from stock_reservations l join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
   where (l.store_id, l.customer_id, l.expires_at) = (newest.store_id, newest.customer_id, newest.expires_at)
-) held;
+) cart;
 
 /** Subscribers whose state Klaviyo doesn't have yet. One that failed rests for an hour. */
 create view app.klaviyo_due_subscribers as

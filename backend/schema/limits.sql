@@ -46,13 +46,13 @@ end $$;
 /** Adds a server process's counts. Returns the settings, the time, and this minute's writes of all processes. */
 create function app.add_request_counts(counts jsonb) returns json language plpgsql as $$
 begin
-  insert into app.request_counts as known (minute, store_id, verb_class, requests, exceeded)
+  insert into app.request_counts as total (minute, store_id, verb_class, requests, exceeded)
   select to_timestamp(c.minute * 60), c.store, c.verb, c.requests, c.requests > app.request_limit(c.verb)
   from jsonb_to_recordset(counts) c (minute bigint, store uuid, verb text, requests integer)
   order by 1, 2, 3
   on conflict (minute, store_id, verb_class) do update
-  set requests = known.requests + excluded.requests,
-    exceeded = known.exceeded or known.requests + excluded.requests > app.request_limit(known.verb_class);
+  set requests = total.requests + excluded.requests,
+    exceeded = total.exceeded or total.requests + excluded.requests > app.request_limit(total.verb_class);
   return (
     select json_build_object('mode', mode, 'writeLimit', write_limit_per_min,
       'now', extract(epoch from app.now()) * 1000,
@@ -82,15 +82,15 @@ create function platform_set_throttle_config(
   p_otp_code text default null
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
-  saved app.throttle_config;
+  config app.throttle_config;
 begin
   perform app.require_observer();
   if p_mode not in ('off', 'log', 'enforce') then raise exception 'invalid_mode'; end if;
   if p_write_limit not between 1 and 100000 then raise exception 'invalid_write_limit'; end if;
   if p_read_limit not between 1 and 1000000 then raise exception 'invalid_read_limit'; end if;
   insert into app.throttle_config select * from app.throttle() on conflict do nothing;
-  select * into saved from app.throttle_config for update;
-  if p_mode = 'enforce' and saved.mode <> 'enforce' then
+  select * into config from app.throttle_config for update;
+  if p_mode = 'enforce' and config.mode <> 'enforce' then
     if nullif(trim(p_otp_code), '') is null then raise exception 'otp_required'; end if;
     begin
       perform app.confirm('throttle_enforce', p_otp_code);
@@ -101,9 +101,9 @@ begin
   update app.throttle_config
   set mode = coalesce(p_mode, mode), write_limit_per_min = coalesce(p_write_limit, write_limit_per_min),
     read_limit_per_min = coalesce(p_read_limit, read_limit_per_min)
-  returning * into saved;
-  perform app.audit_operator('SET_THROTTLE_CONFIG', 'throttle_config', null, to_jsonb(saved) - 'id');
-  return to_jsonb(saved) - 'id';
+  returning * into config;
+  perform app.audit_operator('SET_THROTTLE_CONFIG', 'throttle_config', null, to_jsonb(config) - 'id');
+  return to_jsonb(config) - 'id';
 end $$;
 select app.callable('platform_set_throttle_config');
 comment on function platform_set_throttle_config is

@@ -55,13 +55,13 @@ declare
     where store_id = store and app.is_store_mail(name) and lease is null and run_at > app.now());
 begin
   update app.jobs j
-  set run_at = date_trunc('hour', app.now()) + make_interval(hours => 1 + ((waiting + due.place) / allowance)::integer)
+  set run_at = date_trunc('hour', app.now()) + make_interval(hours => 1 + ((waiting + mail.place) / allowance)::integer)
   from (
     select id, row_number() over (order by run_at, id) as place from app.jobs
     where store_id = store and app.is_store_mail(name) and lease is null and run_at <= app.now()
       and (not may_wait or name <> 'messages.send' or payload ->> 'trigger' = 'customer_welcome')
-  ) due
-  where due.id = j.id;
+  ) mail
+  where mail.id = j.id;
 end $$;
 
 /** How many of a store's mails wait because it has sent what it may in this hour, and until when. */

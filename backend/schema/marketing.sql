@@ -131,14 +131,14 @@ create trigger guard before insert or update on campaigns for each row execute f
 create function count_campaign_reach(p_store_id uuid, p_campaign_ids uuid[]) returns uuid[]
 language plpgsql security definer set search_path = public as $$
 declare
-  counted uuid[];
+  counted_ids uuid[];
 begin
   perform app.require(p_store_id, 'create_sales', 'view_campaigns');
-  select array_agg(id) into counted from (
+  select array_agg(id) into counted_ids from (
     select id from campaigns where store_id = p_store_id and environment = 'production' and id = any (p_campaign_ids) order by id for update
-  ) found;
-  update campaigns set reach = coalesce(reach, 0) + 1 where id = any (counted);
-  return coalesce(counted, '{}');
+  ) locked_campaigns;
+  update campaigns set reach = coalesce(reach, 0) + 1 where id = any (counted_ids);
+  return coalesce(counted_ids, '{}');
 end $$;
 select app.callable('count_campaign_reach');
 select app.emits('promotions', 'promotion.created', 'insert', '{id,name,type,value,status,start_date,end_date}');

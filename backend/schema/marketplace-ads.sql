@@ -130,14 +130,14 @@ declare
   holding constant text[] := '{pending_payment, bid_placed, active}';
   length constant interval := make_interval(secs => extract(epoch from ends - starts));
   slot ad_slots;
-  used integer;
+  used_places integer;
   free timestamptz;
 begin
   select * into slot from ad_slots s where s.id = slot_id and s.is_active;
   if not found then raise exception 'This placement is no longer on offer.' using errcode = 'P0002'; end if;
   if slot.context_scope = 'global' then context := null; end if;
-  used := app.ad_places_used(slot.id, context, starts, ends, holding);
-  if used >= slot.capacity then
+  used_places := app.ad_places_used(slot.id, context, starts, ends, holding);
+  if used_places >= slot.capacity then
     -- Room only ever opens where a booking ends, and at the latest after the last one.
     for free in select distinct b.ends_at from ad_bookings b
       where b.slot_id = slot.id and b.status = any (holding) and b.ends_at > starts order by 1
@@ -146,8 +146,8 @@ begin
     end loop;
   end if;
   return jsonb_build_object(
-    'available', used < slot.capacity, 'capacity', slot.capacity, 'used', used,
-    'remaining', greatest(slot.capacity - used, 0), 'contention_strategy', slot.contention_strategy,
+    'available', used_places < slot.capacity, 'capacity', slot.capacity, 'used', used_places,
+    'remaining', greatest(slot.capacity - used_places, 0), 'contention_strategy', slot.contention_strategy,
     'next_free_window',
     case when free is not null then jsonb_build_object('starts_at', free, 'ends_at', free + length) end);
 end $$;
@@ -323,8 +323,8 @@ begin
   from ad_bookings b where status = 'active' and ends_at <= app.now();
   -- Such as one whose payment came in while its slot was being closed.
   perform app.end_ads_in_closed_slots();
-  perform app.settle_ad_auction(due.slot_id) from (
-    select distinct slot_id from ad_bookings where status = 'bid_placed' and starts_at <= app.now() order by 1) due;
+  perform app.settle_ad_auction(auction.slot_id) from (
+    select distinct slot_id from ad_bookings where status = 'bid_placed' and starts_at <= app.now() order by 1) auction;
   perform app.enqueue('ads.check-payment', jsonb_build_object('bookingId', id), key => id::text)
   from ad_bookings where status = 'pending_payment'
     or amount_paid is null and (status = 'active' or card_setup_id is not null and payment_intent_id is not null);

@@ -83,7 +83,7 @@ create function app.collection_members(collection uuid, most integer)
 returns table (merchant_store_id uuid, product_id uuid, promotion_id uuid)
 language sql stable set search_path = public as $$
   with c as (select * from marketplace_collections where id = collection),
-  offered as (
+  candidates as (
     select distinct v.store_id, v.product_id, null::uuid as promotion_id, v.online_created_at as created_at
     from marketplace_products_view v where (select placement_kind from c) = 'product'
     union all
@@ -93,7 +93,7 @@ language sql stable set search_path = public as $$
     where (select placement_kind from c) = 'promotion' and p.deleted_at is null and p.environment = 'production'
       and p.status = 'active' and coalesce(p.end_date >= app.now()::date, true)
   ),
-  sold as (
+  recent_sales as (
     select case when c.placement_kind = 'product' then i.product_id else i.store_id end as id,
       sum(i.quantity) as quantity
     from c, online_order_items i join online_orders o on o.id = i.order_id
@@ -103,13 +103,13 @@ language sql stable set search_path = public as $$
     group by 1
   )
   select o.store_id, o.product_id, o.promotion_id
-  from c cross join offered o
+  from c cross join candidates o
   left join marketplace_collection_items i on c.collection_type = 'manual' and i.collection_id = c.id
     and coalesce(i.product_id, i.promotion_id, i.merchant_store_id)
       = coalesce(o.product_id, o.promotion_id, o.store_id)
-  left join sold on sold.id = coalesce(o.product_id, o.store_id)
+  left join recent_sales on recent_sales.id = coalesce(o.product_id, o.store_id)
   where c.collection_type = 'auto' or i.id is not null
-  order by i.sort_order, sold.quantity desc nulls last, o.created_at desc
+  order by i.sort_order, recent_sales.quantity desc nulls last, o.created_at desc
   limit least(most, (
     select coalesce((rules ->> 'limit')::integer, 24) from c where collection_type = 'auto'))
 $$;

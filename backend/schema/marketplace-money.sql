@@ -162,8 +162,8 @@ returns table (commission_rule_id uuid, commission_amount numeric, net_amount nu
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
-  return query select r.id, charged, p_amount - charged
-  from app.commission_rule(p_merchant_store_id, p_category_id) r, app.commission_of(r, p_amount) charged;
+  return query select r.id, commission, p_amount - commission
+  from app.commission_rule(p_merchant_store_id, p_category_id) r, app.commission_of(r, p_amount) commission;
 end $$;
 select app.callable('resolve_commission');
 comment on function resolve_commission is
@@ -224,7 +224,7 @@ $$;
 create function app.post_split_cancellation() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  o online_orders := (select sold from online_orders sold where id = new.order_id);
+  o online_orders := (select split_order from online_orders split_order where id = new.order_id);
   gross numeric;
   commission numeric;
   tax numeric;
@@ -266,7 +266,7 @@ begin
   perform from marketplace_payouts where status in ('pending', 'failed') order by id for update;
 
   return query
-  with taken as (delete from app.payout_queue where due_at <= ends returning *),
+  with queue_rows as (delete from app.payout_queue where due_at <= ends returning *),
   open as (
     select merchant_store_id as store_id, currency, id, net_payout, created_at,
       case when payout_method = 'adjustment' then notes
@@ -277,22 +277,22 @@ begin
     select store_id, currency, gen_random_uuid() as payout_id,
       coalesce(sum(amount) filter (where is_new or amount < 0), 0) < 0 as is_owing
     from (
-      select store_id, currency, gross - commission as amount, true as is_new from taken
-      union all select store_id, currency, net_payout, false from open) due
+      select store_id, currency, gross - commission as amount, true as is_new from queue_rows
+      union all select store_id, currency, net_payout, false from open) balances
     group by store_id, currency having bool_or(is_new) or min(amount) < 0 and max(amount) > 0),
-  included as (
+  included_payouts as (
     select o.*, b.payout_id from open o join balance b using (store_id, currency) where o.net_payout < 0 or b.is_owing),
   entries as (
     select store_id, currency, 1 as place, min(due_at) as since, 'Sales' as label, sum(gross) as amount
-    from taken where kind = 'sale' group by store_id, currency
+    from queue_rows where kind = 'sale' group by store_id, currency
     union all select store_id, currency, 2, null, 'Refunds and cancellations', sum(gross)
-    from taken where kind = 'correction' group by store_id, currency
+    from queue_rows where kind = 'correction' group by store_id, currency
     union all select store_id, currency, 3, null, 'Commission', -sum(commission)
-    from taken where kind <> 'penalty' group by store_id, currency
+    from queue_rows where kind <> 'penalty' group by store_id, currency
     union all select store_id, currency, 4, due_at, coalesce(note, 'Penalty'), -commission
-    from taken where kind = 'penalty'
-    union all select store_id, currency, 5, created_at, label, net_payout from included),
-  made as (
+    from queue_rows where kind = 'penalty'
+    union all select store_id, currency, 5, created_at, label, net_payout from included_payouts),
+  new_payouts as (
     insert into marketplace_payouts (id, merchant_store_id, currency, status, period_start, period_end, gross_sales,
       commission_deducted, net_payout, lines)
     select b.payout_id, store_id, currency, case when sum(amount) = 0 then 'settled' else 'pending' end,
@@ -303,9 +303,9 @@ begin
     group by b.payout_id, store_id, currency
     having bool_or(place > 3) or sum(amount) filter (where place < 3) <> 0 or sum(amount) filter (where place = 3) <> 0
     returning *),
-  settled as (
-    update marketplace_payouts p set status = 'settled', settled_in = i.payout_id from included i where p.id = i.id)
-  select * from made;
+  settled_payouts as (
+    update marketplace_payouts p set status = 'settled', settled_in = i.payout_id from included_payouts i where p.id = i.id)
+  select * from new_payouts;
   perform app.audit_operator('RUN_PAYOUT_CYCLE', 'marketplace_payouts', null,
     jsonb_build_object('period_start', starts, 'period_end', ends));
 end $$;
@@ -546,11 +546,11 @@ select app.callable('marketplace_refund_mark_sent');
 /** What the marketplace owes a seller in all: what no cycle has taken yet, and the payouts that are not transferred. */
 create function app.due_to_seller(store uuid) returns table (currency text, amount numeric)
 language sql stable set search_path = public as $$
-  select due.currency, sum(due.amount) from (
+  select open_amounts.currency, sum(open_amounts.amount) from (
     select q.currency, q.gross - q.commission as amount from app.payout_queue q where q.store_id = store
     union all
     select p.currency, p.net_payout from marketplace_payouts p
-    where p.merchant_store_id = store and p.status in ('pending', 'failed')) due
+    where p.merchant_store_id = store and p.status in ('pending', 'failed')) open_amounts
   group by 1
 $$;
 
@@ -790,19 +790,19 @@ language sql stable set search_path = public as $$
     select resolution_amount as amount from marketplace_disputes
     where order_id = order_key and status = 'resolved' and resolution = remedy
     union all
-    select amount from refunds where online_order_id = order_key and is_partial and remedy = 'refund') given
+    select amount from refunds where online_order_id = order_key and is_partial and remedy = 'refund') awards
 $$;
 
 create function app.refuse_return_beyond_dispute() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  given numeric := app.awarded(new.online_order_id, 'refund') + app.awarded(new.online_order_id, 'store_credit');
+  awarded_amount numeric := app.awarded(new.online_order_id, 'refund') + app.awarded(new.online_order_id, 'store_credit');
 begin
-  if given > 0 and given + (select sum(app.given_back(r)) from returns r
+  if awarded_amount > 0 and awarded_amount + (select sum(app.given_back(r)) from returns r
       where online_order_id = new.online_order_id and status = 'processed')
     > (select total_amount from online_orders where id = new.online_order_id) then
     raise exception 'The customer already got % of this order back, so this return exceeds what is left. Mark the order as refunded instead.',
-      app.money_text(new.store_id, given);
+      app.money_text(new.store_id, awarded_amount);
   end if;
   return null;
 end $$;

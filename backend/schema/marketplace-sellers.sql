@@ -134,13 +134,13 @@ select app.operators('merchant_applications', 'merchant_admin');
 create function app.pending_application(application uuid) returns merchant_applications
 language plpgsql set search_path = public as $$
 declare
-  filed merchant_applications;
+  filed_application merchant_applications;
 begin
   perform app.require_operator('merchant_admin');
-  select * into filed from merchant_applications where id = application for update;
+  select * into filed_application from merchant_applications where id = application for update;
   if not found then raise exception 'Application not found.' using errcode = 'P0002'; end if;
-  if filed.status <> 'pending' then raise exception 'Application is already "%".', filed.status; end if;
-  return filed;
+  if filed_application.status <> 'pending' then raise exception 'Application is already "%".', filed_application.status; end if;
+  return filed_application;
 end $$;
 
 /** The caller's newest application; null if they have made none. */
@@ -163,13 +163,13 @@ create function provision_merchant_from_application(
   p_application_id uuid, p_store_code text, p_fulfillment_mode text default 'merchant'
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
-  filed merchant_applications := app.pending_application(p_application_id);
+  application merchant_applications := app.pending_application(p_application_id);
   gate merchant_onboarding_templates;
   shop stores;
   code text;
   outcome jsonb;
 begin
-  if filed.applicant_user_id is null then
+  if application.applicant_user_id is null then
     raise exception 'This application has no applicant account on file. The applicant must sign up and re-apply '
       'while logged in before it can be approved (older applications predate account-linked onboarding).';
   end if;
@@ -177,10 +177,10 @@ begin
     raise exception 'A store code has 6 letters or digits.' using errcode = '22023';
   end if;
   -- Nobody gets past the review by answering no template, or one that was deleted: that which applies now takes its place.
-  if filed.template_id is null then
-    filed.template_id := (select id from resolve_onboarding_template(null, filed.selected_category_id));
+  if application.template_id is null then
+    application.template_id := (select id from resolve_onboarding_template(null, application.selected_category_id));
   end if;
-  select * into gate from merchant_onboarding_templates where id = filed.template_id and listing_required;
+  select * into gate from merchant_onboarding_templates where id = application.template_id and listing_required;
   select candidate into code
   from generate_series(0, 999) n,
     coalesce(left(p_store_code, 3) || to_char(nullif(n, 0), 'FM000'), p_store_code) candidate
@@ -190,7 +190,7 @@ begin
   -- Checkout takes KES only, whatever the branding says: in another currency the store could sell nothing.
   insert into stores (store_name, store_code, owner_id, email, business_type, currency, online_store_enabled,
     fulfillment_mode, marketplace_status, listing_status, marketplace_joined_at)
-  values (filed.business_name, code, filed.applicant_user_id, filed.applicant_email, 'retail', 'KES', true,
+  values (application.business_name, code, application.applicant_user_id, application.applicant_email, 'retail', 'KES', true,
     case when p_fulfillment_mode = 'operator' then 'operator' else 'merchant' end,
     case when gate.id is null then 'active' else 'pending_approval' end,
     case when gate.id is null then 'not_required' end, now())
@@ -201,10 +201,10 @@ begin
   select shop.id, gate.listing_mode, gate.listing_auto_approve_threshold where gate.id is not null;
 
   update merchant_applications set status = 'approved', reviewed_by = app.user_id(), reviewed_at = now()
-  where id = filed.id;
+  where id = application.id;
   outcome := jsonb_build_object(
     'store_id', shop.id, 'marketplace_status', shop.marketplace_status, 'listing_status', shop.listing_status);
-  perform app.audit_operator('PROVISION_MERCHANT', 'merchant_applications', filed.id::text,
+  perform app.audit_operator('PROVISION_MERCHANT', 'merchant_applications', application.id::text,
     outcome || jsonb_build_object('listing_required', gate.id is not null));
   perform app.notify_merchant(shop.id,
     case when gate.id is null then 'application_approved' else 'application_approved_listing_required' end,
@@ -228,19 +228,19 @@ $$;
 create function reject_merchant_application(p_application_id uuid, p_reason text) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  filed merchant_applications := app.pending_application(p_application_id);
+  application merchant_applications := app.pending_application(p_application_id);
 begin
   if coalesce(p_reason, '') !~ '\S' then raise exception 'A reason is required.' using errcode = '22023'; end if;
   update merchant_applications
   set status = 'rejected', reviewed_by = app.user_id(), reviewed_at = now(), rejection_reason = p_reason
-  where id = filed.id;
-  perform app.audit_operator('REJECT_APPLICATION', 'merchant_applications', filed.id::text,
+  where id = application.id;
+  perform app.audit_operator('REJECT_APPLICATION', 'merchant_applications', application.id::text,
     jsonb_build_object('reason', p_reason));
   perform app.queue_mail(jsonb_build_object(
-    'to', filed.applicant_email,
-    'subject', format('Your application for %s was not approved', filed.business_name),
-    'text', array[format('Hello %s,', filed.applicant_name),
-      format('We reviewed your application for %s and could not approve it.', filed.business_name),
+    'to', application.applicant_email,
+    'subject', format('Your application for %s was not approved', application.business_name),
+    'text', array[format('Hello %s,', application.applicant_name),
+      format('We reviewed your application for %s and could not approve it.', application.business_name),
       'Reason: ' || trim(p_reason)]));
 end $$;
 select app.callable('reject_merchant_application');
@@ -265,31 +265,31 @@ select app.callable('set_default_onboarding_template');
 create function save_onboarding_template(p_template_id uuid, p_template jsonb, p_scopes jsonb) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  given merchant_onboarding_templates := jsonb_populate_record(null::merchant_onboarding_templates, p_template);
+  new_values merchant_onboarding_templates := jsonb_populate_record(null::merchant_onboarding_templates, p_template);
   is_new boolean;
 begin
   perform app.require_operator('merchant_admin');
-  if coalesce(given.name, '') !~ '\S' then raise exception 'A template needs a name.' using errcode = '22023'; end if;
+  if coalesce(new_values.name, '') !~ '\S' then raise exception 'A template needs a name.' using errcode = '22023'; end if;
   lock table merchant_onboarding_templates in share row exclusive mode;
-  insert into merchant_onboarding_templates (id, name) values (p_template_id, given.name) on conflict do nothing;
+  insert into merchant_onboarding_templates (id, name) values (p_template_id, new_values.name) on conflict do nothing;
   is_new := found;
-  update merchant_onboarding_templates set name = trim(given.name), description = given.description,
-    fields = coalesce(given.fields, '[]'), listing_required = given.listing_required is true,
-    listing_mode = coalesce(given.listing_mode, listing_mode),
-    listing_auto_approve_threshold = coalesce(given.listing_auto_approve_threshold, listing_auto_approve_threshold),
+  update merchant_onboarding_templates set name = trim(new_values.name), description = new_values.description,
+    fields = coalesce(new_values.fields, '[]'), listing_required = new_values.listing_required is true,
+    listing_mode = coalesce(new_values.listing_mode, listing_mode),
+    listing_auto_approve_threshold = coalesce(new_values.listing_auto_approve_threshold, listing_auto_approve_threshold),
     is_default = false, updated_at = now()
   where id = p_template_id;
   perform app.audit_operator(case when is_new then 'CREATE' else 'UPDATE' end || '_ONBOARDING_TEMPLATE',
     'merchant_onboarding_templates', p_template_id::text,
-    case when is_new then jsonb_build_object('name', given.name) else p_template end);
+    case when is_new then jsonb_build_object('name', new_values.name) else p_template end);
 
   delete from merchant_template_scopes where template_id = p_template_id;
   insert into merchant_template_scopes (template_id, scope, category_id)
   select p_template_id, scope, case when scope = 'category' then category_id end
-  from jsonb_to_recordset(p_scopes) wanted (scope text, category_id uuid);
+  from jsonb_to_recordset(p_scopes) template_scope (scope text, category_id uuid);
   perform app.audit_operator('SET_TEMPLATE_SCOPES', 'merchant_onboarding_templates', p_template_id::text,
     jsonb_build_object('scopes', p_scopes));
-  if given.is_default then perform set_default_onboarding_template(p_template_id); end if;
+  if new_values.is_default then perform set_default_onboarding_template(p_template_id); end if;
 end $$;
 select app.callable('save_onboarding_template');
 
@@ -327,7 +327,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   shop stores;
   is_new boolean;
-  listed uuid[];
+  listed_products uuid[];
   review uuid;
   passes boolean;
 begin
@@ -341,27 +341,27 @@ begin
   elsif upper(shop.currency) is distinct from 'KES' then
     raise exception 'Shoppers pay in KES here. Make it the currency of your store under Settings, Currency, before you submit.';
   end if;
-  listed := array(select id from products
+  listed_products := array(select id from products
     where store_id = p_store_id and deleted_at is null and is_active and is_online_enabled
       and (is_new or id in (select product_id from app.rejected_products)));
-  if listed = '{}' then
+  if listed_products = '{}' then
     raise exception '%', case when is_new then 'Put at least one product online before you submit.'
       else 'None of the products that are online was rejected.' end;
   end if;
 
   -- What an operator has rejected, only an operator approves.
   passes := exists (select from app.listing_gates
-      where store_id = p_store_id and (mode = 'self_serve' or cardinality(listed) <= auto_approve_threshold))
-    and not exists (select from merchant_listing_items where product_id = any (listed) and status = 'rejected');
+      where store_id = p_store_id and (mode = 'self_serve' or cardinality(listed_products) <= auto_approve_threshold))
+    and not exists (select from merchant_listing_items where product_id = any (listed_products) and status = 'rejected');
   insert into merchant_listing_reviews (merchant_store_id, status, auto_approved, reviewed_at)
   values (p_store_id, case when passes then 'approved' else 'pending' end, passes, case when passes then now() end)
   returning id into review;
   insert into merchant_listing_items (review_id, product_id, status)
-  select review, unnest(listed), case when passes then 'approved' else 'pending' end;
+  select review, unnest(listed_products), case when passes then 'approved' else 'pending' end;
   if passes then perform app.settle_listing(p_store_id, true);
   else update stores set listing_status = 'pending' where id = p_store_id and is_new;
   end if;
-  return jsonb_build_object('review_id', review, 'item_count', cardinality(listed), 'auto_approved', passes);
+  return jsonb_build_object('review_id', review, 'item_count', cardinality(listed_products), 'auto_approved', passes);
 end $$;
 select app.callable('submit_merchant_listing');
 comment on function submit_merchant_listing is '{{ review_id: string; item_count: number; auto_approved: boolean }}';
@@ -399,10 +399,10 @@ create function list_pending_listing_reviews() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('merchant_admin');
-  return (select coalesce(jsonb_agg(queued order by submitted_at), '[]') from (
+  return (select coalesce(jsonb_agg(review order by submitted_at), '[]') from (
     select r.id, r.merchant_store_id, s.store_name, r.submitted_at,
       (select count(*) from merchant_listing_items where review_id = r.id) as item_count
-    from merchant_listing_reviews r join stores s on s.id = r.merchant_store_id where r.status = 'pending') queued);
+    from merchant_listing_reviews r join stores s on s.id = r.merchant_store_id where r.status = 'pending') review);
 end $$;
 select app.callable('list_pending_listing_reviews');
 comment on function list_pending_listing_reviews is
@@ -442,8 +442,8 @@ create function review_merchant_listing(
 declare
   review merchant_listing_reviews;
   why text := case when p_reject_all then nullif(trim(p_decision_reason), '') end;
-  approved integer;
-  rejected integer;
+  approved_count integer;
+  rejected_count integer;
   outcome jsonb;
 begin
   perform app.require_operator('merchant_admin');
@@ -465,13 +465,13 @@ begin
   end if;
 
   select count(*) filter (where status = 'approved'), count(*) filter (where status = 'rejected')
-  into approved, rejected from merchant_listing_items where review_id = p_review_id;
+  into approved_count, rejected_count from merchant_listing_items where review_id = p_review_id;
   update merchant_listing_reviews set reviewed_at = now(), decision_reason = why,
-    status = case when approved = 0 then 'rejected' when rejected = 0 then 'approved' else 'partially_approved' end
+    status = case when approved_count = 0 then 'rejected' when rejected_count = 0 then 'approved' else 'partially_approved' end
   where id = p_review_id returning * into review;
-  perform app.settle_listing(review.merchant_store_id, approved > 0);
+  perform app.settle_listing(review.merchant_store_id, approved_count > 0);
 
-  outcome := jsonb_build_object('status', review.status, 'approved_count', approved, 'rejected_count', rejected);
+  outcome := jsonb_build_object('status', review.status, 'approved_count', approved_count, 'rejected_count', rejected_count);
   perform app.audit_operator('REVIEW_LISTING', 'merchant_listing_reviews', p_review_id::text,
     outcome || jsonb_build_object('reviewer_id', app.user_id()));
   perform app.notify_merchant(review.merchant_store_id, 'listing_' || review.status,
@@ -501,9 +501,9 @@ create function list_seller_fields() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('catalog_admin');
-  return (select coalesce(jsonb_agg(listed order by lower(field_label), entity_type), '[]') from (
+  return (select coalesce(jsonb_agg(field order by lower(field_label), entity_type), '[]') from (
     select entity_type, field_name, field_label, field_type, is_required, is_public, count(store_id) as sellers
-    from custom_field_definitions where owner_scope = 'marketplace' group by 1, 2, 3, 4, 5, 6) listed);
+    from custom_field_definitions where owner_scope = 'marketplace' group by 1, 2, 3, 4, 5, 6) field);
 end $$;
 select app.callable('list_seller_fields');
 comment on function list_seller_fields is $${{
@@ -548,9 +548,9 @@ create function brellix_b2b_conversion_queue(p_status text default null) returns
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('agency_admin');
-  return (select coalesce(jsonb_agg(queued order by requested_at desc), '[]') from (
+  return (select coalesce(jsonb_agg(request order by requested_at desc), '[]') from (
     select r.id as request_id, r.store_id, s.store_name, s.currency, a.name as agency_name, r.vendor_type, r.status,
-      r.rationale, r.review_notes, r.requested_at, paid.orders as paid_orders, paid.revenue as gross_revenue,
+      r.rationale, r.review_notes, r.requested_at, paid_sales.orders as paid_orders, paid_sales.revenue as gross_revenue,
       (select count(*) from products where store_id = s.id and deleted_at is null) as product_count,
       (select count(*) from customers
         where store_id = s.id and environment = 'production' and deleted_at is null) as customer_count,
@@ -559,8 +559,8 @@ begin
     join app.merchant_stores s on s.id = r.store_id
     left join agencies a on a.id = r.agency_id
     cross join lateral (
-      select count(*) as orders, coalesce(sum(total), 0) as revenue from app.counted_sales(s.id, null, null, 'all')) paid
-    where r.environment = 'production' and r.status = coalesce(p_status, r.status)) queued);
+      select count(*) as orders, coalesce(sum(total), 0) as revenue from app.counted_sales(s.id, null, null, 'all')) paid_sales
+    where r.environment = 'production' and r.status = coalesce(p_status, r.status)) request);
 end $$;
 select app.callable('brellix_b2b_conversion_queue');
 comment on function brellix_b2b_conversion_queue is $${{
@@ -574,15 +574,15 @@ comment on function brellix_b2b_conversion_queue is $${{
 create function app.open_conversion(request uuid) returns agency_b2b_conversion_requests
 language plpgsql set search_path = public as $$
 declare
-  asked agency_b2b_conversion_requests;
+  conversion agency_b2b_conversion_requests;
 begin
   perform app.require_operator('agency_admin');
-  select * into asked from agency_b2b_conversion_requests where id = request for update;
+  select * into conversion from agency_b2b_conversion_requests where id = request for update;
   if not found then raise exception 'Request not found.' using errcode = 'P0002'; end if;
-  if not (asked.status = 'pending' or asked.status = 'needs_clarification' and asked.agency_id is null) then
+  if not (conversion.status = 'pending' or conversion.status = 'needs_clarification' and conversion.agency_id is null) then
     raise exception 'This request is no longer pending.';
   end if;
-  return asked;
+  return conversion;
 end $$;
 
 /** Tells a store that asked for itself. An agency's client hears from the agency. */
@@ -599,36 +599,36 @@ end $$;
 create function brellix_review_b2b_conversion(p_request_id uuid, p_decision text, p_notes text default null)
 returns void language plpgsql security definer set search_path = public as $$
 declare
-  asked agency_b2b_conversion_requests := app.open_conversion(p_request_id);
+  conversion agency_b2b_conversion_requests := app.open_conversion(p_request_id);
   notes text := nullif(trim(p_notes), '');
 begin
   if p_decision = 'approved' then
-    if asked.vendor_type is null then raise exception 'vendor_type_required'; end if;
-    update stores set b2b_enabled = true, vendor_type = asked.vendor_type where id = asked.store_id;
-    perform app.audit_operator('ENABLE_B2B', 'stores', asked.store_id::text,
-      jsonb_build_object('vendor_type', asked.vendor_type));
+    if conversion.vendor_type is null then raise exception 'vendor_type_required'; end if;
+    update stores set b2b_enabled = true, vendor_type = conversion.vendor_type where id = conversion.store_id;
+    perform app.audit_operator('ENABLE_B2B', 'stores', conversion.store_id::text,
+      jsonb_build_object('vendor_type', conversion.vendor_type));
   elsif p_decision is distinct from 'rejected' then
     raise exception 'There is no such decision.' using errcode = '22023';
   end if;
-  update agency_b2b_conversion_requests set status = p_decision, review_notes = notes where id = asked.id;
-  perform app.audit_operator('REVIEW_B2B_CONVERSION', 'agency_b2b_conversion_requests', asked.id::text,
-    jsonb_build_object('decision', p_decision, 'store_id', asked.store_id, 'vendor_type', asked.vendor_type,
+  update agency_b2b_conversion_requests set status = p_decision, review_notes = notes where id = conversion.id;
+  perform app.audit_operator('REVIEW_B2B_CONVERSION', 'agency_b2b_conversion_requests', conversion.id::text,
+    jsonb_build_object('decision', p_decision, 'store_id', conversion.store_id, 'vendor_type', conversion.vendor_type,
       'notes', notes));
-  perform app.tell_of_conversion(asked, p_decision, notes);
+  perform app.tell_of_conversion(conversion, p_decision, notes);
 end $$;
 select app.callable('brellix_review_b2b_conversion');
 
 create function brellix_request_conversion_clarification(p_request_id uuid, p_reason text) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  asked agency_b2b_conversion_requests := app.open_conversion(p_request_id);
+  conversion agency_b2b_conversion_requests := app.open_conversion(p_request_id);
 begin
   if coalesce(p_reason, '') !~ '\S' then raise exception 'Say what you need.' using errcode = '22023'; end if;
   update agency_b2b_conversion_requests set status = 'needs_clarification', clarification_reason = trim(p_reason)
-  where id = asked.id;
-  perform app.audit_operator('CLARIFY_B2B_CONVERSION', 'agency_b2b_conversion_requests', asked.id::text,
+  where id = conversion.id;
+  perform app.audit_operator('CLARIFY_B2B_CONVERSION', 'agency_b2b_conversion_requests', conversion.id::text,
     jsonb_build_object('reason', p_reason));
-  perform app.tell_of_conversion(asked, 'needs_clarification', p_reason);
+  perform app.tell_of_conversion(conversion, 'needs_clarification', p_reason);
 end $$;
 select app.callable('brellix_request_conversion_clarification');
 
@@ -694,8 +694,9 @@ returns setof merchant_onboarding_templates language sql stable set search_path 
     select coalesce(bool_or(s.scope = 'category' and s.category_id = p_category_id), false) as category,
       coalesce(bool_or(s.scope = 'all'), false) as everybody
     from merchant_template_scopes s where s.template_id = t.id
-  ) meant
-  where t.is_active and case when p_template_id is null then meant.category or meant.everybody or t.is_default else t.id = p_template_id end
-  order by meant.category desc, t.is_default desc, t.created_at limit 1
+  ) audience
+  where t.is_active and case when p_template_id is null
+    then audience.category or audience.everybody or t.is_default else t.id = p_template_id end
+  order by audience.category desc, t.is_default desc, t.created_at limit 1
 $$;
 select app.callable('resolve_onboarding_template');

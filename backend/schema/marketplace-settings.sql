@@ -24,16 +24,16 @@ insert into deployment_config default values;
 create function update_deployment_branding(p_changes jsonb) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  saved jsonb;
+  saved_branding jsonb;
 begin
   perform app.require_operator('platform_config');
   if exists (select from jsonb_each(p_changes) where jsonb_typeof(value) not in ('string', 'null')) then
     raise exception 'Branding holds only text.';
   end if;
   update deployment_config set branding = jsonb_strip_nulls(branding || p_changes) where id = 1
-  returning branding into saved;
+  returning branding into saved_branding;
   perform app.audit_operator('UPDATE_DEPLOYMENT_CONFIG', 'deployment_config', '1',
-    jsonb_build_object('branding', saved));
+    jsonb_build_object('branding', saved_branding));
 end $$;
 select app.callable('update_deployment_branding');
 
@@ -56,17 +56,17 @@ comment on function list_operator_keys is '{{
 create function mint_operator_key(p_key_hash text, p_environment text, p_name text default null) returns uuid
 language plpgsql security definer set search_path = public as $$
 declare
-  minted uuid;
+  minted_key uuid;
 begin
   perform app.require_operator('platform_config');
   if p_key_hash !~ '^[0-9a-f]{64}$' then raise exception 'A key is stored as its SHA-256 digest.'; end if;
   insert into api_keys (name, key_hash, operator_user_id, scope, key_type, scopes, permissions, environment)
   values (coalesce(nullif(trim(p_name), ''), 'Operator storefront key'), p_key_hash, app.user_id(), 'operator',
     'publishable', '{read}', '{read:products,read:sales}', p_environment)
-  returning id into minted;
-  perform app.audit_operator('MINT_OPERATOR_KEY', 'api_keys', minted::text,
+  returning id into minted_key;
+  perform app.audit_operator('MINT_OPERATOR_KEY', 'api_keys', minted_key::text,
     jsonb_build_object('environment', p_environment));
-  return minted;
+  return minted_key;
 end $$;
 select app.callable('mint_operator_key');
 

@@ -101,12 +101,12 @@ create function app.notify_if_unreplied(message uuid) returns void language sql 
       select coalesce(max(r.created_at), '-infinity') as at from ecommerce_messages r
       where r.thread_id = m.thread_id and r.sender_type = 'store'
         and r.is_automated is not true and r.is_internal_note is not true
-    ) replied
-  where m.id = message and m.is_deleted is not true and replied.at < m.created_at
+    ) last_reply
+  where m.id = message and m.is_deleted is not true and last_reply.at < m.created_at
     and t.status not in ('resolved', 'closed') and not t.is_archived and not t.is_muted
     and not exists (select from transactional_notification_logs l
       where l.store_id = m.store_id and l.trigger_key = 'message_unreplied' and l.record_id = m.thread_id::text
-        and l.created_at > replied.at)
+        and l.created_at > last_reply.at)
 $$;
 
 /** The sales and paid online orders of one calendar day in the store's zone. */

@@ -277,18 +277,19 @@ create function app.name_units_to_pack(variant uuid, most integer) returns void
 language plpgsql set search_path = public as $$
 declare
   holding record;
-  named uuid[];
+  named_units uuid[];
 begin
   for holding in
     select o.id, u.units from app.uncoded_to_pack(variant) u join online_orders o on o.id = u.order_id
     -- Orders are locked before the stock elsewhere, so this must not wait for one.
     order by o.created_at for no key update of o skip locked
   loop
-    named := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+    named_units := array(select id from barcode_inventory where variant_id = variant and status = 'available'
+        and deleted_at is null
       order by created_at limit least(holding.units, most));
-    update barcode_inventory set status = 'sold' where id = any (named);
-    update online_orders set stock_unit_ids = stock_unit_ids || named where id = holding.id;
-    most := most - cardinality(named);
+    update barcode_inventory set status = 'sold' where id = any (named_units);
+    update online_orders set stock_unit_ids = stock_unit_ids || named_units where id = holding.id;
+    most := most - cardinality(named_units);
   end loop;
 end $$;
 
@@ -359,37 +360,30 @@ $$;
 
 /** The sales tax of an order that nothing has given back yet. Its own entry may still wait for the posting queue. */
 create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
-  select greatest(0, coalesce(nullif(-posted.sold, 0), o.tax_amount, 0) - posted.returned)
-  from online_orders o, app.posted_for_order(o, '{2101}') posted where o.id = order_key
+  select greatest(0, coalesce(nullif(-posted_tax.sold, 0), o.tax_amount, 0) - posted_tax.returned)
+  from online_orders o, app.posted_for_order(o, '{2101}') posted_tax where o.id = order_key
 $$;
 
 /**
- * Posts what the ledger lacks of an order's reversal: for a refunded order, or one that was marked paid by mistake,
- * the money that no return has given back, for a cancelled one the cost of the goods that are in stock again. Undoing
- * either status undoes its entry.
+ * Posts the money that no return has given back of a refunded order, or of one that was marked paid by mistake. Undoing
+ * the status undoes the entry.
  */
-create function app.post_order_reversal(o online_orders) returns void language plpgsql set search_path = public as $$
+create function app.post_order_refund(o online_orders) returns void language plpgsql set search_path = public as $$
 declare
-  money record;
-  tax record;
-  cost record;
+  -- What the buyer of a marketplace order paid is split between the receivable and the commission.
+  money record := app.posted_for_order(o, '{1001,1002,1105,6017}');
+  tax record := app.posted_for_order(o, '{2101}');
   gift_card numeric := (app.posted_for_order(o, '{2003}')).sold;
   unpaid boolean := o.payment_status in ('pending', 'failed');
   -- Store credit leaves less to refund, but doesn't bring in what was never paid.
-  returned numeric := (app.posted_for_order(o, case when unpaid then '{1001,1002,1105}'::text[]
+  returned_value numeric := (app.posted_for_order(o, case when unpaid then '{1001,1002,1105}'::text[]
     else '{1001,1002,1105,2003,2300}' end)).returned;
   refund numeric := 0;
   refund_tax numeric := 0;
-  restocked numeric := 0;
-  revalued numeric;
   lines jsonb;
 begin
-  -- What the buyer of a marketplace order paid is split between the receivable and the commission.
-  select * into money from app.posted_for_order(o, '{1001,1002,1105,6017}');
-  select * into tax from app.posted_for_order(o, '{2101}');
-  select * into cost from app.posted_for_order(o, '{5001}');
-  if (unpaid or o.payment_status = 'refunded') and money.sold + returned > 0 then
-    refund := money.sold + returned;
+  if (unpaid or o.payment_status = 'refunded') and money.sold + returned_value > 0 then
+    refund := money.sold + returned_value;
     -- What a gift card paid is not refunded, nor is its share of the tax.
     refund_tax := round(greatest(0, -tax.sold - tax.returned) * refund / (refund + greatest(0, gift_card)), 2);
   end if;
@@ -401,31 +395,45 @@ begin
     ('2101', 'Sales tax reversed', refund_tax), (app.refund_account(o.id, o.payment_method),
       case when unpaid then 'Payment not received' else 'Refund to the customer' end, -refund)) l (code, label, amount)
   left join chart_of_accounts a on a.store_id = o.store_id and a.account_code = l.code where l.amount <> 0;
-  if lines is not null then
-    perform app.post_entry(o.store_id, jsonb_build_object(
-      'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
-      'created_by', (select email from app.actor()),
-      'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
-        else 'Refund of' end, ' online order ', o.order_number),
-      'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
-  end if;
+  if lines is null then return; end if;
+  perform app.post_entry(o.store_id, jsonb_build_object(
+    'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
+    'created_by', (select email from app.actor()),
+    'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
+      else 'Refund of' end, ' online order ', o.order_number),
+    'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
+end $$;
 
+/** Posts the cost of a cancelled order's goods, which are in stock again. Reopening the order undoes the entry. */
+create function app.post_order_restock(o online_orders) returns void language plpgsql set search_path = public as $$
+declare
+  cost record := app.posted_for_order(o, '{5001}');
+  restocked_cost numeric := 0;
+  revaluation numeric;
+begin
   if o.order_status = 'cancelled' then
     select coalesce(round(cost.sold * sum(u.units * v.cost_price) / nullif(sum(v.cost_price * (
       select sum(i.quantity) from online_order_items i where i.order_id = o.id and i.variant_id = v.id)), 0), 2), 0)
-    into restocked from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
+    into restocked_cost from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
   end if;
   perform app.post_transfer(o.store_id, 'ONLINE_ORDER_RESTOCK', o.id, 'COGS-REV', 'order cancellation',
-    'Goods of cancelled online order ' || o.order_number, restocked + cost.reversed,
+    'Goods of cancelled online order ' || o.order_number, restocked_cost + cost.reversed,
     '{1201,Inventory restored}', '{5001,Cost of goods sold reversed}');
   -- They are worth today's cost price again, not that of the sale.
-  if restocked + cost.reversed <> 0 and cost.sold > 0 then
-    select round((restocked + cost.reversed) * (sum(i.quantity * v.cost_price) / cost.sold - 1), 2) into revalued
+  if restocked_cost + cost.reversed <> 0 and cost.sold > 0 then
+    select round((restocked_cost + cost.reversed) * (sum(i.quantity * v.cost_price) / cost.sold - 1), 2) into revaluation
     from online_order_items i join product_variants v on v.id = i.variant_id where i.order_id = o.id;
     perform app.post_transfer(o.store_id, 'INVENTORY_ADJUSTMENT', o.id, 'INV', 'order cancellation',
-      'New cost price: goods of cancelled online order ' || o.order_number, coalesce(revalued, 0),
+      'New cost price: goods of cancelled online order ' || o.order_number, coalesce(revaluation, 0),
       '{1201,Stock revalued}', '{5002,Stock revalued}');
   end if;
+end $$;
+
+/** Posts what the ledger lacks of an order's reversal, whichever of its statuses has changed. */
+create function app.post_order_reversal(o online_orders) returns void language plpgsql set search_path = public as $$
+begin
+  perform app.post_order_refund(o);
+  perform app.post_order_restock(o);
 end $$;
 
 /** The posting queue may finish with an order after it was refunded or cancelled. */
@@ -449,6 +457,36 @@ create function app.emit_order(o online_orders, type text) returns void language
   where type is not null and o.environment = 'production'
 $$;
 
+/** Tells the customer, the store's bell and its webhooks that an order has moved on from what it `was`. */
+create function app.announce_move(was online_orders, o online_orders) returns void
+language plpgsql set search_path = public as $$
+declare
+  is_status_new boolean := o.order_status is distinct from was.order_status;
+  is_payment_new boolean := o.payment_status is distinct from was.payment_status;
+  is_refund boolean := is_payment_new and o.payment_status in ('refunded', 'partially_refunded');
+  refunds_all boolean := o.payment_status = 'refunded' and was.payment_status = 'paid';
+begin
+  if is_status_new then
+    perform app.queue_order_message(o, 'order_' || o.order_status, refunds_all) where o.order_status <> 'pending';
+    perform app.emit_order(o, case o.order_status when 'shipped' then 'order.shipped'
+      when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
+  end if;
+  perform app.notify(o.store_id, 'order_status_changed', o.id)
+  where o.environment = 'production' and (is_status_new or is_refund);
+  if is_payment_new then
+    -- Nobody is told of money back who never paid.
+    perform app.queue_order_message(o, 'order_refunded', refunds_all) where o.payment_status = 'refunded'
+      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'))
+      -- The message of the cancellation says so, unless the store has worded its own.
+      and not (refunds_all and o.order_status = 'cancelled' and is_status_new and not exists (
+        select from customer_message_templates where store_id = o.store_id and trigger_key = 'order_cancelled'));
+    perform app.emit_order(o, case when o.payment_status = 'paid' then 'order.paid'
+      when is_refund then 'order.refunded'
+      when o.payment_status = 'failed' then 'payment.failed' end);
+  end if;
+  perform app.emit_order(o, 'order.updated');
+end $$;
+
 /**
  * The one way to change an order's status or payment status (null keeps it): stamps, stock, ledger, the customer's mail,
  * the store's bell and events. The caller has checked who asks. A move to where the order already is does nothing.
@@ -459,8 +497,6 @@ declare
   was online_orders;
   o online_orders;
   requeue boolean;
-  is_refund boolean;
-  refunds_all boolean;
 begin
   select * into was from online_orders where id = order_key for no key update;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
@@ -496,27 +532,7 @@ begin
   if to_payment is distinct from was.payment_status or 'cancelled' in (was.order_status, to_status) then
     perform app.post_order_reversal(o);
   end if;
-  refunds_all := to_payment = 'refunded' and was.payment_status = 'paid';
-  if to_status is distinct from was.order_status then
-    perform app.queue_order_message(o, 'order_' || to_status, refunds_all) where to_status <> 'pending';
-    perform app.emit_order(o, case to_status when 'shipped' then 'order.shipped'
-      when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
-  end if;
-  is_refund := to_payment is distinct from was.payment_status and to_payment in ('refunded', 'partially_refunded');
-  perform app.notify(o.store_id, 'order_status_changed', o.id)
-  where o.environment = 'production' and (to_status is distinct from was.order_status or is_refund);
-  if to_payment is distinct from was.payment_status then
-    -- Nobody is told of money back who never paid.
-    perform app.queue_order_message(o, 'order_refunded', refunds_all) where to_payment = 'refunded'
-      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'))
-      -- The message of the cancellation says so, unless the store has worded its own.
-      and not (refunds_all and to_status = 'cancelled' and was.order_status is distinct from 'cancelled' and not exists (
-        select from customer_message_templates where store_id = o.store_id and trigger_key = 'order_cancelled'));
-    perform app.emit_order(o, case when to_payment = 'paid' then 'order.paid'
-      when is_refund then 'order.refunded'
-      when to_payment = 'failed' then 'payment.failed' end);
-  end if;
-  perform app.emit_order(o, 'order.updated');
+  perform app.announce_move(was, o);
   return o;
 end $$;
 
@@ -600,7 +616,7 @@ language sql stable set search_path = public as $$
   select jsonb_build_object('totalOrders', count(*), 'totalRevenue', coalesce(sum(total_amount), 0),
     'averageOrderValue', coalesce(avg(total_amount), 0), 'conversionRate', 0,
     'statusCounts', (select coalesce(jsonb_object_agg(status, n), '{}') from (
-      select coalesce(order_status, 'pending') as status, count(*) as n from orders group by 1) counted),
+      select coalesce(order_status, 'pending') as status, count(*) as n from orders group by 1) status_counts),
     'topProducts', (
       select coalesce(jsonb_agg(to_jsonb(best) - 'latest' order by quantity desc, latest desc), '[]') from best))
   from orders

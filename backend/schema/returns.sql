@@ -154,12 +154,12 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
   id uuid, variant_id uuid, name text, image text, quantity numeric, paid numeric, tax numeric, is_tax_added boolean
 ) language sql stable set search_path = public as $$
   with lines as (
-    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value, sold.line ->> 'image' as image,
-      coalesce(nullif(sold.line ->> 'name', ''), p.name collate "default") as product,
+    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value, sold_item.line ->> 'image' as image,
+      coalesce(nullif(sold_item.line ->> 'name', ''), p.name collate "default") as product,
       -- A free line is stored under its full name.
-      case when sold.line -> 'isFreeItem' = 'true' and sold.line ->> 'name' <> '' then null
-        else nullif(coalesce(nullif(sold.line ->> 'variant_name', ''), v.name collate "default"), 'Default') end as variant
-    from sale_items i cross join lateral (select app.read_line(i.items) as line) sold
+      case when sold_item.line -> 'isFreeItem' = 'true' and sold_item.line ->> 'name' <> '' then null
+        else nullif(coalesce(nullif(sold_item.line ->> 'variant_name', ''), v.name collate "default"), 'Default') end as variant
+    from sale_items i cross join lateral (select app.read_line(i.items) as line) sold_item
     left join product_variants v on v.id = i.inventory_id
     left join products p on p.id = v.product_id
     where not is_order and i.sale_id = source and i.store_id = store
@@ -208,7 +208,7 @@ for each row execute function app.count_returned();
 /** The codes that the till scanned for a line and that are still with the customer. */
 create function app.codes_left(line uuid) returns text[] language sql stable set search_path = public as $$
   select array(
-    select code.code from sale_items i cross join lateral (select app.read_line(i.items) -> 'scannedBarcodes' as codes) scanned,
+    select code.code from sale_items i cross join lateral (select app.read_line(i.items) -> 'scannedBarcodes' as codes) scan,
       jsonb_array_elements_text(case jsonb_typeof(codes) when 'array' then codes else '[]' end) with ordinality code (code, place)
     where i.id = line and code.place <= i.quantity
       and exists (select from barcode_inventory u
@@ -242,27 +242,27 @@ create function app.price_return_item(request returns, item return_items) return
 language plpgsql stable set search_path = public as $$
 declare
   line record;
-  held record := app.claimed(item.source_item_id, item.id);
-  charged record := app.charged_for_gift(item.source_item_id);
+  earlier_returns record := app.claimed(item.source_item_id, item.id);
+  gift_charge record := app.charged_for_gift(item.source_item_id);
   part numeric;
 begin
   if item.quantity_returned = 0 then return item; end if;
   select * into line from app.paid_lines(request.store_id, request.online_order_id is not null,
     coalesce(request.online_order_id, request.original_sale_id)) l where l.id = item.source_item_id;
   if not found then raise exception 'One of the items is not part of this purchase.'; end if;
-  if held.units + item.quantity_returned > line.quantity then
-    raise exception 'Only % of "%" can still be returned.', trim_scale(line.quantity - held.units), line.name;
+  if earlier_returns.units + item.quantity_returned > line.quantity then
+    raise exception 'Only % of "%" can still be returned.', trim_scale(line.quantity - earlier_returns.units), line.name;
   end if;
   -- A free unit that was charged for, and comes back after all, was paid for by that.
-  line.paid := line.paid + charged.amount;
-  line.tax := line.tax + charged.tax;
-  part := (held.units + item.quantity_returned) / line.quantity;
+  line.paid := line.paid + gift_charge.amount;
+  line.tax := line.tax + gift_charge.tax;
+  part := (earlier_returns.units + item.quantity_returned) / line.quantity;
   item.inventory_id := line.variant_id;
   item.product_name := line.name;
   item.image := line.image;
   item.unit_price := round(line.paid / line.quantity, 2);
-  item.return_amount := greatest(0, round(line.paid * part, 2) - held.amount);
-  item.tax_amount := least(item.return_amount, greatest(0, round(line.tax * part, 2) - held.tax));
+  item.return_amount := greatest(0, round(line.paid * part, 2) - earlier_returns.amount);
+  item.tax_amount := least(item.return_amount, greatest(0, round(line.tax * part, 2) - earlier_returns.tax));
   item.added_tax := case when line.is_tax_added then item.tax_amount else 0 end;
   return item;
 end $$;
@@ -297,20 +297,20 @@ end $$;
 create function app.kept_gifts(sale uuid, request uuid) returns table (line uuid, name text, units numeric, worth numeric, tax numeric)
 language sql stable set search_path = public as $$
   with lines as (
-    select i.id, v.product_id::text as product, i.quantity - app.units_back(i.id, request) as units, sold.line -> 'gift' as gift,
-      i.subtotal, p.name, p.paid, p.tax, charged.amount as charged, charged.tax as charged_tax,
+    select i.id, v.product_id::text as product, i.quantity - app.units_back(i.id, request) as units,
+      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax,
       app.units_exchanged(i.id, request) as exchanged
     from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
     join product_variants v on v.id = i.inventory_id
-    cross join lateral (select app.read_line(i.items) as line) sold
-    cross join app.charged_for_gift(i.id) charged
+    cross join lateral (select app.read_line(i.items) as line) sold_item
+    cross join app.charged_for_gift(i.id) charge
     where i.sale_id = sale
   ), whole as (
     select nullif(sum(subtotal), 0) as value, sum(paid) as paid, sum(tax) as tax from lines
   )
   select l.id, l.name, l.units,
-    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.paid / w.value, 2), 0) - l.charged,
-    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.tax / w.value, 2), 0) - l.charged_tax
+    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.paid / w.value, 2), 0) - l.charge,
+    coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.tax / w.value, 2), 0) - l.charge_tax
   from lines l cross join whole w
   where jsonb_typeof(l.gift) = 'object' and l.units > 0 and exists (
     select from jsonb_to_recordset(l.gift -> 'needs') need ("productId" text, quantity numeric)
@@ -332,11 +332,11 @@ $$;
  */
 create function app.charge_kept_gifts(request returns) returns void language plpgsql set search_path = public as $$
 declare
-  bought uuid := (app.first_purchase(request)).sale_id;
+  sale uuid := (app.first_purchase(request)).sale_id;
   charges uuid[] := '{}';
   item return_items;
   gift record;
-  given record;
+  refund record;
   charge numeric;
   share numeric;
 begin
@@ -350,24 +350,25 @@ begin
   end loop;
   update return_items set return_amount = 0, tax_amount = 0, added_tax = 0
   where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected';
-  for gift in select * from app.kept_gifts(bought, request.id) g
+  for gift in select * from app.kept_gifts(sale, request.id) g
     -- Staff may have waived it.
     where not exists (select from return_items
       where return_id = request.id and source_item_id = g.line and quantity_returned = 0 and item_status = 'rejected')
   loop
-    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into given from return_items i join returns r on r.id = i.return_id
+    select sum(i.return_amount) as amount, sum(i.tax_amount) as tax into refund from return_items i join returns r on r.id = i.return_id
     where r.id = request.id and case r.status when 'approved' then i.item_status = 'approved' else i.item_status <> 'rejected' end;
-    charge := least(gift.worth, given.amount);
+    charge := least(gift.worth, refund.amount);
     continue when charge is null or charge <= 0;
     -- No cent of tax is left where nothing is given back.
-    share := case when charge = given.amount then given.tax else least(given.tax, round(gift.tax * charge / gift.worth, 2)) end;
+    share := case when charge = refund.amount then refund.tax
+      else least(refund.tax, round(gift.tax * charge / gift.worth, 2)) end;
     select * into item from return_items where return_id = request.id and source_item_id = gift.line and quantity_returned = 0;
     item.id := coalesce(item.id, gen_random_uuid());
     insert into return_items (id, return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
       tax_amount, added_tax)
     select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
-    from returns r cross join app.paid_lines(request.store_id, false, bought) l where r.id = request.id and l.id = gift.line
+    from returns r cross join app.paid_lines(request.store_id, false, sale) l where r.id = request.id and l.id = gift.line
     on conflict (id) do update set item_status = excluded.item_status, unit_price = excluded.unit_price,
       return_amount = excluded.return_amount, tax_amount = excluded.tax_amount, added_tax = excluded.added_tax;
     charges := charges || item.id;
@@ -383,16 +384,16 @@ end $$;
 create function find_sales_to_return(p_store_id uuid, p_search text) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
-  wanted text := lower(trim(coalesce(p_search, '')));
+  search_text text := lower(trim(coalesce(p_search, '')));
 begin
   perform app.require(p_store_id, 'view_returns');
   return (
     with matches as not materialized (
       select s.id, s.created_at, s.total, s.customer_id from sales s
-      where s.store_id = p_store_id and (wanted = ''
-        or wanted ~ '^[0-9a-f-]+$' and strpos(s.id::text, wanted) > 0
-        or wanted ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, replace(wanted, ',', '')) > 0
-        or s.customer_id in (select app.buyers_named(p_store_id, wanted)))
+      where s.store_id = p_store_id and (search_text = ''
+        or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
+        or search_text ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, replace(search_text, ',', '')) > 0
+        or s.customer_id in (select app.buyers_named(p_store_id, search_text)))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
       to_jsonb(m) || jsonb_build_object('customer_id', c.id, 'customer_name', c.name) order by m.created_at desc), '[]'))
@@ -412,16 +413,16 @@ begin
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
       'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity,
-      'unit_price', (l.paid + charged.amount) / l.quantity,
-      'returnable_quantity', l.quantity - held.units, 'unit_codes', app.codes_left(l.id))
+      'unit_price', (l.paid + gift_charge.amount) / l.quantity,
+      'returnable_quantity', l.quantity - earlier_returns.units, 'unit_codes', app.codes_left(l.id))
       order by l.name, l.id), '[]')
     from app.paid_lines(p_store_id, false, p_sale_id) l
     -- Deleted ones too: what a store no longer sells can still come back.
     join product_variants v on v.id = l.variant_id
     join products p on p.id = v.product_id
-    cross join app.claimed(l.id) held
-    cross join app.charged_for_gift(l.id) charged
-    where l.quantity > held.units);
+    cross join app.claimed(l.id) earlier_returns
+    cross join app.charged_for_gift(l.id) gift_charge
+    where l.quantity > earlier_returns.units);
 end $$;
 select app.callable('list_returnable_sale_items');
 comment on function list_returnable_sale_items is '{{
@@ -474,7 +475,7 @@ select app.callable('set_returns_window_days');
 /** Locks the sale or order, so that its returns take turns, and answers when its return window began. */
 create function app.lock_purchase(request returns) returns timestamptz language plpgsql set search_path = public as $$
 declare
-  bought online_orders;
+  online_order online_orders;
   sold_at timestamptz;
 begin
   if request.online_order_id is null then
@@ -483,14 +484,14 @@ begin
     if not found then raise exception 'Sale not found'; end if;
     return sold_at;
   end if;
-  select * into bought from online_orders
+  select * into online_order from online_orders
   where id = request.online_order_id and store_id = request.store_id and environment = 'production' for no key update;
   if not found then raise exception 'Order not found'; end if;
-  if bought.order_status = 'cancelled' or not coalesce(bought.payment_status = 'paid'
-    or bought.payment_status in ('partially_refunded', 'refunded') and bought.paid_at is not null, false) then
+  if online_order.order_status = 'cancelled' or not coalesce(online_order.payment_status = 'paid'
+    or online_order.payment_status in ('partially_refunded', 'refunded') and online_order.paid_at is not null, false) then
     raise exception 'This order is unpaid or cancelled.';
   end if;
-  return coalesce(bought.delivered_at, bought.order_date, bought.created_at);
+  return coalesce(online_order.delivered_at, online_order.order_date, online_order.created_at);
 end $$;
 
 /** Marking an order refunded pays back all that is left, so its open returns have only goods to bring back. */
@@ -509,6 +510,57 @@ language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
 $$;
 
+/** Refuses a retry that asks for other items than the return that was recorded under its key. */
+create function app.require_same_return(request returns, items jsonb) returns void
+language plpgsql stable set search_path = public as $$
+begin
+  if (select jsonb_agg(i order by i) from jsonb_to_recordset(items) i (source_item_id uuid, quantity numeric)) is distinct from
+    (select jsonb_agg(i order by i) from (select source_item_id, quantity_returned as quantity from return_items
+      where return_id = request.id and quantity_returned > 0) i) then
+    raise exception 'This return was already recorded with other items, as %.', request.return_number;
+  end if;
+end $$;
+
+/** Adds the requested items to a new return, one by one: each leaves less of the purchase to the next. */
+create function app.add_return_items(request returns, items jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  requested_item record;
+  item return_items;
+begin
+  for requested_item in
+    select * from jsonb_to_recordset(items) i (source_item_id uuid, quantity numeric, condition text, media text[],
+      unit_codes text[])
+  loop
+    if not coalesce(requested_item.quantity > 0 and requested_item.quantity = trunc(requested_item.quantity), false) then
+      raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
+    end if;
+    if cardinality(requested_item.media) > 10 or not 'http' = all (select left(url, 4) from unnest(requested_item.media) url) then
+      raise exception 'An item takes up to 10 photos, each with a web address.';
+    end if;
+    item.source_item_id := requested_item.source_item_id;
+    item.quantity_returned := requested_item.quantity;
+    item := app.price_return_item(request, item);
+    item.unit_codes := app.returned_codes(item, requested_item.unit_codes);
+    insert into return_items (return_id, source_item_id, inventory_id, product_name, image, quantity_returned,
+      unit_price, return_amount, tax_amount, added_tax, condition, media, unit_codes)
+    values (request.id, item.source_item_id, item.inventory_id, item.product_name, item.image, item.quantity_returned,
+      item.unit_price, item.return_amount, item.tax_amount, item.added_tax, coalesce(requested_item.condition, 'sellable'),
+      to_jsonb(coalesce(requested_item.media, '{}')), item.unit_codes);
+  end loop;
+end $$;
+
+/** Tells the customer which items their return has. */
+create function app.confirm_return(request returns) returns void language sql set search_path = public as $$
+  select app.queue_customer_message(request.store_id, jsonb_build_object('to', r.email,
+    'subject', format('We received your return %s', request.return_number),
+    'text', jsonb_build_array(format('Hello %s,', r.name),
+      (select string_agg(format('%s × %s: %s', trim_scale(quantity_returned), product_name,
+        app.money_text(request.store_id, return_amount)), E'\n') from return_items where return_id = request.id),
+      'We will write again once we have reviewed your return.')))
+  from app.return_recipient(request) r
+$$;
+
 /**
  * Records a pending return. Of `p_items` only {source_item_id, quantity, condition, media, unit_codes} is read: goods,
  * prices and the customer are the purchase's own, and the refund method follows from how it was paid.
@@ -520,19 +572,13 @@ create function create_return(
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   request returns;
-  item return_items;
-  asked record;
 begin
   perform app.require(p_store_id, 'view_returns');
   -- One at a time in a store, for the number and the idempotency key.
   perform pg_advisory_xact_lock(hashtextextended('returns:' || p_store_id, 0));
   select * into request from returns where store_id = p_store_id and idempotency_key = p_idempotency_key;
   if found then
-    if (select jsonb_agg(i order by i) from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric)) is distinct from
-      (select jsonb_agg(i order by i) from (select source_item_id, quantity_returned as quantity from return_items
-        where return_id = request.id and quantity_returned > 0) i) then
-      raise exception 'This return was already recorded with other items, as %.', request.return_number;
-    end if;
+    perform app.require_same_return(request, p_items);
     return request.id;
   end if;
 
@@ -563,35 +609,9 @@ begin
      from returns where store_id = p_store_id))
   returning * into request;
 
-  for asked in
-    select * from jsonb_to_recordset(p_items) i (source_item_id uuid, quantity numeric, condition text, media text[],
-      unit_codes text[])
-  loop
-    if not coalesce(asked.quantity > 0 and asked.quantity = trunc(asked.quantity), false) then
-      raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
-    end if;
-    if cardinality(asked.media) > 10 or not 'http' = all (select left(url, 4) from unnest(asked.media) url) then
-      raise exception 'An item takes up to 10 photos, each with a web address.';
-    end if;
-    item.source_item_id := asked.source_item_id;
-    item.quantity_returned := asked.quantity;
-    item := app.price_return_item(request, item);
-    item.unit_codes := app.returned_codes(item, asked.unit_codes);
-    insert into return_items (return_id, source_item_id, inventory_id, product_name, image, quantity_returned,
-      unit_price, return_amount, tax_amount, added_tax, condition, media, unit_codes)
-    values (request.id, item.source_item_id, item.inventory_id, item.product_name, item.image, item.quantity_returned,
-      item.unit_price, item.return_amount, item.tax_amount, item.added_tax, coalesce(asked.condition, 'sellable'),
-      to_jsonb(coalesce(asked.media, '{}')), item.unit_codes);
-  end loop;
+  perform app.add_return_items(request, p_items);
   perform app.charge_kept_gifts(request);
-
-  perform app.queue_customer_message(p_store_id, jsonb_build_object('to', r.email,
-    'subject', format('We received your return %s', request.return_number),
-    'text', jsonb_build_array(format('Hello %s,', r.name),
-      (select string_agg(format('%s × %s: %s', trim_scale(quantity_returned), product_name,
-        app.money_text(p_store_id, return_amount)), E'\n') from return_items where return_id = request.id),
-      'We will write again once we have reviewed your return.')))
-  from app.return_recipient(request) r where p_channel = 'online';
+  perform app.confirm_return(request) where p_channel = 'online';
   return request.id;
 end $$;
 select app.callable('create_return');
@@ -600,16 +620,18 @@ select app.callable('create_return');
 create function preview_kept_gifts(p_store_id uuid, p_sale_id uuid, p_items jsonb) returns table (name text, amount numeric)
 language plpgsql security definer set search_path = public as $$
 declare
-  kept jsonb;
+  kept_items jsonb;
   draft uuid;
 begin
   begin
     draft := create_return(p_store_id, 'pos', 'partial_refund', 'other', p_items, p_sale_id);
-    select jsonb_agg(i) into kept from return_items i where return_id = draft and quantity_returned = 0;
+    select jsonb_agg(i) into kept_items from return_items i where return_id = draft and quantity_returned = 0;
     raise exception using errcode = 'RB001';
   exception when sqlstate 'RB001' then
   end;
-  return query select split_part(i.product_name, ':', 1), -i.return_amount from jsonb_populate_recordset(null::return_items, kept) i;
+  return query
+  select split_part(i.product_name, ':', 1), -i.return_amount
+  from jsonb_populate_recordset(null::return_items, kept_items) i;
 end $$;
 select app.callable('preview_kept_gifts');
 comment on function preview_kept_gifts is '{{ name: string; amount: number }[]}';
@@ -721,30 +743,30 @@ end $$;
 create function app.post_return_entry(store uuid, kind text, reference uuid, description text, variadic lines jsonb[])
 returns void language plpgsql set search_path = public as $$
 declare
-  resolved jsonb;
+  entry_lines jsonb;
   missing text;
 begin
   select string_agg(l.line ->> 0, ', ') filter (where a.id is null),
     jsonb_agg(jsonb_build_object('account_id', a.id, 'description', l.line ->> 2,
       'debit_amount', greatest(0, (l.line -> 1)::numeric), 'credit_amount', greatest(0, -(l.line -> 1)::numeric))
       order by l.position)
-  into missing, resolved
+  into missing, entry_lines
   from unnest(lines) with ordinality l (line, position)
   left join chart_of_accounts a on a.store_id = store and a.account_code = l.line ->> 0 and a.is_active
   where (l.line -> 1)::numeric <> 0;
   if missing is not null then raise exception 'Cannot post the return: chart of accounts is missing %.', missing; end if;
-  if resolved is null then return; end if;
+  if entry_lines is null then return; end if;
   perform app.post_entry(store, jsonb_build_object(
     'entry_number', concat_ws('-', 'RET', to_char(app.store_day(store), 'YYYYMMDD'), left(gen_random_uuid()::text, 13)),
     'created_by', (select email from app.actor()),
-    'description', description, 'reference_type', kind, 'reference_id', reference), resolved);
+    'description', description, 'reference_type', kind, 'reference_id', reference), entry_lines);
 end $$;
 
 /** Puts an item's units back; of coded ones, those that were named, else those sold nearest to the purchase. */
 create function app.restock_item(request returns, item return_items) returns boolean
 language plpgsql set search_path = public as $$
 declare
-  scanned jsonb := (select app.read_line(items) -> 'scannedBarcodes' from sale_items where id = item.source_item_id);
+  scanned_codes jsonb := (select app.read_line(items) -> 'scannedBarcodes' from sale_items where id = item.source_item_id);
   sold_at timestamptz := coalesce((select created_at from sales where id = request.original_sale_id),
     (select coalesce(paid_at, created_at) from online_orders where id = request.online_order_id));
   units uuid[];
@@ -762,9 +784,10 @@ begin
   units := array(
     select id from barcode_inventory where variant_id = item.inventory_id and status = 'sold'
       -- The other scanned ones are still with the customer.
-      and (item.unit_codes is null or barcode = any (item.unit_codes) or not coalesce(scanned ? barcode, false))
+      and (item.unit_codes is null or barcode = any (item.unit_codes) or not coalesce(scanned_codes ? barcode, false))
       and (request.online_order_id is null or id in (select app.units_of_order(request.online_order_id, item.inventory_id)))
-    order by coalesce(barcode = any (item.unit_codes), scanned ? barcode, false) desc, abs(extract(epoch from updated_at - sold_at)), barcode
+    order by coalesce(barcode = any (item.unit_codes), scanned_codes ? barcode, false) desc,
+      abs(extract(epoch from updated_at - sold_at)), barcode
     limit item.quantity_returned);
   -- Sold before the variant was tracked by codes: there is no unit to revive, and others are with other customers.
   if cardinality(units) < item.quantity_returned
@@ -855,17 +878,17 @@ end $$;
 
 create function app.issue_return_credit(request returns) returns integer language plpgsql set search_path = public as $$
 declare
-  owed numeric := (app.approved_value(request)).amount;
+  credit numeric := (app.approved_value(request)).amount;
   lines integer;
 begin
   if request.customer_id is null then raise exception 'Store credit needs a customer. Refund this return instead.'; end if;
   lines := app.take_back(request, '2300', 'Store credit issued');
   insert into store_credits (store_id, customer_id, amount, balance, source_type, source_return_id)
-  select request.store_id, request.customer_id, owed, owed,
+  select request.store_id, request.customer_id, credit, credit,
     case when request.return_type = 'exchange' and request.credit_offer_status is null then 'return_exchange'
       else 'return_offer' end, request.id
-  where owed > 0;
-  perform app.close_return(request, owed, 'store_credit');
+  where credit > 0;
+  perform app.close_return(request, credit, 'store_credit');
   return lines;
 end $$;
 
@@ -884,13 +907,13 @@ $$;
 create function app.refund_method(request returns, out method text, out provider text, out reference text)
 language plpgsql stable set search_path = public as $$
 declare
-  paid record := app.first_purchase(request);
-  o online_orders := (select bought from online_orders bought where id = paid.order_id);
+  purchase record := app.first_purchase(request);
+  o online_orders := (select paid_order from online_orders paid_order where id = purchase.order_id);
 begin
   select s.payment_method, coalesce((
     select receipt from app.payments p where p.store_id = s.store_id and p.provider = s.payment_provider
       and s.payment_reference in (p.reference, p.receipt) limit 1), s.payment_reference)
-  into method, reference from sales s where s.id = paid.sale_id;
+  into method, reference from sales s where s.id = purchase.sale_id;
   method := coalesce(method, o.payment_method, 'bank');
   provider := method;
   if request.online_order_id is not null or o.marketplace_order_group_id is null then
@@ -908,8 +931,8 @@ end $$;
  */
 create function app.refund_parts(request returns, amount numeric) returns table (provider text, reference text, part numeric)
 language sql stable set search_path = public as $$
-  with paid as (select * from app.refund_method(request)),
-  came as (
+  with main_payment as (select * from app.refund_method(request)),
+  receipts as (
     select app.method_of(r.provider) as provider, coalesce(r.receipt, r.reference) as reference, r.amount, r.id
     from app.received_payments r
     where r.store_id = request.store_id and r.sale_id = (select sale_id from app.first_purchase(request))
@@ -919,11 +942,11 @@ language sql stable set search_path = public as $$
     where s.id = (select sale_id from app.first_purchase(request)) and s.payment_method <> 'cash' and app.cash_part(s) > 0
   ),
   left_over as (
-    select coalesce(came.provider, paid.provider) as provider, coalesce(came.reference, paid.reference) as reference,
-      came.reference is not distinct from paid.reference as is_named, came.id,
-      greatest(0, came.amount - coalesce((select sum(sent.amount) from refunds sent
-        where sent.store_id = request.store_id and (sent.provider, sent.reference) = (came.provider, came.reference)), 0)) as available
-    from paid left join came on true
+    select coalesce(receipts.provider, main_payment.provider) as provider, coalesce(receipts.reference, main_payment.reference) as reference,
+      receipts.reference is not distinct from main_payment.reference as is_named, receipts.id,
+      greatest(0, receipts.amount - coalesce((select sum(r.amount) from refunds r where r.store_id = request.store_id
+        and (r.provider, r.reference) = (receipts.provider, receipts.reference)), 0)) as available
+    from main_payment left join receipts on true
   ),
   payments as (
     select *, row_number() over (order by available >= $2 desc, is_named desc, available desc, id) as place from left_over
@@ -942,24 +965,24 @@ $$;
 create function app.gift_card_share(request returns, amount numeric, out share numeric, out card gift_cards)
 language plpgsql stable set search_path = public as $$
 declare
-  bought record := app.first_purchase(request);
-  paid record;
+  purchase record := app.first_purchase(request);
+  takings record;
 begin
   share := 0;
-  select * into paid
-  from app.takings(request.store_id, bought.order_id is not null, coalesce(bought.order_id, bought.sale_id));
-  if not coalesce(paid.gift_card > 0, false) then return; end if;
+  select * into takings
+  from app.takings(request.store_id, purchase.order_id is not null, coalesce(purchase.order_id, purchase.sale_id));
+  if not coalesce(takings.gift_card > 0, false) then return; end if;
   with recursive purchases (id) as (
-    select coalesce(bought.order_id, bought.sale_id)
+    select coalesce(purchase.order_id, purchase.sale_id)
     union
     select r.exchange_sale_id from purchases p join returns r on p.id in (r.original_sale_id, r.online_order_id)
     where r.exchange_sale_id is not null
   )
-  select least(amount, greatest(0, round(paid.gift_card * (amount + coalesce(sum(r.refund_amount), 0))
-    / (paid.total + paid.gift_card), 2) - coalesce(sum(r.gift_card_refund), 0)))
+  select least(amount, greatest(0, round(takings.gift_card * (amount + coalesce(sum(r.refund_amount), 0))
+    / (takings.total + takings.gift_card), 2) - coalesce(sum(r.gift_card_refund), 0)))
   into share from purchases p join returns r on p.id in (r.original_sale_id, r.online_order_id)
   where r.status = 'processed' and r.refund_method not in ('store_credit', 'exchange', 'refunded_with_order');
-  select c.* into card from gift_cards c join sales s on s.id = bought.sale_id
+  select c.* into card from gift_cards c join sales s on s.id = purchase.sale_id
   where c.store_id = s.store_id and c.id::text = app.read_list(s.used_gift_cards) #>> '{0,id}' and c.deleted_at is null
     and c.status = 'active' and coalesce(c.expiry_date >= app.store_day(c.store_id), true);
 end $$;
@@ -968,7 +991,7 @@ end $$;
 create function app.refund_gift_card(request returns, share numeric, card gift_cards) returns text
 language plpgsql set search_path = public as $$
 declare
-  bought record := app.first_purchase(request);
+  purchase record := app.first_purchase(request);
   code text;
 begin
   if share = 0 then return null; end if;
@@ -976,10 +999,11 @@ begin
     insert into gift_cards (store_id, code, value, balance, customer_id, issued_to, issued_date, minimum_purchase_amount,
       usage_restrictions, source_return_id)
     select request.store_id, 'GC-' || upper(left(replace(gen_random_uuid()::text, '-', ''), 12)), share, share,
-      coalesce(used.customer_id, request.customer_id), used.issued_to, app.store_day(request.store_id),
-      coalesce(used.minimum_purchase_amount, 0), used.usage_restrictions, request.id
-    from (select) one left join sales s on s.id = bought.sale_id
-    left join gift_cards used on used.store_id = s.store_id and used.id::text = app.read_list(s.used_gift_cards) #>> '{0,id}'
+      coalesce(used_card.customer_id, request.customer_id), used_card.issued_to, app.store_day(request.store_id),
+      coalesce(used_card.minimum_purchase_amount, 0), used_card.usage_restrictions, request.id
+    from (select) one left join sales s on s.id = purchase.sale_id
+    left join gift_cards used_card on used_card.store_id = s.store_id
+      and used_card.id::text = app.read_list(s.used_gift_cards) #>> '{0,id}'
     returning gift_cards.code into code;
   else
     update gift_cards c set balance = c.balance + share,
@@ -1022,6 +1046,21 @@ comment on function preview_return is '{{
   is_posted: boolean; was_refunded: boolean
 }}';
 
+/** Notes what each payment of the purchase sends back. Cash is handed over at once, the rest is `to_send`. */
+create function app.add_return_refunds(request returns, amount numeric, out to_send numeric, out in_cash numeric, out providers text[])
+language sql set search_path = public as $$
+  with new_refunds as (
+    insert into refunds (store_id, return_id, amount, provider, reference, sent_at)
+    select request.store_id, request.id, part, provider, reference, case when provider = 'cash' then now() end
+    from app.refund_parts(request, amount) where part > 0
+    returning refunds.provider, refunds.amount
+  )
+  select coalesce(sum(new_refunds.amount) filter (where provider <> 'cash'), 0),
+    coalesce(sum(new_refunds.amount) filter (where provider = 'cash'), 0),
+    array_agg(distinct provider) filter (where provider <> 'cash')
+  from new_refunds
+$$;
+
 /**
  * With returns automation off a refund only closes the return: stock and books are then kept by hand. A refund needs
  * no answer to an offer of store credit, which the customer may never have read.
@@ -1031,7 +1070,7 @@ returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   request returns := app.open_return(p_store_id, p_return_id, p_process_type = 'refund');
   amount numeric := (app.approved_value(request)).amount;
-  paid record := app.refund_method(request);
+  payment record := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);
   was_refunded boolean := app.is_order_refunded(request);
   gift record := app.gift_card_share(request, amount);
@@ -1056,25 +1095,17 @@ begin
     lines := app.issue_return_credit(request);
   else
     to_gift_card := gift.share;
-    if lower(paid.provider) <> 'cash' then
-      to_send := amount - to_gift_card;
-      with added as (
-        insert into refunds (store_id, return_id, amount, provider, reference, sent_at)
-        select p_store_id, request.id, part, provider, reference, case when provider = 'cash' then now() end
-        from app.refund_parts(request, to_send) where part > 0
-        returning refunds.provider, refunds.amount
-      )
-      select array_agg(distinct provider) filter (where provider <> 'cash'),
-        coalesce(sum(added.amount) filter (where provider <> 'cash'), 0), coalesce(sum(added.amount) filter (where provider = 'cash'), 0)
-      into providers, to_send, in_cash from added;
+    if lower(payment.provider) <> 'cash' then
+      select r.to_send, r.in_cash, r.providers into to_send, in_cash, providers
+      from app.add_return_refunds(request, amount - to_gift_card) r;
     end if;
     if is_posted then
       code := app.refund_gift_card(request, to_gift_card, gift.card);
-      lines := app.take_back(request, app.refund_account(request.online_order_id, paid.method),
-        'Refund via ' || paid.method, to_gift_card, in_cash);
+      lines := app.take_back(request, app.refund_account(request.online_order_id, payment.method),
+        'Refund via ' || payment.method, to_gift_card, in_cash);
     end if;
     update returns set gift_card_refund = to_gift_card, gift_card_code = code where id = request.id;
-    perform app.close_return(request, amount, paid.method);
+    perform app.close_return(request, amount, payment.method);
   end if;
   return jsonb_build_object('restocked_items', lines, 'refund_amount', amount,
     'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send,
@@ -1088,6 +1119,37 @@ comment on function process_return is '{{
   to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 }}';
 
+/** The sale of an exchange's replacements, paid with what the returned items came to. */
+create function app.add_exchange_sale(request returns, goods app.cart_line[], amount numeric, tax numeric) returns uuid
+language plpgsql set search_path = public as $$
+declare
+  cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
+    from unnest(goods) g join product_variants v on v.id = g.variant_id);
+  sale uuid;
+begin
+  insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
+    discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
+    accounting_completed_at, earned_share)
+  values (request.store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
+    amount, amount - tax, tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
+    app.earned_share(amount - tax, app.amount_of(goods)))
+  returning id into sale;
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
+  select request.store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
+    jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
+      'image', v.image, 'price', g.price, 'quantity', g.quantity)
+  from unnest(goods) g join inventory_view v on v.variant_id = g.variant_id;
+
+  perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
+    jsonb_build_array('2300', amount, 'Paid with returned goods'),
+    jsonb_build_array('4001', tax - amount, 'Sales revenue'),
+    jsonb_build_array('2101', -tax, 'Sales tax collected'));
+  perform app.post_transfer(request.store_id, 'SALE_COGS', sale, 'COGS', 'the exchange',
+    'Replacement goods for return ' || request.return_number, cost,
+    '{5001,Cost of goods sold}', '{1201,Inventory reduction}');
+  return sale;
+end $$;
+
 /**
  * Swaps the approved items for {variant_id, quantity} of the same value at today's prices. Tax that was charged on
  * top carries over, and free units stay free until the replacements come back. The value passes through the store
@@ -1099,7 +1161,6 @@ declare
   request returns := app.open_return(p_store_id, p_return_id);
   due record;
   goods app.cart_line[] := app.cart_lines(p_store_id, p_replacements);
-  cost numeric;
   sale uuid;
   lines integer;
 begin
@@ -1123,28 +1184,7 @@ begin
   end if;
   perform app.take_sold(p_store_id, to_jsonb(goods));
 
-  select coalesce(sum(g.quantity * v.cost_price), 0) into cost
-  from unnest(goods) g join product_variants v on v.id = g.variant_id;
-  insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
-    discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
-    accounting_completed_at, earned_share)
-  values (p_store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
-    due.amount, due.amount - due.tax, due.tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
-    app.earned_share(due.amount - due.tax, app.amount_of(goods)))
-  returning id into sale;
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
-  select p_store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
-    jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
-      'image', v.image, 'price', g.price, 'quantity', g.quantity)
-  from unnest(goods) g join inventory_view v on v.variant_id = g.variant_id;
-
-  perform app.post_return_entry(p_store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
-    jsonb_build_array('2300', due.amount, 'Paid with returned goods'),
-    jsonb_build_array('4001', due.tax - due.amount, 'Sales revenue'),
-    jsonb_build_array('2101', -due.tax, 'Sales tax collected'));
-  perform app.post_transfer(p_store_id, 'SALE_COGS', sale, 'COGS', 'the exchange',
-    'Replacement goods for return ' || request.return_number, cost,
-    '{5001,Cost of goods sold}', '{1201,Inventory reduction}');
+  sale := app.add_exchange_sale(request, goods, due.amount, due.tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;
   return jsonb_build_object('sale_id', sale, 'restocked_items', lines);

@@ -88,6 +88,9 @@ create table app.checkouts (
   primary key (store_id, key, total, digest)
 );
 
+-- A line of a cart, at the price in force.
+create type app.cart_line as (variant_id uuid, product_id uuid, category_id uuid, sku text, quantity numeric, price numeric);
+
 -- == keys and policies ==
 
 alter table app.checkouts add constraint checkouts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
@@ -124,9 +127,6 @@ select app.members('printed_receipts_log', '{}', '{}', rights := 'insert', only_
 -- == procedures ==
 
 -- == cart totals ==
-
-/** A line at the price in force. */
-create type app.cart_line as (variant_id uuid, product_id uuid, category_id uuid, sku text, quantity numeric, price numeric);
 
 /** The lines of a cart, {variant_id, quantity}; one that names its product alone is the variant sold at the price given. */
 create function app.cart_lines(store uuid, items jsonb) returns app.cart_line[]

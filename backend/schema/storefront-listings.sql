@@ -75,6 +75,13 @@ create table app.listing_rules (
   rule_ids uuid[] not null
 );
 
+-- What a search looks for in `listing_words`.
+create type app.found_words as (
+  anywhere tsquery, in_name tsquery, in_begun_name tsquery, in_names tsquery,
+  -- No product has all of the words.
+  is_partial boolean
+);
+
 -- == keys and policies ==
 
 create index on app.listings (product_id);
@@ -226,12 +233,6 @@ begin
   end loop;
   return coalesce(nullif(array_to_string(queries, ' | '), ''), quote_literal(words[1]) || ':*' || coalesce(marks, ''))::tsquery;
 end $$;
-
-create type app.found_words as (
-  anywhere tsquery, in_name tsquery, in_begun_name tsquery, in_names tsquery,
-  -- No product has all of the words.
-  is_partial boolean
-);
 
 /** Each word of a search by itself, also written together with a neighbour. */
 create function app.search_terms(typed text, marks text default null) returns table (place bigint, term tsquery)

@@ -66,16 +66,16 @@ $$;
 -- == pricing ==
 
 /** Whether a shopper may choose this time, on the store's clocks. A store without opening hours takes any. */
-create function app.takes_order_at(store uuid, planned timestamp, days_ahead integer) returns boolean
+create function app.takes_order_at(store uuid, planned_for timestamp, days_ahead integer) returns boolean
 language plpgsql stable set search_path = public as $$
 declare
   zone text := app.store_time_zone(store);
   today timestamp := app.now() at time zone zone;
   status jsonb;
 begin
-  if planned is null then return true; end if;
-  if days_ahead = 0 or planned <= today or planned::date > today::date + days_ahead then return false; end if;
-  status := check_store_is_open(store, planned at time zone zone);
+  if planned_for is null then return true; end if;
+  if days_ahead = 0 or planned_for <= today or planned_for::date > today::date + days_ahead then return false; end if;
+  status := check_store_is_open(store, planned_for at time zone zone);
   return status -> 'is_open' = 'true' or status -> 'next_open_time' = 'null' and status -> 'can_accept_orders' = 'true';
 end $$;
 
@@ -102,34 +102,11 @@ returns table (variant_id uuid, refusal text) language sql stable set search_pat
   where available < l.quantity
 $$;
 
-/**
- * One store's share of a checkout, priced. `refusal` says why it can't be ordered, and `refused` what is in the way: the
- * 'store', the `refused_items`, or the 'method', so that the other one may do.
- */
-create function app.quote_store(
-  store uuid, items jsonb, method text, place jsonb, shopper uuid, planned timestamp default null, key uuid default null
-) returns jsonb language plpgsql stable set search_path = public as $$
-declare
-  shop stores;
-  store_refusal text;
-  item_refusal text;
-  method_refusal text;
-  refused_items uuid[];
-  days_ahead integer;
-  is_planned boolean;
-  lines jsonb;
-  subtotal numeric;
-  status jsonb;
-  threshold jsonb;
-  delivery jsonb;
-  rate numeric;
-  is_included boolean;
-  tax numeric;
-  delivery_fee numeric;
-  small_order_fee numeric;
+/** The requested items that a store has on sale, at this shopper's prices, and what they come to. */
+create function app.price_items(store uuid, items jsonb, shopper uuid, out lines jsonb, out subtotal numeric)
+language plpgsql stable set search_path = public as $$
 begin
-  select * into shop from stores where id = store;
-  with wanted as materialized (
+  with listings as materialized (
     select v.variant_id, v.product_id, v.product_name, v.variant_name, v.sku, v.category_name,
       v.variant_attributes, i.quantity, i.position
     from jsonb_to_recordset(items) i (variant_id uuid, quantity integer, position integer)
@@ -137,63 +114,102 @@ begin
     -- Lets the planner look the few variants up instead of reading the store's catalogue.
     where v.variant_id = any (array(select (e ->> 'variant_id')::uuid from jsonb_array_elements(items) e))
   )
-  select coalesce(jsonb_agg(to_jsonb(w) || jsonb_build_object('unit_price', round(p.price, 2),
-      'total_price', round(p.price, 2) * w.quantity, 'pricing_rule_id', p.rule_id) order by w.position), '[]'),
-    coalesce(sum(round(p.price, 2) * w.quantity), 0)
+  select coalesce(jsonb_agg(to_jsonb(l) || jsonb_build_object('unit_price', round(p.price, 2),
+      'total_price', round(p.price, 2) * l.quantity, 'pricing_rule_id', p.rule_id) order by l.position), '[]'),
+    coalesce(sum(round(p.price, 2) * l.quantity), 0)
   into lines, subtotal
-  from wanted w
-  join app.storefront_prices(store, array(select product_id from wanted), shopper, 'KES') p using (variant_id);
+  from listings l
+  join app.storefront_prices(store, array(select product_id from listings), shopper, 'KES') p using (variant_id);
+end $$;
 
-  if shop.is_active and not shop.is_master_store then
-    status := check_store_is_open(store, app.now());
-    threshold := validate_order_threshold(store, subtotal, method);
-    if method = 'delivery' and place ? 'latitude' then
-      delivery := calculate_delivery_fee(store, (place ->> 'latitude')::float8, (place ->> 'longitude')::float8,
-        subtotal);
-    end if;
-    days_ahead := case when shop.allow_order_scheduling then coalesce(shop.max_advance_order_days, 7) else 0 end;
-    is_planned := app.takes_order_at(store, planned, days_ahead);
-  end if;
-  delivery_fee := case when delivery -> 'deliverable' = 'true' then round((delivery -> 'fee')::numeric, 2) else 0 end;
-  small_order_fee := round(coalesce((threshold -> 'small_order_fee')::numeric, 0), 2);
-
-  select default_tax_rate, prices_include_tax into rate, is_included from tax_settings where store_id = store;
-  tax := app.tax_of(subtotal, rate, is_included);
-
-  store_refusal := case
+/** Why a store takes no order at all, or none for the chosen time. Only a store that sells has a `status`. */
+create function app.store_refusal(shop stores, status jsonb, planned_for timestamp, days_ahead integer) returns text
+language sql stable set search_path = public as $$
+  select case
     when status is null then 'A store in your cart is no longer available.'
     when status -> 'is_online_enabled' = 'false' or coalesce(shop.marketplace_status, 'active') <> 'active'
       then format('%s is temporarily unavailable.', shop.store_name)
     when status -> 'can_accept_orders' = 'false'
       then format('%s is closed and not accepting orders.', shop.store_name)
-    when not is_planned then format('%s is not available at the time you chose.', shop.store_name)
+    when not app.takes_order_at(shop.id, planned_for, days_ahead)
+      then format('%s is not available at the time you chose.', shop.store_name)
     when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)
-  end;
-  if store_refusal is null then
-    refused_items := array(
-      select (item ->> 'variant_id')::uuid from jsonb_array_elements(items) item
-      where not exists (select from jsonb_array_elements(lines) l where l -> 'variant_id' = item -> 'variant_id'));
-    item_refusal := case when refused_items <> '{}'
-      then format('An item from %s is no longer on sale.', shop.store_name) end;
-    select coalesce(item_refusal, min(s.refusal)), refused_items || array_agg(s.variant_id)
-    into item_refusal, refused_items from app.short_lines(lines, shopper, key) s;
-  end if;
-  method_refusal := case
+  end
+$$;
+
+/** The requested items that a store no longer sells or has too few of, and how to say so. */
+create function app.refused_items(
+  shop stores, items jsonb, lines jsonb, shopper uuid, key uuid, out reason text, out variant_ids uuid[]
+) language plpgsql stable set search_path = public as $$
+begin
+  variant_ids := array(
+    select (item ->> 'variant_id')::uuid from jsonb_array_elements(items) item
+    where not exists (select from jsonb_array_elements(lines) l where l -> 'variant_id' = item -> 'variant_id'));
+  if variant_ids <> '{}' then reason := format('An item from %s is no longer on sale.', shop.store_name); end if;
+  select coalesce(reason, min(s.refusal)), variant_ids || array_agg(s.variant_id)
+  into reason, variant_ids from app.short_lines(lines, shopper, key) s;
+end $$;
+
+/** Why a store doesn't hand this order over by this method. */
+create function app.method_refusal(shop stores, method text, delivery jsonb, threshold jsonb) returns text
+language sql stable as $$
+  select case
     when method = 'pickup' and shop.allow_pickup is false then format('%s does not offer pickup.', shop.store_name)
     when method = 'delivery' and shop.allow_delivery is false then format('%s does not deliver.', shop.store_name)
     when delivery -> 'deliverable' = 'false' then format('%s: %s.', shop.store_name, delivery ->> 'reason')
     when threshold -> 'valid' = 'false' and threshold -> 'can_proceed_with_fee' = 'false'
       then format('%s takes %s orders from KES %s.', shop.store_name, method, threshold ->> 'minimum_required')
-  end;
+  end
+$$;
 
-  return jsonb_build_object('store_id', store, 'store_name', shop.store_name, 'lines', lines, 'subtotal', subtotal,
-    'timezone', app.store_time_zone(store), 'days_ahead', coalesce(days_ahead, 0),
+/**
+ * One store's share of a checkout, priced. `refusal` says why it can't be ordered, and `refused` what is in the way: the
+ * 'store', the `refused_items`, or the 'method', so that the other one may do.
+ */
+create function app.quote_store(
+  store uuid, items jsonb, method text, place jsonb, shopper uuid, planned_for timestamp default null, key uuid default null
+) returns jsonb language plpgsql stable set search_path = public as $$
+declare
+  shop stores := (select s from stores s where s.id = store);
+  goods record := app.price_items(store, items, shopper);
+  rates tax_settings := (select t from tax_settings t where t.store_id = store);
+  tax numeric := app.tax_of(goods.subtotal, rates.default_tax_rate, rates.prices_include_tax);
+  added_tax numeric := case when rates.prices_include_tax then 0 else tax end;
+  days_ahead integer := 0;
+  status jsonb;
+  threshold jsonb;
+  delivery jsonb;
+  delivery_fee numeric;
+  small_order_fee numeric;
+  store_refusal text;
+  item_refusal text;
+  refused_items uuid[];
+  method_refusal text;
+begin
+  if shop.is_active and not shop.is_master_store then
+    status := check_store_is_open(store, app.now());
+    threshold := validate_order_threshold(store, goods.subtotal, method);
+    if method = 'delivery' and place ? 'latitude' then
+      delivery := calculate_delivery_fee(store, (place ->> 'latitude')::float8, (place ->> 'longitude')::float8,
+        goods.subtotal);
+    end if;
+    if shop.allow_order_scheduling then days_ahead := coalesce(shop.max_advance_order_days, 7); end if;
+  end if;
+  delivery_fee := case when delivery -> 'deliverable' = 'true' then round((delivery -> 'fee')::numeric, 2) else 0 end;
+  small_order_fee := round(coalesce((threshold -> 'small_order_fee')::numeric, 0), 2);
+
+  store_refusal := app.store_refusal(shop, status, planned_for, days_ahead);
+  select r.reason, r.variant_ids into item_refusal, refused_items
+  from app.refused_items(shop, items, goods.lines, shopper, key) r where store_refusal is null;
+  method_refusal := app.method_refusal(shop, method, delivery, threshold);
+
+  return jsonb_build_object('store_id', store, 'store_name', shop.store_name, 'lines', goods.lines,
+    'subtotal', goods.subtotal, 'timezone', app.store_time_zone(store), 'days_ahead', days_ahead,
     'status', status, 'threshold', threshold, 'delivery', delivery,
     'shipped_by_marketplace', shop.fulfillment_mode is not distinct from 'operator',
     'takes_pickup', shop.allow_pickup is not false, 'pickup', app.pickup_of(shop),
-    'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee,
-    'tax', tax, 'added_tax', case when is_included then 0 else tax end,
-    'total', subtotal + delivery_fee + small_order_fee + case when is_included then 0 else tax end,
+    'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee, 'tax', tax, 'added_tax', added_tax,
+    'total', goods.subtotal + delivery_fee + small_order_fee + added_tax,
     'refusal', coalesce(store_refusal, item_refusal, method_refusal),
     'refused', case when store_refusal is not null then 'store' when item_refusal is not null then 'items'
       when method_refusal is not null then 'method' end,
@@ -288,9 +304,9 @@ create function app.settle_split(order_key uuid) returns void language plpgsql s
 declare
   split marketplace_order_splits;
   o online_orders;
-  refunded numeric;
-  credited numeric;
-  waived numeric;
+  refund_total numeric;
+  credit_total numeric;
+  waived_commission numeric;
 begin
   select * into split from marketplace_order_splits where order_id = order_key for update;
   if not found then return; end if;
@@ -298,18 +314,18 @@ begin
   -- Store credit and exchanges are the merchant's own affair.
   select app.awarded(o.id, 'refund') + coalesce(sum(refund_amount) filter (where refund_method = o.payment_method), 0),
     app.awarded(o.id, 'store_credit') + coalesce(sum(app.given_back(r)) filter (where refund_method <> o.payment_method), 0)
-  into refunded, credited from returns r where online_order_id = order_key and status = 'processed';
-  if o.payment_status = 'refunded' then refunded := split.gross_amount - credited; end if;
-  refunded := greatest(0, least(refunded, split.gross_amount));
-  waived := coalesce(round(split.commission_amount * refunded / nullif(split.gross_amount, 0), 2), 0);
+  into refund_total, credit_total from returns r where online_order_id = order_key and status = 'processed';
+  if o.payment_status = 'refunded' then refund_total := split.gross_amount - credit_total; end if;
+  refund_total := greatest(0, least(refund_total, split.gross_amount));
+  waived_commission := coalesce(round(split.commission_amount * refund_total / nullif(split.gross_amount, 0), 2), 0);
 
   perform app.post_transfer(o.store_id, 'MARKETPLACE_COMMISSION', o.id, 'MKT-COM', 'commission refund',
-    'Commission on refunded order ' || o.order_number, waived - split.commission_refunded,
+    'Commission on refunded order ' || o.order_number, waived_commission - split.commission_refunded,
     '{1105,Due from the marketplace}', '{6017,Commission given back}');
-  update marketplace_order_splits set refunded_amount = refunded, commission_refunded = waived, credited_amount = credited,
-    status = case when refunded > 0 and refunded = gross_amount then 'refunded'
+  update marketplace_order_splits set refunded_amount = refund_total, commission_refunded = waived_commission,
+    credited_amount = credit_total, status = case when refund_total > 0 and refund_total = gross_amount then 'refunded'
       when o.order_status = 'cancelled' and o.payment_status <> 'refunded' then 'cancelled'
-      when refunded > 0 then 'partially_refunded' else 'pending' end
+      when refund_total > 0 then 'partially_refunded' else 'pending' end
   where id = split.id;
   update marketplace_order_groups g set payment_status = (
     select case when sum(refunded_amount) = 0 then 'paid' when sum(refunded_amount) = sum(gross_amount)
@@ -384,7 +400,7 @@ declare
   store uuid := quote ->> 'store_id';
   contact jsonb := checkout.request -> 'contact';
   method text := checkout.request ->> 'fulfillment_method';
-  placed uuid;
+  order_key uuid;
   shortage text := (select refusal from app.short_lines(quote -> 'lines') limit 1);
 begin
   if shortage is not null then raise exception '%', shortage; end if;
@@ -400,21 +416,21 @@ begin
     (quote -> 'delivery_fee')::numeric + (quote -> 'small_order_fee')::numeric,
     (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now(),
     to_char((checkout.request ->> 'scheduled_for')::timestamp, 'Mon FMDD, YYYY, FMHH12:MI AM'))
-  returning id into placed;
+  returning id into order_key;
 
   insert into online_order_items (store_id, order_id, product_id, variant_id, product_name, product_sku,
     category_name, product_options, quantity, unit_price, total_price, pricing_rule_id)
-  select store, placed, l.product_id, l.variant_id, l.product_name, coalesce(l.sku, ''), l.category_name,
+  select store, order_key, l.product_id, l.variant_id, l.product_name, coalesce(l.sku, ''), l.category_name,
     l.variant_attributes, l.quantity, l.unit_price, l.total_price, l.pricing_rule_id
   from jsonb_to_recordset(quote -> 'lines') l (product_id uuid, variant_id uuid, product_name text, sku text,
     category_name text, variant_attributes jsonb, quantity integer, unit_price numeric, total_price numeric,
     pricing_rule_id uuid);
-  perform app.set_order_stock(placed, true);
+  perform app.set_order_stock(order_key, true);
   -- What merchants see of an unpaid checkout; the order's stock is taken already.
   insert into stock_reservations (store_id, variant_id, customer_id, quantity, session_id, expires_at, status)
   select store, l.variant_id, checkout.shopper_id, l.quantity, checkout.id, app.now() + interval '30 minutes', 'active'
   from jsonb_to_recordset(quote -> 'lines') l (variant_id uuid, quantity integer);
-  return placed;
+  return order_key;
 end $$;
 
 /** Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order. */
@@ -437,18 +453,18 @@ select app.callable('keep_checkout_hold');
 /** Placing costs nothing, so one network address may hold 200 lines (two full carts) and 1,000 units at most. */
 create function app.limit_held_stock(address text, more_items jsonb) returns void language plpgsql as $$
 declare
-  held record;
+  held_stock record;
 begin
   if (select sum((item -> 'quantity')::numeric) from jsonb_array_elements(more_items) item) > 1000 then
     raise exception 'One order can hold 1,000 units at most. Please contact the store for more.';
   end if;
   perform pg_advisory_xact_lock(hashtext('held stock ' || address));
-  select count(*) as lines, sum((item -> 'quantity')::numeric) as units into held from (
+  select count(*) as lines, sum((item -> 'quantity')::numeric) as units into held_stock from (
     select request -> 'items' as items from app.shop_checkouts where sender = address and status = 'open'
     union all
     select more_items
   ) carts, jsonb_array_elements(carts.items) item;
-  if held.lines > 200 or held.units > 1000 then
+  if held_stock.lines > 200 or held_stock.units > 1000 then
     raise exception 'Too many orders from your network are waiting for payment. Please try again later.';
   end if;
 end $$;
@@ -484,9 +500,9 @@ $$;
 create function app.require_paying(address text, shopper uuid, items jsonb) returns void
 language plpgsql stable set search_path = public as $$
 declare
-  kept text;
+  unpaid_item text;
 begin
-  select p.name into kept from jsonb_array_elements(items) item
+  select p.name into unpaid_item from jsonb_array_elements(items) item
   join product_variants v on v.id = (item ->> 'variant_id')::uuid join products p on p.id = v.product_id
   join inventory_tracking t on t.variant_id = v.id and t.stock < 2 * (item ->> 'quantity')::numeric
   join auth.attempts a on a.count > 4 * 3600 and a.ends_at > now()
@@ -494,9 +510,9 @@ begin
   limit 1;
   if not found then return; end if;
   if shopper is null then
-    raise exception 'Too many orders for %s from your network were not paid for. Please sign in to order it.', kept;
+    raise exception 'Too many orders for %s from your network were not paid for. Please sign in to order it.', unpaid_item;
   end if;
-  raise exception 'Too many of your orders for %s were not paid for. Please try again tomorrow, or contact the store.', kept;
+  raise exception 'Too many of your orders for %s were not paid for. Please try again tomorrow, or contact the store.', unpaid_item;
 end $$;
 
 /** Locks the orders of checkouts and then the stock of their items and some more, as a merchant's cancellation does. */
@@ -547,72 +563,86 @@ create function app.describe_checkout(checkout uuid) returns jsonb language sql 
   from app.shop_checkouts c where c.id = checkout
 $$;
 
+/** Whether what a shopper ordered and left unpaid is what they order now, so that the same orders can be paid. */
+create function app.is_same_checkout(checkout app.shop_checkouts, request jsonb, shopper uuid, amount numeric)
+returns boolean language sql stable as $$
+  select checkout.request - 'payment_method' = request - 'payment_method' and app.is_payable(checkout)
+    and checkout.shopper_id is not distinct from shopper and checkout.amount = amount
+    -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
+    and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
+      from app.checkout_payments where checkout_id = checkout.id)
+$$;
+
+/** Orders what was quoted, one order for each store. Muted, as the confirmation is mailed once the payment is in. */
+create function app.create_checkout(key uuid, request jsonb, quote jsonb, shopper uuid, address text)
+returns app.shop_checkouts language plpgsql set search_path = public as $$
+declare
+  checkout app.shop_checkouts;
+  order_group uuid;
+  share record;
+begin
+  insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
+  select app.new_order_number('GRP'), request #>> '{contact,fullName}', 'KES', 'pending'
+  where app.marketplace_flag('storefront.unified_checkout') returning id into order_group;
+  insert into app.shop_checkouts (request_key, request, shopper_id, held_for, sender, group_id, amount, currency)
+  values (key, request, shopper, shopper, address, order_group, (quote -> 'total')::numeric, 'KES')
+  returning * into checkout;
+
+  perform set_config('app.order_messages_muted', 'on', true);
+  for share in
+    select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position)
+    order by figures ->> 'store_id'
+  loop
+    insert into app.checkout_orders (order_id, checkout_id, position)
+    values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
+  end loop;
+  perform set_config('app.order_messages_muted', '', true);
+  perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
+    app.now() + interval '1 day');
+  return checkout;
+end $$;
+
 /**
  * Places one order for each store of a cart, or none, and notes the reference under which they may be paid.
  * Sent again under its key it returns the same orders; a changed request replaces those that are unpaid.
  * A signed-in shopper has one cart, so it also replaces what they left unpaid on another device.
  */
 create function app.place_checkout(
-  key uuid, asked jsonb, shopper uuid, payment_reference text, address text default null
+  key uuid, request jsonb, shopper uuid, payment_reference text, address text default null
 ) returns jsonb language plpgsql set search_path = public as $$
 declare
   checkout app.shop_checkouts;
   quote jsonb;
   refusal text;
-  replaced uuid[];
-  order_group uuid;
-  share record;
+  unpaid_checkouts uuid[];
 begin
-  if asked ->> 'fulfillment_method' = 'delivery' and (asked -> 'delivery_location' ? 'latitude') is not true then
+  if request ->> 'fulfillment_method' = 'delivery' and (request -> 'delivery_location' ? 'latitude') is not true then
     raise exception 'Please detect or enter your delivery location.';
   end if;
   perform pg_advisory_xact_lock(hashtext('checkout ' || key));
   perform pg_advisory_xact_lock(hashtext('checkouts of ' || shopper));
-  replaced := array(select id from app.shop_checkouts
+  unpaid_checkouts := array(select id from app.shop_checkouts
     where status = 'open' and (request_key = key or held_for = shopper) order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
-  if checkout.status = 'paid' and checkout.request -> 'items' = asked -> 'items' then
+  if checkout.status = 'paid' and checkout.request -> 'items' = request -> 'items' then
     return app.describe_checkout(checkout.id);
   end if;
 
-  quote := app.quote_checkout(asked, shopper, key);
+  quote := app.quote_checkout(request, shopper, key);
   select q ->> 'refusal' into refusal from jsonb_array_elements(quote -> 'stores') q
   where q ->> 'refusal' is not null limit 1;
   if found then raise exception '%', refusal; end if;
 
-  if checkout.request - 'payment_method' = asked - 'payment_method' and app.is_payable(checkout)
-    and checkout.shopper_id is not distinct from shopper and checkout.amount = (quote -> 'total')::numeric
-    -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
-    and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
-      from app.checkout_payments where checkout_id = checkout.id) then
-    update online_orders set payment_method = asked ->> 'payment_method'
+  if app.is_same_checkout(checkout, request, shopper, (quote -> 'total')::numeric) then
+    update online_orders set payment_method = request ->> 'payment_method'
     where id in (select id from app.orders_of_checkout(checkout.id));
   else
-    perform app.lock_checkout_orders(replaced,
-      array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(asked -> 'items') i));
-    perform app.release_checkout(id, true) from unnest(replaced) id;
-    perform app.limit_held_stock(address, asked -> 'items');
-    perform app.require_paying(address, shopper, asked -> 'items');
-
-    insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
-    select app.new_order_number('GRP'), asked #>> '{contact,fullName}', 'KES', 'pending'
-    where app.marketplace_flag('storefront.unified_checkout') returning id into order_group;
-    insert into app.shop_checkouts (request_key, request, shopper_id, held_for, sender, group_id, amount, currency)
-    values (key, asked, shopper, shopper, address, order_group, (quote -> 'total')::numeric, 'KES')
-    returning * into checkout;
-
-    -- The confirmation is mailed once the payment is in.
-    perform set_config('app.order_messages_muted', 'on', true);
-    for share in
-      select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position)
-      order by figures ->> 'store_id'
-    loop
-      insert into app.checkout_orders (order_id, checkout_id, position)
-      values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
-    end loop;
-    perform set_config('app.order_messages_muted', '', true);
-    perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
-      app.now() + interval '1 day');
+    perform app.lock_checkout_orders(unpaid_checkouts,
+      array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(request -> 'items') i));
+    perform app.release_checkout(id, true) from unnest(unpaid_checkouts) id;
+    perform app.limit_held_stock(address, request -> 'items');
+    perform app.require_paying(address, shopper, request -> 'items');
+    checkout := app.create_checkout(key, request, quote, shopper, address);
   end if;
 
   insert into app.checkout_payments (reference, checkout_id, created_at)
@@ -652,11 +682,31 @@ create function app.count_shopper_orders(shopper uuid) returns void language sql
   where id = shopper
 $$;
 
+/** What a checkout holds is sold. What its shopper left unpaid before and has bought now is no longer abandoned. */
+create function app.complete_reservations(checkout app.shop_checkouts) returns void
+language sql set search_path = public as $$
+  update stock_reservations set status = 'completed', updated_at = app.now() where session_id = checkout.id::text;
+  update stock_reservations r set status = 'released' where status = 'expired'
+    and (customer_id = checkout.shopper_id
+      or session_id in (select id::text from app.shop_checkouts where request_key = checkout.request_key))
+    and exists (select from stock_reservations where session_id = checkout.id::text and variant_id = r.variant_id);
+$$;
+
+/** The address of a shopper's first order starts their address book. */
+create function app.add_first_address(shopper uuid, contact jsonb) returns void language sql set search_path = public as $$
+  insert into marketplace_customer_addresses (
+    customer_id, full_name, phone, address_line1, city, postal_code, country, label, is_default, is_billing)
+  select shopper, contact ->> 'fullName', contact ->> 'phone', contact ->> 'address', contact ->> 'city',
+    nullif(contact ->> 'postalCode', ''), contact ->> 'country', 'Home', true, true
+  where shopper is not null and contact ->> 'address' <> ''
+    and not exists (select from marketplace_customer_addresses where customer_id = shopper)
+$$;
+
 /**
  * Takes in what the processor says was paid under a reference, once. Money that buys nothing (too late, twice, or
  * not the sum of the orders) is sent back. Returns the payment's status.
  */
-create function app.apply_checkout_payment(paid_under text, paid_minor numeric, paid_currency text) returns text
+create function app.apply_checkout_payment(paid_reference text, paid_minor numeric, paid_currency text) returns text
 language plpgsql set search_path = public as $$
 declare
   checkout app.shop_checkouts;
@@ -664,31 +714,26 @@ declare
   o online_orders;
 begin
   select * into checkout from app.shop_checkouts
-  where id = (select checkout_id from app.checkout_payments where reference = paid_under) for update;
+  where id = (select checkout_id from app.checkout_payments where reference = paid_reference) for update;
   if not found then raise exception 'Payment not found' using errcode = 'P0002'; end if;
-  select status into outcome from app.checkout_payments where reference = paid_under;
+  select status into outcome from app.checkout_payments where reference = paid_reference;
   if outcome <> 'open' then return outcome; end if;
   perform from online_orders where id in (select id from app.orders_of_checkout(checkout.id))
   order by id for no key update;
 
   if (app.is_payable(checkout) and paid_minor = round(checkout.amount * 100)
     and upper(paid_currency) = checkout.currency) is not true then
-    update app.checkout_payments set status = 'refund_due' where reference = paid_under;
-    perform app.enqueue('storefront.refund-payment', jsonb_build_object('reference', paid_under));
+    update app.checkout_payments set status = 'refund_due' where reference = paid_reference;
+    perform app.enqueue('storefront.refund-payment', jsonb_build_object('reference', paid_reference));
     return 'refund_due';
   end if;
 
-  update app.checkout_payments set status = 'applied' where reference = paid_under;
+  update app.checkout_payments set status = 'applied' where reference = paid_reference;
   update app.shop_checkouts set status = 'paid' where id = checkout.id;
-  update stock_reservations set status = 'completed', updated_at = app.now() where session_id = checkout.id::text;
-  -- What the shopper left unpaid before and has bought now is no longer abandoned.
-  update stock_reservations r set status = 'released' where status = 'expired'
-    and (customer_id = checkout.shopper_id
-      or session_id in (select id::text from app.shop_checkouts where request_key = checkout.request_key))
-    and exists (select from stock_reservations where session_id = checkout.id::text and variant_id = r.variant_id);
+  perform app.complete_reservations(checkout);
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
-    update online_orders set payment_reference = paid_under where id = o.id;
+    update online_orders set payment_reference = paid_reference where id = o.id;
     -- One mail, not a second for the change of status.
     perform set_config('app.order_messages_muted', 'on', true);
     o := app.move_order(o.id, case when o.order_status = 'pending' then 'confirmed' end, 'paid');
@@ -698,13 +743,7 @@ begin
   end loop;
 
   perform app.count_shopper_orders(checkout.shopper_id);
-  insert into marketplace_customer_addresses (
-    customer_id, full_name, phone, address_line1, city, postal_code, country, label, is_default, is_billing)
-  select checkout.shopper_id, contact ->> 'fullName', contact ->> 'phone', contact ->> 'address', contact ->> 'city',
-    nullif(contact ->> 'postalCode', ''), contact ->> 'country', 'Home', true, true
-  from (select checkout.request -> 'contact' as contact) given
-  where checkout.shopper_id is not null and contact ->> 'address' <> ''
-    and not exists (select from marketplace_customer_addresses where customer_id = checkout.shopper_id);
+  perform app.add_first_address(checkout.shopper_id, checkout.request -> 'contact');
   return 'applied';
 end $$;
 
@@ -723,7 +762,7 @@ end $$;
 
 /** An order as its shopper sees it. */
 create function app.shopper_order(o online_orders) returns jsonb language sql stable set search_path = public as $$
-  select to_jsonb(shown) from (
+  select to_jsonb(order_view) from (
     select o.id, o.store_id, o.order_number, o.order_status, o.payment_status,
       coalesce(app.is_paid(o.payment_status, o.paid_at), false) as is_paid, o.payment_method, o.payment_reference,
       o.customer_name, o.customer_email, o.customer_phone, o.billing_address, o.shipping_address, o.fulfillment_method,
@@ -739,7 +778,7 @@ create function app.shopper_order(o online_orders) returns jsonb language sql st
       (select coalesce(jsonb_agg(n order by n.created_at desc), '[]') from (
         select id, body, created_at from order_status_notes
         where order_id = o.id and environment = 'production' and is_customer_visible) n) as store_notes
-    from stores s where s.id = o.store_id) shown
+    from stores s where s.id = o.store_id) order_view
 $$;
 
 /** The same for whoever has its mailed link, which may have been passed on: without the shopper's name, phone and the like. */

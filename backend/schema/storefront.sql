@@ -19,7 +19,8 @@ end $$;
 
 /** What a search looks for: the text as it was typed, and without commas and brackets that the name may not have. */
 create function app.search_texts(query text) returns setof text language sql immutable as $$
-  select distinct trim(word) from lower(left(query, 200)) typed, unnest(array[typed, translate(typed, ',()*', '')]) word
+  select distinct trim(word) from lower(left(query, 200)) search_text,
+    unnest(array[search_text, translate(search_text, ',()*', '')]) word
   where query <> ''
 $$;
 
@@ -55,21 +56,21 @@ $$;
 /** The catalogue rows of these variants, in their order, at the prices that the caller would be charged. */
 create function app.priced_listings(variant_ids uuid[]) returns setof marketplace_products_view
 language sql stable set search_path = public as $$
-  with listed as materialized (
+  with listings as materialized (
     select m as listing, m.variant_id, m.product_id, m.store_id, m.online_price, m.final_price
     from marketplace_products_view m where m.variant_id = any (variant_ids)
   ), prices as materialized (
     select p.variant_id, p.price
     from (
-      select store_id, array_agg(distinct product_id) as products from listed
+      select store_id, array_agg(distinct product_id) as products from listings
       where store_id in (select store_id from pricing_rules where is_active and deleted_at is null) group by store_id) s,
       app.storefront_prices(s.store_id, s.products, app.own_shopper_id(), 'KES') p
   )
-  select priced.*
-  from listed l left join prices p using (variant_id), coalesce(p.price, l.final_price) charged,
-    jsonb_populate_record(l.listing, jsonb_build_object('final_price', charged,
-      'online_sale_price', case when charged < l.online_price then charged end,
-      'discount_percentage', round((1 - charged / l.online_price) * 100))) priced
+  select priced_listing.*
+  from listings l left join prices p using (variant_id), coalesce(p.price, l.final_price) charged_price,
+    jsonb_populate_record(l.listing, jsonb_build_object('final_price', charged_price,
+      'online_sale_price', case when charged_price < l.online_price then charged_price end,
+      'discount_percentage', round((1 - charged_price / l.online_price) * 100))) priced_listing
   order by array_position(variant_ids, l.variant_id)
 $$;
 
@@ -91,7 +92,7 @@ language sql stable set search_path = public as $$
         else format('l.category_name = any (%L)', names) end
       from app.filter_values(filters -> 'categories') names,
         lateral (select array_agg(name) as ids from unnest(names) name
-          where app.is_uuid_text(name)) chosen
+          where app.is_uuid_text(name)) chosen_ids
       where names is not null),
     'l.subcategory_id = ' || quote_literal((filters ->> 'subcategory')::uuid),
     'l.store_id = ' || quote_literal((filters ->> 'storeId')::uuid),
@@ -139,83 +140,113 @@ create function app.stores_with_own_prices(shopper uuid) returns uuid[] language
   where (app.known_customer(store_id, shopper)).id is not null
 $$;
 
+/** What the rows of a list are compared by first: what the shopper sorts by, or how well a product fits the search `$7`. */
+create function app.listing_sort_key(sort text, price text, code text, is_search boolean, is_near boolean) returns text
+language sql immutable as $$
+  select case
+    when sort in ('price_asc', 'price_desc') then price
+    when sort in ('name_asc', 'name_desc') then 'l.name'
+    when sort = 'newest' then 'l.restocked'
+    when sort = 'distance' and is_near then 'reach.distance_meters'
+    when is_search and sort is distinct from 'arrival' then
+      format('case when l.sku = %L then 4 else app.search_rank(w.names, $7) end', code)
+    else '0'
+  end
+$$;
+
+/**
+ * The order of a list whose rows have that key as `first_key`. The first size of each product stands before all further
+ * sizes, except where prices, names or distances are in order.
+ */
+create function app.listing_order(sort text, is_search boolean) returns text language sql immutable as $$
+  select case
+    when sort in ('price_asc', 'name_asc', 'distance') then 'first_key, leads desc, since desc, variant_id'
+    when sort in ('price_desc', 'name_desc') then 'first_key desc, leads desc, since desc, variant_id'
+    when sort = 'newest' then 'leads desc, first_key desc nulls last, since desc, variant_id'
+    when sort = 'arrival' then 'leads desc, since desc, variant_id'
+    when is_search then 'first_key = 4 desc, leads desc, first_key desc, featured desc, since desc, variant_id'
+    else 'leads desc, featured desc, since desc, variant_id'
+  end
+$$;
+
+/** Whether these filters ask for what is near a place or can be delivered there. */
+create function app.is_near_search(filters jsonb) returns boolean language sql immutable as $$
+  select coalesce(filters ->> 'userLatitude', filters ->> 'userLongitude') is not null
+    or coalesce(filters -> 'deliveryOnly' = 'true', false)
+$$;
+
+/** One page of the listings that all of these filters leave, and how many those are unless `total` is known already. */
+create function app.filter_listings(
+  filters jsonb, search app.found_words, code text, page_size integer, row_offset bigint, inout total integer, out ids uuid[]
+) language plpgsql stable set search_path = public as $$
+declare
+  sort text := filters ->> 'sortBy';
+  is_search boolean := coalesce(trim(filters ->> 'query'), '') <> '';
+  is_near boolean := app.is_near_search(filters);
+  least_price numeric := filters ->> 'minPrice';
+  most_price numeric := filters ->> 'maxPrice';
+  own_prices uuid[] := case when num_nonnulls(least_price, most_price) > 0 or sort like 'price%'
+    then app.stores_with_own_prices(app.own_shopper_id()) end;
+  price text := case when own_prices is null then 'l.price' else 'coalesce(own.price, l.price)' end;
+begin
+  execute format($query$
+    with reach as materialized (select * from app.stores_in_reach($1) where %1$L),
+    own as materialized (
+      select p.variant_id, p.price from unnest($2) store, app.storefront_prices(store, null, app.own_shopper_id(), 'KES') p
+    ), matching as %2$s (
+      select l.variant_id, l.leads, l.featured, l.since, %3$s as first_key
+      from %4$s %5$s
+      where %6$s and ($3 is null or %7$s >= $3) and ($4 is null or %7$s <= $4)
+    )
+    select coalesce(%9$L, (select count(*) from matching)), array(select variant_id from matching order by %8$s limit $5 offset $6)
+    $query$,
+    is_near,
+    -- The few rows of a search or a store are sorted; the many of other lists come from an index in their order.
+    case when is_near or is_search and coalesce(total < 100000, true) or filters ? 'storeId' then 'materialized'
+      else 'not materialized' end,
+    app.listing_sort_key(sort, price, code, is_search, is_near),
+    app.searched_listings(search.anywhere, filters),
+    concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id and l.store_id = any ($8)' end,
+      case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
+    app.listing_condition(filters),
+    price,
+    app.listing_order(sort, is_search),
+    total)
+  into total, ids
+  using filters, own_prices, least_price, most_price, page_size, row_offset, search,
+    -- Known beforehand, it tells the planner how few stores these may be.
+    case when is_near then array(select id from app.stores_in_reach(filters)) end;
+end $$;
+
 /**
  * One page of the catalogue, of at most 100 rows, how many match in all, and whether they lack some of the words that were
- * searched for. The first size of each product stands
- * before all further sizes, except where prices, names or distances are in order.
+ * searched for.
  */
 create function storefront_products(p_filters jsonb default '{}') returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
-  sort text := p_filters ->> 'sortBy';
-  typed text := nullif(trim(p_filters ->> 'query'), '');
-  least_price numeric := p_filters ->> 'minPrice';
-  most_price numeric := p_filters ->> 'maxPrice';
-  is_near boolean := coalesce(p_filters ->> 'userLatitude', p_filters ->> 'userLongitude') is not null
-    or coalesce(p_filters -> 'deliveryOnly' = 'true', false);
-  by_bounds boolean := least_price is not null or most_price is not null;
-  own_prices uuid[] := case when by_bounds or sort like 'price%' then app.stores_with_own_prices(app.own_shopper_id()) end;
-  price text := case when own_prices is null then 'l.price' else 'coalesce(own.price, l.price)' end;
-  search app.found_words := app.search_finds(typed);
-  code text := replace(app.plain_words(typed), ' ', '');
+  search_text text := nullif(trim(p_filters ->> 'query'), '');
+  search app.found_words := app.search_finds(search_text);
+  code text := replace(app.plain_words(search_text), ' ', '');
   page_size integer := least(greatest(coalesce(nullif((p_filters ->> 'limit')::integer, 0), 24), 1), 100);
-  skipped bigint := greatest((p_filters ->> 'offset')::bigint, 0);
+  row_offset bigint := greatest((p_filters ->> 'offset')::bigint, 0);
+  is_near boolean := app.is_near_search(p_filters);
   ids uuid[];
   total integer;
 begin
   perform app.require_short_filters(p_filters);
   total := app.count_listed(p_filters);
-  if typed is not null and app.listing_condition(p_filters - '{eachOnce,inStockOnly}'::text[]) = 'true'
-    and not (is_near or by_bounds) then
+  -- A search in the whole catalogue is answered from the words alone.
+  if search_text is not null and app.listing_condition(p_filters - '{eachOnce,inStockOnly}'::text[]) = 'true'
+    and not is_near and coalesce(p_filters ->> 'minPrice', p_filters ->> 'maxPrice') is null then
     select f.total, f.ids into total, ids from app.found_listings(search, code, coalesce(p_filters -> 'eachOnce' = 'true', false),
-      coalesce(p_filters -> 'inStockOnly' = 'true', false), page_size, skipped) f;
-    if sort in ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance') then
+      coalesce(p_filters -> 'inStockOnly' = 'true', false), page_size, row_offset) f;
+    if p_filters ->> 'sortBy' in ('price_asc', 'price_desc', 'name_asc', 'name_desc', 'newest', 'arrival', 'distance') then
       ids := null;
     end if;
   end if;
   if ids is null then
-    execute format($query$
-      with reach as materialized (select * from app.stores_in_reach($1) where %1$L),
-      own as materialized (
-        select p.variant_id, p.price from unnest($2) store, app.storefront_prices(store, null, app.own_shopper_id(), 'KES') p
-      ), matching as %2$s (
-        select l.variant_id, l.leads, l.featured, l.since, %3$s as first_key
-        from %4$s %5$s
-        where %6$s and ($3 is null or %7$s >= $3) and ($4 is null or %7$s <= $4)
-      )
-      select coalesce(%9$L, (select count(*) from matching)), array(select variant_id from matching order by %8$s limit $5 offset $6)
-      $query$,
-      is_near,
-      -- The few rows of a search or a store are sorted; the many of other lists come from an index in their order.
-      case when is_near or typed <> '' and coalesce(total < 100000, true) or p_filters ? 'storeId' then 'materialized'
-        else 'not materialized' end,
-      case
-        when sort in ('price_asc', 'price_desc') then price
-        when sort in ('name_asc', 'name_desc') then 'l.name'
-        when sort = 'newest' then 'l.restocked'
-        when sort = 'distance' and is_near then 'reach.distance_meters'
-        when typed <> '' and sort is distinct from 'arrival' then
-          format('case when l.sku = %L then 4 else app.search_rank(w.names, $7) end', code)
-        else '0'
-      end,
-      app.searched_listings(search.anywhere, p_filters),
-      concat_ws(' ', case when is_near then 'join reach on reach.id = l.store_id and l.store_id = any ($8)' end,
-        case when own_prices is not null then 'left join own on own.variant_id = l.variant_id' end),
-      app.listing_condition(p_filters),
-      price,
-      case
-        when sort in ('price_asc', 'name_asc', 'distance') then 'first_key, leads desc, since desc, variant_id'
-        when sort in ('price_desc', 'name_desc') then 'first_key desc, leads desc, since desc, variant_id'
-        when sort = 'newest' then 'leads desc, first_key desc nulls last, since desc, variant_id'
-        when sort = 'arrival' then 'leads desc, since desc, variant_id'
-        when typed <> '' then 'first_key = 4 desc, leads desc, first_key desc, featured desc, since desc, variant_id'
-        else 'leads desc, featured desc, since desc, variant_id'
-      end,
-      total)
-    into total, ids
-    using p_filters, own_prices, least_price, most_price, page_size, skipped, search,
-      -- Known beforehand, it tells the planner how few stores these may be.
-      case when is_near then array(select id from app.stores_in_reach(p_filters)) end;
+    select f.total, f.ids into total, ids from app.filter_listings(p_filters, search, code, page_size, row_offset, total) f;
   end if;
 
   return jsonb_build_object('total', total, 'is_partial', coalesce(search.is_partial, false), 'products', (
@@ -272,18 +303,19 @@ language sql stable security definer set search_path = public as $$
   ), members as materialized (
     select s.place as section, m.product_id, m.place
     from sections s, unnest((app.collection_members(s.collection))[:200]) with ordinality m (product_id, place)
-  ), listed as materialized (
+  ), first_variants as materialized (
     select product_id, variant_id from app.listings
     where store_id = p_store_id and product_id = any (array(select product_id from members)) and leads
-  ), shown as materialized (
+  ), shown_products as materialized (
     select * from (
       select section, variant_id, row_number() over (partition by section order by place) as place,
         dense_rank() over (order by section) as section_place
-      from members join listed using (product_id)) m
+      from members join first_variants using (product_id)) m
     where place <= 12 and section_place <= 6
   ), goods as (
     select s.section, jsonb_agg(app.in_brief(l) order by s.place) as products
-    from shown s join app.priced_listings(array(select variant_id from shown)) l using (variant_id) group by s.section
+    from shown_products s join app.priced_listings(array(select variant_id from shown_products)) l using (variant_id)
+    group by s.section
   )
   select coalesce(jsonb_agg(jsonb_build_object('id', (collection).id, 'name', (collection).name,
     'image', (collection).image, 'image_mobile', (collection).image_mobile, 'products', products)
@@ -299,12 +331,12 @@ create function storefront_facet(p_facet text, p_filters jsonb default '{}')
 returns table (name text, product_count integer, image text)
 language plpgsql stable security definer set search_path = public as $$
 declare
-  counted text := 'sum(l.listed)';
+  count_expression text := 'sum(l.listed)';
   source text := 'app.listing_counts l';
 begin
   perform app.require_short_filters(p_filters);
   if not app.are_counted(p_filters) then
-    counted := 'count(*)';
+    count_expression := 'count(*)';
     source := app.searched_listings((app.search_finds(p_filters ->> 'query')).anywhere, p_filters);
   end if;
   return query execute format($query$
@@ -316,7 +348,8 @@ begin
     from (select l.%3$I as name, %4$s::integer as listed from %5$s
       where l.%3$I <> '' and %2$s group by 1 having %4$s > 0 order by 2 desc, 1 limit 200) c
     order by 2 desc, 1$query$,
-    p_facet, app.listing_condition(p_filters), case when p_facet = 'brand' then 'brand' else 'category_name' end, counted, source);
+    p_facet, app.listing_condition(p_filters), case when p_facet = 'brand' then 'brand' else 'category_name' end,
+    count_expression, source);
 end $$;
 comment on function storefront_facet is '{{ name: string; product_count: number; image: string | null }[]}';
 select app.callable('storefront_facet', true);
@@ -324,13 +357,13 @@ select app.callable('storefront_facet', true);
 /** The reviews that the store approved. Reviewers appear by first name only. */
 create function storefront_reviews(p_product_id uuid) returns jsonb
 language sql stable security definer set search_path = public as $$
-  with approved as (
+  with approved_reviews as (
     select id, rating, title, body, split_part(trim(customer_name), ' ', 1) as reviewer, created_at
     from product_reviews where product_id = p_product_id and status = 'approved' and environment = 'production')
   select jsonb_build_object('total', count(*), 'average_rating', round(avg(rating), 1), 'newest', (
     select coalesce(jsonb_agg(r order by r.created_at desc), '[]')
-    from (select * from approved order by created_at desc limit 50) r))
-  from approved
+    from (select * from approved_reviews order by created_at desc limit 50) r))
+  from approved_reviews
 $$;
 comment on function storefront_reviews is '{{ total: number; average_rating: number | null; newest: { id: string;
   rating: number; title: string | null; body: string | null; reviewer: string | null; created_at: string }[] }}';
@@ -421,11 +454,11 @@ begin
         'distance_meters', s.distance_meters, 'timezone', app.store_time_zone(s.id),
         'min_delivery_amount', s.min_delivery_amount, 'min_pickup_amount', s.min_pickup_amount,
         'accept_orders_when_closed', s.accept_orders_when_closed,
-        'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.listed, 'cover_url', goods.cover,
+        'verified', true, 'status', check_store_is_open(s.id), 'product_count', goods.product_count, 'cover_url', goods.cover,
         'total_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'))
       order by s.place), '[]'))
     from page s, lateral (
-      select (select count(*) from app.listings l where l.store_id = s.id) as listed, (
+      select (select count(*) from app.listings l where l.store_id = s.id) as product_count, (
         select coalesce(v.image, p.image) from app.listings l
         join product_variants v on v.id = l.variant_id join products p on p.id = l.product_id
         where l.store_id = s.id and coalesce(v.image, p.image) is not null
