@@ -124,6 +124,7 @@ const FIELDS: Record<string, object> = {
     giftCardImagePDF: 'data:application/pdf;base64,JVBERi',
   },
   'sourcing-escrow:dispute': { reason: 'other' },
+  'till-payment': { method: 'paystack', id: 'probe' },
   'user-invitations': { invite_id: '@user_invitations', role: 'staff' },
   'webhooks-paystack-merchant': { event: 'charge.success', data: { ...paidTo, reference: 'probe' } },
   'webhooks-stripe-merchant': { type: 'checkout.session.completed', data: { object: paidTo } },

@@ -25,7 +25,8 @@ export const FUNCTIONS: Entries = {
     email-notifications:return_exchanged email-notifications:return_processed
     ${actions('manage-support-tickets', 'create get list list_deleted refresh reply')}
     mpesa-stk-push ${actions('paypal-pos', 'capture create status')} paystack-pos:initialize paystack-pos:verify
-    push-notifications:subscribe push-notifications:test r2-presigned-url settings-cache`,
+    push-notifications:subscribe push-notifications:test r2-presigned-url settings-cache
+    ${actions('till-payment', 'check close open')}`,
   owner: `
     business-health-refresh campaign-sync create-stripe-test-checkout email-notifications:invoice
     ${actions('channel-oauth', 'callback disconnect set_synced_location start test_connection')}

@@ -109,9 +109,10 @@ begin
   -- The store itself is being deleted.
   if not exists (select from stores where id = old.store_id) then return old; end if;
   insert into app.last_imported (record_id, store_id, fields)
-  select i.record_id, old.store_id, kept.fields from app.imported_values i, lateral (
-    select jsonb_object_agg(key, value) as fields from jsonb_each(i.fields) where key in ('stock', 'online_sale_price')) kept
-  where i.source_id = old.id and kept.fields is not null
+  select i.record_id, old.store_id, agreed_values.fields from app.imported_values i, lateral (
+    select jsonb_object_agg(key, value) as fields from jsonb_each(i.fields)
+    where key in ('stock', 'online_sale_price')) agreed_values
+  where i.source_id = old.id and agreed_values.fields is not null
   on conflict (record_id) do update set fields = excluded.fields;
   update app.shopify_stock set source_id = null, location_id = old.synced_location_id where source_id = old.id;
   return old;
@@ -142,7 +143,7 @@ create function app.read_for_import(store uuid, source uuid, skus text[]) return
 language sql set search_path = public set enable_seqscan = off as $$
   select app.lock_products(store, array(
     select product_id from product_variants where store_id = store and sku = any (skus) and deleted_at is null));
-  select coalesce(json_agg(found), '[]') from unnest(skus) wanted (sku), lateral (
+  select coalesce(json_agg(catalogue_row), '[]') from unnest(skus) import_row (sku), lateral (
     select v.sku, v.id as "variantId", p.id as "productId", v.tracking_mode = 'barcode' as "countsUnits",
       (select count(*) from product_variants s where s.product_id = p.id and s.deleted_at is null) as sizes,
       json_build_object('variant_name', v.name, 'price', v.price, 'cost_price', v.cost_price, 'barcode', v.barcode,
@@ -162,9 +163,9 @@ language sql set search_path = public set enable_seqscan = off as $$
       (select jsonb_build_object('price', s.price, 'from', extract(epoch from s.starts_at) * 1000,
         'until', extract(epoch from s.ends_at) * 1000) from app.sale_periods s where s.product_id = p.id) as "salePeriod"
     from product_variants v join products p on p.id = v.product_id left join inventory_tracking t on t.variant_id = v.id
-    where v.store_id = store and v.sku = wanted.sku and v.deleted_at is null
+    where v.store_id = store and v.sku = import_row.sku and v.deleted_at is null
     for no key update of v, p
-  ) found
+  ) catalogue_row
 $$;
 
 /** The ids of a category and of a subcategory in it; those that are missing are created. */
@@ -182,26 +183,16 @@ begin
     where store_id = store and category_id = home and lower(name) = lower(subcategory) and deleted_at is null));
 end $$;
 
-/** Writes one batch as `planImport` has worked it out. Returns the custom values that their fields refuse. */
-create function app.write_import(store uuid, source uuid, plan jsonb) returns jsonb
-language plpgsql set search_path = public set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off
-as $$
-declare
-  label text := 'Catalog import: ' || (select name from merchant_ingestion_sources where id = source);
-  rise numeric;
-  fall numeric;
-  costs jsonb;
-  revalued jsonb;
-  refused jsonb;
+create function app.import_products(store uuid, new_products jsonb, changed_products jsonb) returns void
+language plpgsql set search_path = public as $$
 begin
-  perform app.mute_events();
   insert into products (id, store_id, has_variants, category_id, subcategory_id, name, description, brand, image, tags,
     seo_title, seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled,
     online_price, online_sale_price)
   select id, store, has_variants, category_id, subcategory_id, name, description, brand, image, tags,
     seo_title, seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled,
     online_price, online_sale_price
-  from jsonb_populate_recordset(null::products, plan -> 'newProducts');
+  from jsonb_populate_recordset(null::products, new_products);
   update products p set (has_variants, category_id, subcategory_id, name, description, brand, image, tags, seo_title,
     seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled, online_price,
     online_sale_price) = (
@@ -209,76 +200,121 @@ begin
       seo_description, seo_keywords, google_product_category, meta_product_category, is_online_enabled, online_price,
       online_sale_price
     from jsonb_populate_record(p, change))
-  from jsonb_array_elements(plan -> 'changedProducts') change where p.id = (change ->> 'id')::uuid;
+  from jsonb_array_elements(changed_products) change where p.id = (change ->> 'id')::uuid;
+end $$;
 
-  delete from app.sale_periods where product_id in (select id from jsonb_to_recordset(plan -> 'salePeriods') n (id uuid));
+/** Replaces the periods of products' sale prices; one without a price has none any more. */
+create function app.import_sale_periods(store uuid, periods jsonb) returns void
+language plpgsql set search_path = public as $$
+begin
+  delete from app.sale_periods where product_id in (select id from jsonb_to_recordset(periods) n (id uuid));
   insert into app.sale_periods (product_id, store_id, price, starts_at, ends_at)
   select id, store, price, to_timestamp("from" / 1000), to_timestamp(until / 1000)
-  from jsonb_to_recordset(plan -> 'salePeriods') n (id uuid, price numeric, "from" float8, until float8) where price is not null;
+  from jsonb_to_recordset(periods) n (id uuid, price numeric, "from" float8, until float8) where price is not null;
+end $$;
 
+/** Returns how the new cost prices change the worth of what is in stock. */
+create function app.import_variants(store uuid, new_variants jsonb, changed_variants jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  old_costs jsonb;
+begin
   insert into product_variants (id, store_id, product_id, sku, name, variant_attributes, is_default, price, cost_price,
     barcode, barcode_type, gtin, mpn, condition, weight_grams, dimensions_cm, image, created_at)
   select id, store, product_id, sku, name, variant_attributes, is_default, coalesce(price, 0), coalesce(cost_price, 0),
     barcode, coalesce(barcode_type, 'CODE128'), gtin, mpn, condition, weight_grams, dimensions_cm, image,
     now() + ordinality * interval '1 microsecond'
-  from jsonb_populate_recordset(null::product_variants, plan -> 'newVariants') with ordinality;
-  select jsonb_object_agg(v.id, v.cost_price) into costs
-  from jsonb_array_elements(plan -> 'changedVariants') change join product_variants v on v.id = (change ->> 'id')::uuid;
+  from jsonb_populate_recordset(null::product_variants, new_variants) with ordinality;
+  select jsonb_object_agg(v.id, v.cost_price) into old_costs
+  from jsonb_array_elements(changed_variants) change join product_variants v on v.id = (change ->> 'id')::uuid;
   update product_variants v set (name, price, cost_price, barcode, barcode_type, gtin, mpn, condition, weight_grams,
     dimensions_cm) = (
     select name, price, cost_price, barcode, barcode_type, gtin, mpn, condition, weight_grams, dimensions_cm
     from jsonb_populate_record(v, change))
-  from jsonb_array_elements(plan -> 'changedVariants') change where v.id = (change ->> 'id')::uuid;
-  select jsonb_agg(change) into revalued
-  from jsonb_each_text(costs) was join product_variants v on v.id = was.key::uuid,
-    jsonb_array_elements(app.cost_change(v, was.value::numeric)) change;
+  from jsonb_array_elements(changed_variants) change where v.id = (change ->> 'id')::uuid;
+  return (select jsonb_agg(change)
+    from jsonb_each_text(old_costs) old_cost join product_variants v on v.id = old_cost.key::uuid,
+      jsonb_array_elements(app.cost_change(v, old_cost.value::numeric)) change);
+end $$;
 
+/** Returns by how much the worth of changed stock has risen in all, and by how much it has fallen. */
+create function app.import_stock(store uuid, new_variants jsonb, changed_stock jsonb, out rise numeric, out fall numeric)
+language plpgsql set search_path = public as $$
+begin
   insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
   select id, store, coalesce(stock, 0), coalesce(threshold, 0), case when stock > 0 then current_date end
-  from jsonb_to_recordset(plan -> 'newVariants') n (id uuid, stock integer, threshold integer);
+  from jsonb_to_recordset(new_variants) n (id uuid, stock integer, threshold integer);
   insert into inventory_tracking (variant_id, store_id)
-  select id, store from jsonb_to_recordset(plan -> 'changedStock') n (id uuid) on conflict (variant_id) do nothing;
-  perform app.lock_stock(array(select id from jsonb_to_recordset(plan -> 'changedStock') n (id uuid)));
+  select id, store from jsonb_to_recordset(changed_stock) n (id uuid) on conflict (variant_id) do nothing;
+  perform app.lock_stock(array(select id from jsonb_to_recordset(changed_stock) n (id uuid)));
   select sum(greatest(worth, 0)), sum(least(worth, 0)) into rise, fall from (
     select (n.stock - coalesce(t.stock, 0)) * v.cost_price as worth
-    from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer)
-    join inventory_tracking t on t.variant_id = n.id join product_variants v on v.id = n.id) moved;
+    from jsonb_to_recordset(changed_stock) n (id uuid, stock integer)
+    join inventory_tracking t on t.variant_id = n.id join product_variants v on v.id = n.id) difference;
   update inventory_tracking t set stock = coalesce(n.stock, t.stock), threshold = coalesce(n.threshold, t.threshold),
     last_restocked = case when n.stock > t.stock then current_date else t.last_restocked end
-  from jsonb_to_recordset(plan -> 'changedStock') n (id uuid, stock integer, threshold integer) where t.variant_id = n.id;
-  perform app.post_stock_changes(store, revalued);
+  from jsonb_to_recordset(changed_stock) n (id uuid, stock integer, threshold integer) where t.variant_id = n.id;
+end $$;
+
+/** Writes the values that the store's own fields accept, and returns the others with the reason. */
+create function app.import_custom_values(store uuid, custom_values jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  refused_values jsonb;
+begin
+  with checked_values as materialized (
+    select n.*, d.field_label || ' ' || app.custom_field_refusal(d, n.value, null) as reason
+    from jsonb_to_recordset(custom_values) n (id uuid, name text, value text, "row" integer, sku text)
+    join custom_field_definitions d on d.store_id = store and d.entity_type = 'products' and d.field_name = n.name
+  ), written_values as (
+    insert into custom_field_values (store_id, entity_type, entity_id, field_name, value)
+    select store, 'products', id, name, value from checked_values where reason is null
+    on conflict (store_id, entity_type, entity_id, field_name, environment) do update set value = excluded.value
+  )
+  select jsonb_agg(jsonb_build_object('row', "row", 'sku', sku, 'reason', reason || '.')) into refused_values
+  from checked_values where reason is not null;
+  return coalesce(refused_values, '[]');
+end $$;
+
+/** Writes one batch as `planImport` has worked it out. Returns the custom values that their fields refuse. */
+create function app.write_import(store uuid, source uuid, plan jsonb) returns jsonb
+language plpgsql set search_path = public set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off
+as $$
+declare
+  label text := 'Catalog import: ' || (select name from merchant_ingestion_sources where id = source);
+  cost_changes jsonb;
+  rise numeric;
+  fall numeric;
+  refused_values jsonb;
+begin
+  perform app.mute_events();
+  perform app.import_products(store, plan -> 'newProducts', plan -> 'changedProducts');
+  perform app.import_sale_periods(store, plan -> 'salePeriods');
+  cost_changes := app.import_variants(store, plan -> 'newVariants', plan -> 'changedVariants');
+  select * into rise, fall from app.import_stock(store, plan -> 'newVariants', plan -> 'changedStock');
+
+  perform app.post_stock_changes(store, cost_changes);
   perform app.post_synced_stock(store, rise, label), app.post_synced_stock(store, fall, label),
     app.post_synced_stock(store, sum(stock * cost_price), label, is_opening => true)
   from jsonb_to_recordset(plan -> 'newVariants') n (stock integer, cost_price numeric);
 
-  with given as materialized (
-    select n.*, d.field_label || ' ' || app.custom_field_refusal(d, n.value, null) as reason
-    from jsonb_to_recordset(plan -> 'customValues') n (id uuid, name text, value text, "row" integer, sku text)
-    join custom_field_definitions d on d.store_id = store and d.entity_type = 'products' and d.field_name = n.name
-  ), written as (
-    insert into custom_field_values (store_id, entity_type, entity_id, field_name, value)
-    select store, 'products', id, name, value from given where reason is null
-    on conflict (store_id, entity_type, entity_id, field_name, environment) do update set value = excluded.value
-  )
-  select jsonb_agg(jsonb_build_object('row', "row", 'sku', sku, 'reason', reason || '.')) into refused
-  from given where reason is not null;
-
+  refused_values := app.import_custom_values(store, plan -> 'customValues');
   insert into app.imported_values (record_id, source_id, fields)
   select id, source, fields from jsonb_to_recordset(plan -> 'imported') n (id uuid, fields jsonb)
   on conflict (record_id, source_id) do update set fields = excluded.fields;
-  return coalesce(refused, '[]');
+  return refused_values;
 end $$;
 
 /** Compares what a source has imported with the SKUs that it lists now. Returns those that it has dropped since its last run. */
 create function app.take_unlisted(source uuid, skus text[]) returns text[]
 language sql set search_path = public as $$
-  with listed as materialized (select unnest(skus) as sku), changed as (
+  with listed_skus as materialized (select unnest(skus) as sku), changed_variants as (
     update app.imported_values i set is_listed = not i.is_listed
     from product_variants v join products p on p.id = v.product_id
     where i.source_id = source and v.id = i.record_id and v.deleted_at is null and p.deleted_at is null
-      and i.is_listed <> (v.sku in (select sku from listed))
+      and i.is_listed <> (v.sku in (select sku from listed_skus))
     returning v.sku, i.is_listed)
-  select array_agg(sku order by sku) from changed where not is_listed
+  select array_agg(sku order by sku) from changed_variants where not is_listed
 $$;
 
 /** Keeps the sale prices that rows of a list have just brought to their periods, as `app.write_import` does for feeds. */
@@ -306,17 +342,17 @@ end $$;
 
 /** Begins and ends imported sale prices at their time. An edit made here in between stands. Returns how many were due. */
 create function app.turn_sale_prices() returns integer language sql set search_path = public as $$
-  with due as materialized (
+  with periods as materialized (
     select s.*, s.ends_at <= app.now() as is_over from app.sale_periods s
     join products p on (p.store_id, p.id) = (s.store_id, s.product_id)
     where least(s.starts_at, s.ends_at) <= app.now() order by p.id limit 500 for no key update of p skip locked
-  ), priced as (
-    update products p set online_sale_price = case when due.is_over then null else due.price end from due
-    where p.id = due.product_id and p.online_sale_price is not distinct from case when due.is_over then due.price end
-  ), done as (
-    delete from app.sale_periods s using due where s.product_id = due.product_id and due.is_over is not false
-  ), begun as (
-    update app.sale_periods s set starts_at = null from due where s.product_id = due.product_id and not due.is_over
+  ), repriced_products as (
+    update products p set online_sale_price = case when periods.is_over then null else periods.price end from periods
+    where p.id = periods.product_id and p.online_sale_price is not distinct from case when periods.is_over then periods.price end
+  ), ended_periods as (
+    delete from app.sale_periods s using periods where s.product_id = periods.product_id and periods.is_over is not false
+  ), begun_periods as (
+    update app.sale_periods s set starts_at = null from periods where s.product_id = periods.product_id and not periods.is_over
   )
-  select count(*)::integer from due
+  select count(*)::integer from periods
 $$;

@@ -213,10 +213,10 @@ begin
 end $$;
 
 /** The same for products, each with the stock of all its variants. */
-create function app.lock_products(store uuid, listed uuid[]) returns void language plpgsql set search_path = public as $$
+create function app.lock_products(store uuid, product_ids uuid[]) returns void language plpgsql set search_path = public as $$
 begin
-  perform from products where store_id = store and id = any (listed) order by id for no key update;
-  perform app.lock_stock(array(select id from product_variants where store_id = store and product_id = any (listed)));
+  perform from products where store_id = store and id = any (product_ids) order by id for no key update;
+  perform app.lock_stock(array(select id from product_variants where store_id = store and product_id = any (product_ids)));
 end $$;
 
 /** The stock of a variant whose units have their own codes is the number of its available units. */
@@ -296,21 +296,21 @@ $$;
 create function app.delete_along() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  moved uuid[];
+  variant_ids uuid[];
   stock_changes jsonb;
 begin
   -- The stock is locked before the units, as in a sale.
   if tg_table_name = 'products' then
     perform app.lock_stock(array(select id from product_variants where product_id = new.id));
-    moved := array(select id from product_variants
+    variant_ids := array(select id from product_variants
       where product_id = new.id and deleted_at is not distinct from old.deleted_at);
-    if new.deleted_at is not null then stock_changes := app.stock_removed(moved); end if;
-    update product_variants set deleted_at = new.deleted_at where id = any (moved);
+    if new.deleted_at is not null then stock_changes := app.stock_removed(variant_ids); end if;
+    update product_variants set deleted_at = new.deleted_at where id = any (variant_ids);
     if new.deleted_at is null then
       -- Units that were returned meanwhile are in the books, and earlier versions wrote nothing off.
       select jsonb_agg(change) into stock_changes from product_variants v join inventory_tracking t on t.variant_id = v.id,
         jsonb_array_elements(app.stock_change(v, t.stock - least(t.stock, t.written_off), t.stock)) change
-      where v.id = any (moved);
+      where v.id = any (variant_ids);
     end if;
     -- Rows loaded without a user bring their own entries.
     if app.user_id() is not null then perform app.post_stock_changes(new.store_id, stock_changes); end if;
@@ -335,7 +335,7 @@ create function app.take_stock(store uuid, variant uuid, units numeric) returns 
 language plpgsql set search_path = public as $$
 declare
   left_over integer;
-  taken uuid[];
+  unit_ids uuid[];
 begin
   -- For triggers on the stock that tell a sale from a correction.
   perform set_config('app.stock_cause', 'sale', true);
@@ -345,12 +345,12 @@ begin
   end if;
   if (select tracking_mode from product_variants where id = variant) = 'barcode' then
     -- But for those that somebody is just removing.
-    taken := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+    unit_ids := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
       order by created_at limit units for no key update skip locked);
-    if cardinality(taken) < units then
-      raise exception 'insufficient_stock: % left of %', cardinality(taken), (select sku from product_variants where id = variant);
+    if cardinality(unit_ids) < units then
+      raise exception 'insufficient_stock: % left of %', cardinality(unit_ids), (select sku from product_variants where id = variant);
     end if;
-    update barcode_inventory set status = 'sold' where id = any (taken);
+    update barcode_inventory set status = 'sold' where id = any (unit_ids);
   else
     update inventory_tracking set stock = stock - units where variant_id = variant;
   end if;
@@ -367,7 +367,7 @@ declare
       and attname <> all ('{id,store_id,product_id,is_default,created_at,updated_at,deleted_at}'));
 begin
   if assignments is null then return; end if;
-  execute format('update %1$s kept set %2$s from jsonb_populate_record(null::%1$s, $2) new where kept.id = $1', target, assignments)
+  execute format('update %1$s target set %2$s from jsonb_populate_record(null::%1$s, $2) new where target.id = $1', target, assignments)
   using row_id, input;
 end $$;
 
@@ -430,14 +430,14 @@ create trigger note_first_online after update of is_online_enabled on products f
 create function app.add_units(variant product_variants, codes text[]) returns void
 language plpgsql set search_path = public as $$
 declare
-  taken text;
+  duplicate_code text;
 begin
   insert into barcode_inventory (store_id, variant_id, barcode) select variant.store_id, variant.id, code from unnest(codes) code
   on conflict (store_id, barcode) where deleted_at is null do nothing;
-  select code into taken from unnest(codes) code group by code having count(*) > 1 or not exists (
+  select code into duplicate_code from unnest(codes) code group by code having count(*) > 1 or not exists (
     select from barcode_inventory u where u.variant_id = variant.id and u.barcode = code and u.deleted_at is null) limit 1;
-  if taken is not null then
-    raise exception 'Barcode % already exists in inventory', taken using errcode = '23505';
+  if duplicate_code is not null then
+    raise exception 'Barcode % already exists in inventory', duplicate_code using errcode = '23505';
   end if;
 end $$;
 
@@ -477,105 +477,142 @@ end $$;
  * have another number of units than of pieces. `unit_count` confirms how many units are left after `removed_barcodes`.
  * Or online orders hold some of what is on the shelf: `held_shown` is how many the sender knows of.
  */
-create function app.unclear_counts(product products, listed jsonb) returns jsonb
+create function app.unclear_counts(product products, inputs jsonb) returns jsonb
 language sql stable set search_path = public as $$
   select jsonb_agg(jsonb_build_object('variant_id', v.id, 'stock', coalesce(t.stock, 0), 'barcodes', u.barcodes,
-    'held', coalesce(held, 0),
+    'held', coalesce(reserved_units, 0),
     'name', case when v.name <> 'Default' then concat_ws(' - ', product.name, v.name) else product.name end) order by v.created_at, v.id)
-  from jsonb_array_elements(listed) one
-  join product_variants v on (one ? 'stock_shown' or one ->> 'tracking_mode' = 'barcode')
-    and v.id = (one ->> 'id')::uuid and v.deleted_at is null
+  from jsonb_array_elements(inputs) input
+  join product_variants v on (input ? 'stock_shown' or input ->> 'tracking_mode' = 'barcode')
+    and v.id = (input ->> 'id')::uuid and v.deleted_at is null
   left join inventory_tracking t on t.variant_id = v.id
   left join lateral (
     select array_agg(barcode order by created_at, barcode) as barcodes from barcode_inventory
-    where one ->> 'tracking_mode' = 'barcode' and v.tracking_mode is distinct from 'barcode'
-      and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(one -> 'removed_barcodes' ? barcode, false)
+    where input ->> 'tracking_mode' = 'barcode' and v.tracking_mode is distinct from 'barcode'
+      and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(input -> 'removed_barcodes' ? barcode, false)
   ) u on true
-  left join lateral app.units_to_pack(v.id) held on one ? 'held_shown'
+  left join lateral app.units_to_pack(v.id) reserved_units on input ? 'held_shown'
   -- Those that wait for online orders may be among them.
-  where cardinality(u.barcodes) <> coalesce((one ->> 'unit_count')::integer, t.stock, 0) and (one ? 'unit_count'
+  where cardinality(u.barcodes) <> coalesce((input ->> 'unit_count')::integer, t.stock, 0) and (input ? 'unit_count'
       or cardinality(u.barcodes) <> coalesce(t.stock, 0) + (select coalesce(sum(p.units), 0) from app.uncoded_to_pack(v.id) p))
-    or coalesce(t.stock, 0) <> (one ->> 'stock_shown')::integer
-    or held <> (one ->> 'held_shown')::integer
+    or coalesce(t.stock, 0) <> (input ->> 'stock_shown')::integer
+    or reserved_units <> (input ->> 'held_shown')::integer
 $$;
 
-/** Writes the variants that a save lists: those with an id where a key is given, the others anew. */
-create function app.save_variants(product products, listed jsonb) returns jsonb
+/**
+ * Refuses a list that conflicts with what others have saved meanwhile. Returns the variants in it that they have retired,
+ * which it leaves as they are.
+ */
+create function app.refuse_conflicting_variants(product products, inputs jsonb, listed_ids uuid[]) returns uuid[]
 language plpgsql set search_path = public as $$
 declare
-  known uuid[] := array(select (one ->> 'id')::uuid from jsonb_array_elements(listed) one where one ->> 'id' is not null);
-  given jsonb;
-  variant product_variants;
-  cost_before numeric;
-  ids uuid[] := '{}';
-  stock_changes jsonb := '[]';
-  chosen uuid;
-  retired uuid[];
-  lost text;
-  unclear jsonb;
+  retired_ids uuid[];
+  retired_sku text;
+  unclear_counts jsonb;
 begin
-  if (select count(*) from product_variants where product_id = product.id and id = any (known)) < cardinality(known) then
+  if (select count(*) from product_variants where product_id = product.id and id = any (listed_ids)) < cardinality(listed_ids) then
     raise exception 'A variant is listed twice, or is not one of this product.' using errcode = 'P0002';
   end if;
   -- One that somebody else has retired is a conflict only where this save would change it.
-  retired := array(select id from product_variants where id = any (known) and deleted_at is not null);
-  select v.sku into lost from jsonb_array_elements(listed) one join product_variants v on v.id = (one ->> 'id')::uuid
-  where v.id = any (retired) and one - 'id' <> '{}' limit 1;
-  if lost is not null then
-    raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', lost using errcode = 'P0002';
+  retired_ids := array(select id from product_variants where id = any (listed_ids) and deleted_at is not null);
+  select v.sku into retired_sku from jsonb_array_elements(inputs) input join product_variants v on v.id = (input ->> 'id')::uuid
+  where v.id = any (retired_ids) and input - 'id' <> '{}' limit 1;
+  if retired_sku is not null then
+    raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', retired_sku using errcode = 'P0002';
   end if;
-  unclear := app.unclear_counts(product, listed);
-  if unclear is not null then
+  unclear_counts := app.unclear_counts(product, inputs);
+  if unclear_counts is not null then
     raise exception 'Its stock has changed meanwhile, or is not the number of its units. Open the product to set it.'
-      using errcode = 'PT409', detail = unclear::text;
+      using errcode = 'PT409', detail = unclear_counts::text;
   end if;
-  -- Variants may swap SKUs in one save, which the unique index would reject midway.
-  update product_variants v set sku = v.id::text from jsonb_array_elements(listed) one
-  where v.id = (one ->> 'id')::uuid and one ->> 'sku' <> v.sku
-    and exists (select from jsonb_array_elements(listed) other where other ->> 'sku' = v.sku);
-  -- First, since another variant in the list may take over their barcodes.
-  delete from barcode_inventory u using jsonb_array_elements(listed) one
-  where u.variant_id = any (known) and u.variant_id = (one ->> 'id')::uuid and u.status = 'available' and one -> 'removed_barcodes' ? u.barcode;
+  return retired_ids;
+end $$;
 
-  for given in select value from jsonb_array_elements(listed) loop
-    if (given ->> 'id')::uuid = any (retired) then
-      ids := ids || (given ->> 'id')::uuid;
-      continue;
-    elsif given ->> 'id' is null then
-      insert into product_variants select * from jsonb_populate_record(null::product_variants,
-        jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(given)
-        || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
-          -- Variants are shown in the order in which they were listed.
-          'created_at', clock_timestamp() + cardinality(ids) * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
-      returning * into variant;
-    else
-      select cost_price into cost_before from product_variants where id = (given ->> 'id')::uuid;
-      perform app.write_given('product_variants', (given ->> 'id')::uuid, given);
-      -- Editors fall back on the copy among the attributes, which would bring a cleared value back.
-      update product_variants set variant_attributes = variant_attributes - copied
-      from (select array(select key from unnest('{gtin,mpn,condition}'::text[]) key where given ? key) as copied) outdated
-      where id = (given ->> 'id')::uuid and not given ? 'variant_attributes' and variant_attributes ?| copied;
-      select * into variant from product_variants where id = (given ->> 'id')::uuid;
-      -- Before its stock changes, which is posted at the new price.
-      stock_changes := stock_changes || app.cost_change(variant, cost_before);
-    end if;
-    if variant.tracking_mode = 'barcode' then
-      perform app.add_units(variant, array(select jsonb_array_elements_text(app.filled(given) -> 'scanned_barcodes')));
-    end if;
-    stock_changes := stock_changes || app.write_stock(variant, given);
-    ids := ids || variant.id;
-    if chosen is null and (given -> 'is_default') = 'true' then chosen := variant.id; end if;
-  end loop;
+/** Frees the SKUs and barcodes that variants of a list take over from each other, which unique indexes would reject midway. */
+create function app.free_listed_codes(inputs jsonb, listed_ids uuid[]) returns void language plpgsql set search_path = public as $$
+begin
+  update product_variants v set sku = v.id::text from jsonb_array_elements(inputs) input
+  where v.id = (input ->> 'id')::uuid and input ->> 'sku' <> v.sku
+    and exists (select from jsonb_array_elements(inputs) other where other ->> 'sku' = v.sku);
+  delete from barcode_inventory u using jsonb_array_elements(inputs) input
+  where u.variant_id = any (listed_ids) and u.variant_id = (input ->> 'id')::uuid and u.status = 'available'
+    and input -> 'removed_barcodes' ? u.barcode;
+end $$;
 
-  -- A product always has one default: the one chosen, else the present one, else the first.
-  select id into chosen from product_variants where product_id = product.id and deleted_at is null
-  order by id = chosen desc nulls last, is_default desc nulls last, array_position(ids, id) nulls last, created_at limit 1;
-  if chosen is null then
+/** Variants are shown in the order of their creation, which is that of their places in a list. */
+create function app.insert_variant(product products, input jsonb, place integer) returns product_variants
+language plpgsql set search_path = public as $$
+declare
+  variant product_variants;
+begin
+  insert into product_variants select * from jsonb_populate_record(null::product_variants,
+    jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(input)
+    || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
+      'created_at', clock_timestamp() + place * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
+  returning * into variant;
+  return variant;
+end $$;
+
+create function app.update_variant(variant_key uuid, input jsonb) returns product_variants
+language plpgsql set search_path = public as $$
+begin
+  perform app.write_given('product_variants', variant_key, input);
+  -- Editors fall back on the copy among the attributes, which would bring a cleared value back.
+  update product_variants set variant_attributes = variant_attributes - copies
+  from (select array(select key from unnest('{gtin,mpn,condition}'::text[]) key where input ? key) as copies) stale_values
+  where id = variant_key and not input ? 'variant_attributes' and variant_attributes ?| copies;
+  return (select v from product_variants v where id = variant_key);
+end $$;
+
+/** A product always has one default: the one chosen, else the present one, else the first of those just saved. */
+create function app.set_default_variant(product_key uuid, chosen_id uuid, saved_ids uuid[]) returns void
+language plpgsql set search_path = public as $$
+declare
+  default_id uuid := (select id from product_variants where product_id = product_key and deleted_at is null
+    order by id = chosen_id desc nulls last, is_default desc nulls last, array_position(saved_ids, id) nulls last, created_at limit 1);
+begin
+  if default_id is null then
     raise exception 'The variants that you kept have been removed meanwhile. A product needs at least one.' using errcode = 'P0002';
   end if;
-  update product_variants set is_default = (id = chosen)
-  where product_id = product.id and deleted_at is null and is_default is distinct from (id = chosen);
-  return jsonb_build_object('product_id', product.id, 'variant_ids', ids, 'stock_changes', stock_changes);
+  update product_variants set is_default = (id = default_id)
+  where product_id = product_key and deleted_at is null and is_default is distinct from (id = default_id);
+end $$;
+
+/** Writes the variants that a save lists: those with an id where a key is given, the others anew. */
+create function app.save_variants(product products, inputs jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  listed_ids uuid[] := array(select (input ->> 'id')::uuid from jsonb_array_elements(inputs) input where input ->> 'id' is not null);
+  retired_ids uuid[] := app.refuse_conflicting_variants(product, inputs, listed_ids);
+  input jsonb;
+  variant product_variants;
+  old_cost numeric;
+  saved_ids uuid[] := '{}';
+  default_id uuid;
+  stock_changes jsonb := '[]';
+begin
+  perform app.free_listed_codes(inputs, listed_ids);
+  for input in select value from jsonb_array_elements(inputs) loop
+    if (input ->> 'id')::uuid = any (retired_ids) then
+      saved_ids := saved_ids || (input ->> 'id')::uuid;
+      continue;
+    elsif input ->> 'id' is null then
+      variant := app.insert_variant(product, input, cardinality(saved_ids));
+    else
+      select cost_price into old_cost from product_variants where id = (input ->> 'id')::uuid;
+      variant := app.update_variant((input ->> 'id')::uuid, input);
+      -- Before its stock changes, which is posted at the new price.
+      stock_changes := stock_changes || app.cost_change(variant, old_cost);
+    end if;
+    if variant.tracking_mode = 'barcode' then
+      perform app.add_units(variant, array(select jsonb_array_elements_text(app.filled(input) -> 'scanned_barcodes')));
+    end if;
+    stock_changes := stock_changes || app.write_stock(variant, input);
+    saved_ids := saved_ids || variant.id;
+    if default_id is null and (input -> 'is_default') = 'true' then default_id := variant.id; end if;
+  end loop;
+  perform app.set_default_variant(product.id, default_id, saved_ids);
+  return jsonb_build_object('product_id', product.id, 'variant_ids', saved_ids, 'stock_changes', stock_changes);
 end $$;
 
 /** Creates a product with all its variants, their stock and their units, or nothing. */
@@ -603,9 +640,9 @@ create function app.update_product(p_store_id uuid, p_product jsonb, p_variants 
 language plpgsql set search_path = public as $$
 declare
   product products;
-  written jsonb;
-  retired uuid[];
-  removed jsonb := '[]';
+  result jsonb;
+  retired_ids uuid[];
+  removed_stock jsonb := '[]';
 begin
   select * into product from products where id = (p_product ->> 'id')::uuid and store_id = p_store_id for no key update;
   if product.id is null then
@@ -620,38 +657,38 @@ begin
 
   perform app.lock_stock(array(select id from product_variants where product_id = product.id));
   if p_product ? 'has_variants' then
-    retired := array(select id from product_variants where product_id = product.id and deleted_at is null
+    retired_ids := array(select id from product_variants where product_id = product.id and deleted_at is null
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
       and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text));
-    removed := app.stock_removed(retired);
-    update product_variants set deleted_at = now(), is_default = false where id = any (retired);
+    removed_stock := app.stock_removed(retired_ids);
+    update product_variants set deleted_at = now(), is_default = false where id = any (retired_ids);
   end if;
-  written := app.save_variants(product, p_variants);
-  written := written || jsonb_build_object('stock_changes', removed || (written -> 'stock_changes'));
+  result := app.save_variants(product, p_variants);
+  result := result || jsonb_build_object('stock_changes', removed_stock || (result -> 'stock_changes'));
   update products p set has_variants = true where id = product.id and not has_variants
     and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
-  return written;
+  return result;
 end $$;
 
 /** The stored result of an earlier save with this key, or null if it is new; waits for one that is still running. */
 create function app.begin_save(store uuid, key uuid) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  kept jsonb;
+  earlier_answers jsonb;
 begin
   if key is null then return null; end if;
   insert into app.product_saves (store_id, save_key) values (store, key) on conflict do nothing;
   if found then return null; end if;
-  select answers into kept from app.product_saves where store_id = store and save_key = key;
-  if kept is null then
+  select answers into earlier_answers from app.product_saves where store_id = store and save_key = key;
+  if earlier_answers is null then
     raise exception 'This save came too late: a newer one has taken its place.' using errcode = '55000';
   end if;
-  return kept;
+  return earlier_answers;
 end $$;
 
-create function app.end_save(store uuid, key uuid, answered jsonb) returns void
+create function app.end_save(store uuid, key uuid, new_answers jsonb) returns void
 language sql set search_path = public as $$
-  update app.product_saves set answers = answered where store_id = store and save_key = key;
+  update app.product_saves set answers = new_answers where store_id = store and save_key = key;
   delete from app.product_saves where store_id = store and save_key in (
     select save_key from app.product_saves where store_id = store and created_at < now() - interval '30 days' for update skip locked);
 $$;
@@ -672,15 +709,15 @@ comment on function settle_product_save is
 create function app.save_product(store uuid, product jsonb, variants jsonb, save_key uuid, is_new boolean) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  written jsonb;
+  result jsonb;
 begin
   perform app.require(store, 'manage_inventory');
-  written := app.begin_save(store, save_key) -> 0;
-  if written is not null then return written; end if;
-  written := case when is_new then app.create_product(store, product, variants) else app.update_product(store, product, variants) end;
-  perform app.post_stock_changes(store, written -> 'stock_changes');
-  perform app.end_save(store, save_key, jsonb_build_array(written - 'stock_changes'));
-  return written - 'stock_changes';
+  result := app.begin_save(store, save_key) -> 0;
+  if result is not null then return result; end if;
+  result := case when is_new then app.create_product(store, product, variants) else app.update_product(store, product, variants) end;
+  perform app.post_stock_changes(store, result -> 'stock_changes');
+  perform app.end_save(store, save_key, jsonb_build_array(result - 'stock_changes'));
+  return result - 'stock_changes';
 end $$;
 
 create function create_product_with_variants(p_store_id uuid, p_product jsonb, p_variants jsonb, p_save_key uuid default null) returns jsonb
@@ -701,15 +738,15 @@ comment on function update_product_with_variants is '{{ product_id: string; vari
 create function app.add_pictures(product_key uuid, more text[]) returns void language sql set search_path = public as $$
   -- The main picture of a product whose gallery was never opened isn't in there yet.
   insert into product_media (store_id, product_id, url, media_type, position, is_primary)
-  select p.store_id, p.id, added.url, 'image', held.last + added.place, held.last < 0 and added.place = 1
+  select p.store_id, p.id, new_picture.url, 'image', gallery.last + new_picture.place, gallery.last < 0 and new_picture.place = 1
   from products p
   cross join lateral (
     select coalesce(max(position), -1) as last, array_agg(url) as urls from product_media
-    where product_id = p.id and variant_id is null) held
+    where product_id = p.id and variant_id is null) gallery
   cross join lateral (
     select url, row_number() over (order by min(place)) as place
-    from unnest(case when held.last < 0 then nullif(p.image, '') || more else more end) with ordinality one (url, place)
-    where url <> '' and url <> all (coalesce(held.urls, '{}')) group by url) added
+    from unnest(case when gallery.last < 0 then nullif(p.image, '') || more else more end) with ordinality one (url, place)
+    where url <> '' and url <> all (coalesce(gallery.urls, '{}')) group by url) new_picture
   where p.id = product_key
 $$;
 
@@ -718,108 +755,170 @@ create function app.write_own_fields(store uuid, product uuid, fields jsonb) ret
 language plpgsql set search_path = public as $$
 declare
   field jsonb;
-  refused jsonb := '[]';
+  refusals jsonb := '[]';
 begin
   for field in select value from jsonb_array_elements(fields) loop
     begin
       perform custom_field_value_set(store, 'products', product, field ->> 'field_name', field ->> 'value', field -> 'value_json');
     exception when others then
-      refused := refused || to_jsonb(sqlerrm);
+      refusals := refusals || to_jsonb(sqlerrm);
     end;
   end loop;
-  return refused;
+  return refusals;
 end $$;
 
-/**
- * Creates what a list's rows bring in a few statements, which takes a fraction of the time of one row after the other.
- * Null where a row does more than to add one variant, counted by hand, to a new product or to one that is there.
- */
-create function app.create_product_rows(store uuid, product_rows jsonb) returns jsonb
-language plpgsql set search_path = public as $$
-declare
-  existing_keys uuid[] := array(select distinct (one #>> '{product,id}')::uuid from jsonb_array_elements(product_rows) one
-    where one #>> '{product,id}' is not null);
-  new_rows jsonb;
-begin
-  if exists (select from jsonb_array_elements(product_rows) one cross join lateral (select one #> '{variants,0}' as variant) v
-      where jsonb_array_length(one -> 'variants') <> 1 or variant ?| '{id,is_default}' or variant ->> 'tracking_mode' = 'barcode'
-        or one #>> '{product,id}' is not null and ((one -> 'product') - 'id' <> '{}' or one -> 'custom_fields' <> '[]'))
-    or (select count(*) from products where store_id = store and id = any (existing_keys) and deleted_at is null)
-      < cardinality(existing_keys)
-  then return null; end if;
+/** Whether each row only adds one variant, counted by hand, to a new product or to one that is there. */
+create function app.are_simple_rows(store uuid, product_rows jsonb, existing_ids uuid[]) returns boolean
+language sql stable set search_path = public as $$
+  select not exists (
+      select from jsonb_array_elements(product_rows) input cross join lateral (select input #> '{variants,0}' as variant) v
+      where jsonb_array_length(input -> 'variants') <> 1 or variant ?| '{id,is_default}' or variant ->> 'tracking_mode' = 'barcode'
+        or input #>> '{product,id}' is not null and ((input -> 'product') - 'id' <> '{}' or input -> 'custom_fields' <> '[]'))
+    and (select count(*) from products where store_id = store and id = any (existing_ids) and deleted_at is null)
+      = cardinality(existing_ids)
+$$;
 
-  with new as materialized (
-    select place, one, one #> '{variants,0}' as variant, gen_random_uuid() as id,
-      coalesce((one #>> '{product,id}')::uuid, gen_random_uuid()) as product_id,
-      coalesce(one ->> 'group', 'row ' || place) as product
-    from jsonb_array_elements(product_rows) with ordinality one (one, place)
+/** Gives each row the ids of its variant and its product. The first row of a new product `leads`: it creates the product. */
+create function app.number_rows(product_rows jsonb, existing_ids uuid[]) returns jsonb
+language sql set search_path = public as $$
+  with numbered_rows as materialized (
+    select place, input, gen_random_uuid() as variant_id,
+      coalesce((input #>> '{product,id}')::uuid, gen_random_uuid()) as product_id,
+      coalesce(input ->> 'group', 'row ' || place) as product
+    from jsonb_array_elements(product_rows) with ordinality listed (input, place)
   )
-  select jsonb_agg(jsonb_build_object('place', place, 'id', id, 'product_id', first_id,
-    'leads', leads and first_id <> all (existing_keys),
-    'sizes', sizes, 'product', one -> 'product', 'variant', app.filled(variant), 'pictures', one -> 'pictures',
-    'custom_fields', one -> 'custom_fields') order by place) into new_rows
-  from (select *, first_value(product_id) over same as first_id, row_number() over same = 1 as leads,
+  select jsonb_agg(jsonb_build_object('place', place, 'id', variant_id, 'product_id', first_id,
+    'leads', is_first and first_id <> all (existing_ids), 'sizes', sizes, 'product', input -> 'product',
+    'variant', app.filled(input #> '{variants,0}'), 'pictures', input -> 'pictures',
+    'custom_fields', input -> 'custom_fields') order by place)
+  from (select *, first_value(product_id) over same as first_id, row_number() over same = 1 as is_first,
       count(*) over (partition by product) as sizes
-    from new window same as (partition by product order by place)) found;
+    from numbered_rows window same as (partition by product order by place)) grouped_rows
+$$;
 
-  insert into products select p.* from jsonb_array_elements(new_rows) one
+create function app.insert_numbered_rows(store uuid, new_rows jsonb) returns void
+language plpgsql set search_path = public as $$
+begin
+  insert into products select p.* from jsonb_array_elements(new_rows) new_row
   cross join lateral jsonb_populate_record(null::products,
-    jsonb_build_object('is_active', true, 'is_online_enabled', true, 'featured', false) || app.filled(one -> 'product')
-    || jsonb_build_object('id', one -> 'product_id', 'store_id', store, 'has_variants', (one ->> 'sizes')::integer > 1,
+    jsonb_build_object('is_active', true, 'is_online_enabled', true, 'featured', false) || app.filled(new_row -> 'product')
+    || jsonb_build_object('id', new_row -> 'product_id', 'store_id', store, 'has_variants', (new_row ->> 'sizes')::integer > 1,
       'created_at', now(), 'updated_at', null, 'deleted_at', null)) p
-  where (one -> 'leads')::boolean;
+  where (new_row -> 'leads')::boolean;
 
-  insert into product_variants select v.* from jsonb_array_elements(new_rows) one
+  insert into product_variants select v.* from jsonb_array_elements(new_rows) new_row
   cross join lateral jsonb_populate_record(null::product_variants,
     jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128')
-    || (one -> 'variant') || jsonb_build_object('id', one -> 'id', 'store_id', store, 'product_id', one -> 'product_id',
-      'is_default', one -> 'leads', 'created_at', clock_timestamp() + (one ->> 'place')::integer * interval '1 microsecond',
+    || (new_row -> 'variant') || jsonb_build_object('id', new_row -> 'id', 'store_id', store, 'product_id', new_row -> 'product_id',
+      'is_default', new_row -> 'leads', 'created_at', clock_timestamp() + (new_row ->> 'place')::integer * interval '1 microsecond',
       'updated_at', null, 'deleted_at', null)) v;
 
   insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
   select id, store, greatest(0, coalesce(stock, 0)), coalesce(threshold, 0), case when stock > 0 then current_date end
-  from jsonb_array_elements(new_rows) one
-  cross join lateral jsonb_to_record((one -> 'variant') || jsonb_build_object('id', one -> 'id')) v (id uuid, stock integer, threshold integer);
+  from jsonb_array_elements(new_rows) new_row
+  cross join lateral jsonb_to_record((new_row -> 'variant') || jsonb_build_object('id', new_row -> 'id'))
+    v (id uuid, stock integer, threshold integer);
+end $$;
 
-  update products p set has_variants = true where id = any (existing_keys) and not has_variants
+/**
+ * Creates what a list's rows bring in a few statements, which takes a fraction of the time of one row after the other.
+ * Null where a row does more than that.
+ */
+create function app.create_product_rows(store uuid, product_rows jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  existing_ids uuid[] := array(select distinct (input #>> '{product,id}')::uuid from jsonb_array_elements(product_rows) input
+    where input #>> '{product,id}' is not null);
+  new_rows jsonb;
+begin
+  if not app.are_simple_rows(store, product_rows, existing_ids) then return null; end if;
+  new_rows := app.number_rows(product_rows, existing_ids);
+  perform app.insert_numbered_rows(store, new_rows);
+  update products p set has_variants = true where id = any (existing_ids) and not has_variants
     and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
-  perform app.add_pictures((one ->> 'product_id')::uuid, array(select jsonb_array_elements_text(one -> 'pictures')))
-  from jsonb_array_elements(new_rows) one where jsonb_typeof(one -> 'pictures') = 'array';
+  perform app.add_pictures((new_row ->> 'product_id')::uuid, array(select jsonb_array_elements_text(new_row -> 'pictures')))
+  from jsonb_array_elements(new_rows) new_row where jsonb_typeof(new_row -> 'pictures') = 'array';
 
   return (select jsonb_build_object(
     'answers', jsonb_agg(jsonb_build_object('product_id', p.id, 'variant_ids', jsonb_build_array(v.id),
-      'refused_fields', case when (one -> 'leads')::boolean
-        then app.write_own_fields(store, p.id, one -> 'custom_fields') else '[]' end)
-      order by (one ->> 'place')::integer),
+      'refused_fields', case when (new_row -> 'leads')::boolean
+        then app.write_own_fields(store, p.id, new_row -> 'custom_fields') else '[]' end)
+      order by (new_row ->> 'place')::integer),
     'stock_changes', coalesce(jsonb_agg(jsonb_build_object('variant_id', v.id, 'sku', v.sku, 'variant_name', v.name,
       'product_name', p.name, 'unit_cost', coalesce(v.cost_price, 0), 'quantity', t.stock, 'is_opening', true,
-      'is_correction', false) order by (one ->> 'place')::integer) filter (where t.stock > 0), '[]'))
-    from jsonb_array_elements(new_rows) one
-    join product_variants v on v.id = (one ->> 'id')::uuid join products p on p.id = v.product_id
+      'is_correction', false) order by (new_row ->> 'place')::integer) filter (where t.stock > 0), '[]'))
+    from jsonb_array_elements(new_rows) new_row
+    join product_variants v on v.id = (new_row ->> 'id')::uuid join products p on p.id = v.product_id
     join inventory_tracking t on t.variant_id = v.id);
 end $$;
 
 /**
- * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. A row changes the
- * product whose id it gives. Without one it adds its variant to the product that an earlier row of its group created, or
- * creates a product. Values of the store's own fields are kept where they are accepted, and named where they are not.
- * A row may bring further `pictures`, and the `sale_period` in which its sale price counts.
+ * Writes one row of a list. It changes the product whose id it gives. Without one it adds its variant to the product that
+ * an earlier row of its group created, or creates a product.
+ */
+create function app.write_product_row(store uuid, input jsonb, group_product_id uuid) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  result jsonb;
+  refused_fields jsonb := '[]';
+begin
+  if group_product_id is not null then
+    result := app.update_product(store, jsonb_build_object('id', group_product_id), input -> 'variants');
+  elsif input #>> '{product,id}' is not null then
+    result := app.update_product(store, input -> 'product', input -> 'variants');
+  else
+    result := app.create_product(store, input -> 'product', input -> 'variants');
+  end if;
+  if input ? 'pictures' then
+    perform app.add_pictures((result ->> 'product_id')::uuid, array(select jsonb_array_elements_text(input -> 'pictures')));
+  end if;
+  if group_product_id is null then
+    refused_fields := app.write_own_fields(store, (result ->> 'product_id')::uuid, input -> 'custom_fields');
+  end if;
+  return result || jsonb_build_object('refused_fields', refused_fields);
+end $$;
+
+/** Writes the rows one after the other; one that is refused is answered with its error, and doesn't stop the others. */
+create function app.write_rows_singly(store uuid, product_rows jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  input jsonb;
+  result jsonb;
+  stock_changes jsonb := '[]';
+  answers jsonb := '[]';
+  group_product_ids jsonb := '{}';
+  failure text;
+  code text;
+  detail text;
+begin
+  for input in select value from jsonb_array_elements(product_rows) loop
+    begin
+      result := app.write_product_row(store, input, (group_product_ids ->> (input ->> 'group'))::uuid);
+      if input ->> 'group' is not null then
+        group_product_ids := group_product_ids || jsonb_build_object(input ->> 'group', result -> 'product_id');
+      end if;
+      stock_changes := stock_changes || (result -> 'stock_changes');
+      answers := answers || (result - 'stock_changes');
+    exception when others then
+      get stacked diagnostics failure = message_text, code = returned_sqlstate, detail = pg_exception_detail;
+      answers := answers || jsonb_build_object('error', jsonb_build_object('message', failure, 'code', code, 'details', detail));
+    end;
+  end loop;
+  return jsonb_build_object('answers', answers, 'stock_changes', stock_changes);
+end $$;
+
+/**
+ * Writes the rows of a list, each whole or not at all; one that is refused doesn't stop the others. Values of the store's
+ * own fields are kept where they are accepted, and named where they are not. A row may bring further `pictures`, and the
+ * `sale_period` in which its sale price counts.
  */
 create function write_product_rows(
   p_store_id uuid, p_rows jsonb, p_save_key uuid default null, p_is_import boolean default false
 ) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  given jsonb;
-  joined uuid;
-  written jsonb;
-  refused jsonb;
-  stock_changes jsonb := '[]';
+  result jsonb;
   answers jsonb;
-  groups jsonb := '{}';
-  failure text;
-  code text;
-  detail text;
 begin
   perform app.require(p_store_id, 'manage_inventory');
   if jsonb_array_length(p_rows) > 100 then
@@ -832,41 +931,15 @@ begin
     select substring(value #>> '{product,id}' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid
     from jsonb_array_elements(p_rows)));
   begin
-    written := case when p_is_import then app.create_product_rows(p_store_id, p_rows) end;
+    result := case when p_is_import then app.create_product_rows(p_store_id, p_rows) end;
   exception when others then
     -- One by one it will be found which row it is.
-    written := null;
+    result := null;
   end;
-  answers := coalesce(written -> 'answers', '[]');
-  stock_changes := coalesce(written -> 'stock_changes', '[]');
-  for given in select value from jsonb_array_elements(case when written is null then p_rows else '[]' end) loop
-    begin
-      joined := groups ->> (given ->> 'group');
-      if joined is not null then
-        written := app.update_product(p_store_id, jsonb_build_object('id', joined), given -> 'variants');
-      elsif given #>> '{product,id}' is not null then
-        written := app.update_product(p_store_id, given -> 'product', given -> 'variants');
-      else
-        written := app.create_product(p_store_id, given -> 'product', given -> 'variants');
-      end if;
-      if given ? 'pictures' then
-        perform app.add_pictures((written ->> 'product_id')::uuid,
-          array(select jsonb_array_elements_text(given -> 'pictures')));
-      end if;
-      refused := case when joined is null
-        then app.write_own_fields(p_store_id, (written ->> 'product_id')::uuid, given -> 'custom_fields') else '[]' end;
-      if given ->> 'group' is not null then
-        groups := groups || jsonb_build_object(given ->> 'group', written -> 'product_id');
-      end if;
-      stock_changes := stock_changes || (written -> 'stock_changes');
-      answers := answers || (written - 'stock_changes' || jsonb_build_object('refused_fields', refused));
-    exception when others then
-      get stacked diagnostics failure = message_text, code = returned_sqlstate, detail = pg_exception_detail;
-      answers := answers || jsonb_build_object('error', jsonb_build_object('message', failure, 'code', code, 'details', detail));
-    end;
-  end loop;
+  result := coalesce(result, app.write_rows_singly(p_store_id, p_rows));
+  answers := result -> 'answers';
   perform app.time_sales(p_store_id, p_rows, answers);
-  perform app.post_stock_changes(p_store_id, stock_changes);
+  perform app.post_stock_changes(p_store_id, result -> 'stock_changes');
   perform app.end_save(p_store_id, p_save_key, answers);
   return answers;
 end $$;

@@ -60,11 +60,11 @@ $$;
 /** A shape that can't be read is refused here, or it would fail every quote of the store. */
 create function app.read_zone() returns trigger language plpgsql as $$
 declare
-  written text := trim(new.zone_polygon #>> '{}');
+  zone_text text := trim(new.zone_polygon #>> '{}');
 begin
   if jsonb_typeof(new.zone_polygon) = 'string' then
-    new.zone_polygon := case when written ~* '^(MULTI)?POLYGON\s*\(' then app.geojson(written)
-      else written::jsonb end;
+    new.zone_polygon := case when zone_text ~* '^(MULTI)?POLYGON\s*\(' then app.geojson(zone_text)
+      else zone_text::jsonb end;
   end if;
   new.zone_polygon := coalesce(new.zone_polygon -> 'geometry', new.zone_polygon);
   if (select coalesce(min(npoints(outline)), 0) from app.rings(new.zone_polygon)) < 3 then

@@ -152,13 +152,13 @@ declare
   is_refused boolean := order_total_param < minimum;
   pays_fee boolean := not is_refused
     and coalesce(order_total_param < shop.small_order_threshold and shop.small_order_fee > 0, false);
-  required numeric := case when pays_fee then shop.small_order_threshold else minimum end;
+  required_amount numeric := case when pays_fee then shop.small_order_threshold else minimum end;
 begin
   if (order_type_param in ('delivery', 'pickup') and order_total_param between 0 and 1e15) is not true then
     raise exception 'An order needs a total, and is for delivery or pickup' using errcode = '22023';
   end if;
-  return jsonb_build_object('valid', not (is_refused or pays_fee), 'minimum_required', required,
-    'shortfall', greatest(required - order_total_param, 0), 'can_proceed_with_fee', pays_fee,
+  return jsonb_build_object('valid', not (is_refused or pays_fee), 'minimum_required', required_amount,
+    'shortfall', greatest(required_amount - order_total_param, 0), 'can_proceed_with_fee', pays_fee,
     'small_order_fee', case when pays_fee then shop.small_order_fee else 0 end,
     'message', case
       when is_refused then format('The order is below the minimum for %s', order_type_param)

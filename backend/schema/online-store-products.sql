@@ -112,7 +112,7 @@ create function set_website_products(
 ) returns uuid[] language plpgsql set search_path = public as $$
 declare
   product uuid;
-  changed uuid[] := '{}';
+  changed_ids uuid[] := '{}';
 begin
   perform app.require_to(p_store_id, 'publish_products');
   if cardinality(p_product_ids) > 200 then
@@ -123,12 +123,12 @@ begin
       update products set is_online_enabled = coalesce(p_online, is_online_enabled),
         featured = coalesce(p_online, is_online_enabled) and coalesce(p_featured, featured)
       where store_id = p_store_id and id = product and deleted_at is null;
-      if found then changed := changed || product; end if;
+      if found then changed_ids := changed_ids || product; end if;
     exception when check_violation then
       -- One product without a price doesn't stop the others.
       null;
     end;
   end loop;
-  return changed;
+  return changed_ids;
 end $$;
 select app.callable('set_website_products');

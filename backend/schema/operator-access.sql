@@ -182,19 +182,19 @@ create function app.operator_role_preset(role text) returns text[] language sql 
 $$;
 
 /** Refuses unless the caller administers operators and holds all that the person has now and is to have. */
-create function app.require_authority_over(person uuid, granted text[]) returns void
+create function app.require_authority_over(person uuid, new_capabilities text[]) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  held text[];
+  own_capabilities text[];
 begin
   -- One change of access at a time, or two owners could each remove the other.
   perform pg_advisory_xact_lock(hashtext('operator access'));
   perform app.require_operator('operator_admin');
-  held := app.operator_capabilities(app.user_id());
-  if 'all' = any (held) then return; end if;
-  if not granted <@ held then
+  own_capabilities := app.operator_capabilities(app.user_id());
+  if 'all' = any (own_capabilities) then return; end if;
+  if not new_capabilities <@ own_capabilities then
     raise exception 'You cannot grant something you do not hold yourself.';
-  elsif not app.operator_capabilities(person) <@ held then
+  elsif not app.operator_capabilities(person) <@ own_capabilities then
     raise exception 'You cannot change the access of an operator who holds more than you do.';
   end if;
 end $$;
@@ -236,21 +236,21 @@ comment on function list_operator_admins is '{{ user_id: string; role: string; c
 create function super_admin_role_set(p_user_id uuid, p_role text, p_capabilities text[] default null)
 returns void language plpgsql security definer set search_path = public as $$
 declare
-  granted text[] := coalesce(nullif(p_capabilities, '{}'), app.operator_role_preset(p_role));
+  new_capabilities text[] := coalesce(nullif(p_capabilities, '{}'), app.operator_role_preset(p_role));
 begin
-  perform app.require_authority_over(p_user_id, granted);
-  if app.operator_role_preset(p_role) is null or not granted <@ '{all,operator_admin,money_movement,broadcasts,
+  perform app.require_authority_over(p_user_id, new_capabilities);
+  if app.operator_role_preset(p_role) is null or not new_capabilities <@ '{all,operator_admin,money_movement,broadcasts,
     merchant_admin,agency_admin,catalog_admin,support_desk,platform_config,observability,quarro_admin}' then
     raise exception 'There is no such role or capability.' using errcode = '22023';
   end if;
   if not exists (select from users where id = p_user_id and is_super_admin) then
     raise exception 'This person is not an operator.' using errcode = 'P0002';
   end if;
-  if 'all' <> all (granted) then perform app.keep_platform_owner(p_user_id); end if;
-  insert into super_admin_roles (user_id, role, capabilities) values (p_user_id, p_role, granted)
+  if 'all' <> all (new_capabilities) then perform app.keep_platform_owner(p_user_id); end if;
+  insert into super_admin_roles (user_id, role, capabilities) values (p_user_id, p_role, new_capabilities)
   on conflict (user_id) do update set role = excluded.role, capabilities = excluded.capabilities;
   perform app.audit_operator('SET_OPERATOR_ROLE', 'users', p_user_id::text,
-    jsonb_build_object('role', p_role, 'capabilities', granted));
+    jsonb_build_object('role', p_role, 'capabilities', new_capabilities));
 end $$;
 select app.callable('super_admin_role_set');
 

@@ -93,7 +93,7 @@ create function app.paid_by_currency(
   select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount)
     order by orders desc, currency), '[]')
   from (
-    select m.currency, sum(sold.amount) as amount, sum(sold.orders) as orders
+    select m.currency, sum(store_sales.amount) as amount, sum(store_sales.orders) as orders
     from (
       select store_id, sum(total_amount) as amount, count(*) as orders from online_orders
       where environment = 'production' and app.is_paid(payment_status, paid_at)
@@ -103,7 +103,7 @@ create function app.paid_by_currency(
       union all
       select store_id, sum(paid), count(*) from app.network_orders
       where store is null and paid > 0 and created_at >= since and created_at < until group by store_id
-    ) sold join app.merchant_stores m on m.id = sold.store_id
+    ) store_sales join app.merchant_stores m on m.id = store_sales.store_id
     group by m.currency
   ) totals
 $$;
@@ -166,7 +166,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
   return query
-  select s.id, s.store_name, s.currency, sold.gmv, sold.orders
+  select s.id, s.store_name, s.currency, store_sales.gmv, store_sales.orders
   from (
     select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
     where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
@@ -177,8 +177,8 @@ begin
     union all
     select o.store_id, sum(o.total), count(*)::integer from app.network_orders o where p_scope = 'wholesale'
     group by o.store_id
-  ) sold join app.merchant_stores s on s.id = sold.store_id
-  order by sold.gmv desc, s.store_name limit least(p_limit, 50);
+  ) store_sales join app.merchant_stores s on s.id = store_sales.store_id
+  order by store_sales.gmv desc, s.store_name limit least(p_limit, 50);
 end $$;
 select app.callable('operator_top_stores');
 comment on function operator_top_stores is '{{
@@ -191,11 +191,11 @@ create function operator_recent_orders(p_limit integer) returns table (
   created_at timestamptz, currency text
 ) language plpgsql stable security definer set search_path = public as $$
 declare
-  named boolean := app.is_operator('catalog_admin');
+  may_read_customers boolean := app.is_operator('catalog_admin');
 begin
   perform app.require_operator();
   return query
-  select o.id, o.order_number, case when named then o.customer_name end, o.total_amount, o.payment_status,
+  select o.id, o.order_number, case when may_read_customers then o.customer_name end, o.total_amount, o.payment_status,
     o.created_at, o.currency
   from (
     (select o.id, o.order_number, o.customer_name, o.total_amount, o.payment_status, o.created_at, o.currency
@@ -216,18 +216,18 @@ comment on function operator_recent_orders is '{{
 -- == the lists ==
 
 /**
- * One page of a view, newest first, as {total, rows}: the rows whose columns equal those of `wanted`, that hold
- * the search text in one of `searched`, and that meet `condition`, which is SQL and so never a client's text.
+ * One page of a view, newest first, as {total, rows}: the rows whose columns equal those of `column_values`, that hold
+ * the search text in one of `search_columns`, and that meet `condition`, which is SQL and so never a client's text.
  */
 create function app.newest_page(
-  source regclass, wanted jsonb, first_row integer, last_row integer, searched text[] default '{}',
+  source regclass, column_values jsonb, first_row integer, last_row integer, search_columns text[] default '{}',
   search text default null, condition text default 'true'
 ) returns jsonb language plpgsql stable set search_path = public as $$
 declare
   filters text := concat_ws(' and ', condition,
-    (select string_agg(format('%I = %L', key, value), ' and ') from jsonb_each_text(wanted)),
+    (select string_agg(format('%I = %L', key, value), ' and ') from jsonb_each_text(column_values)),
     (select '(' || string_agg(format('strpos(lower(%I), lower($1)) > 0', name), ' or ') || ')'
-      from unnest(searched) name where trim(search) <> ''));
+      from unnest(search_columns) name where trim(search) <> ''));
   page jsonb;
 begin
   execute format($query$
@@ -277,15 +277,15 @@ begin
   page := app.newest_page('operator_customers', p_match, p_from, p_to, '{name,email,phone}', p_search);
   -- The stored figures are as old as the merchant's last recalculation. These count what `customer_purchases` does.
   return page || jsonb_build_object('rows', (
-    select coalesce(jsonb_agg(customer || to_jsonb(bought) order by position), '[]')
-    from jsonb_array_elements(page -> 'rows') with ordinality listed (customer, position), lateral (
+    select coalesce(jsonb_agg(customer || to_jsonb(purchase_totals) order by position), '[]')
+    from jsonb_array_elements(page -> 'rows') with ordinality page_rows (customer, position), lateral (
       select count(*) as total_purchases, max(created_at) as last_purchase from (
         select created_at from sales where customer_id = (customer ->> 'id')::uuid
         union all
         select created_at from online_orders where customer_id = (customer ->> 'id')::uuid
           and environment = 'production' and app.is_paid(payment_status, paid_at)
           and order_status is distinct from 'cancelled'
-      ) purchases) bought));
+      ) purchases) purchase_totals));
 end $$;
 select app.callable('operator_list_customers');
 comment on function operator_list_customers is
@@ -440,24 +440,9 @@ language sql stable set search_path = public as $$
   from stores s left join users u on u.id = s.owner_id where s.id = store
 $$;
 
-/**
- * Queues a notice to the store's address, else its owner's, and returns the address. The details are `reason`,
- * `rejected_items` ([{name, reason}]), `fulfillment_mode`, `note` and `order_id`, which the button opens.
- */
-create function app.notify_merchant(store uuid, notice text, details jsonb default '{}') returns text
-language plpgsql set search_path = public as $$
-declare
-  contact record := app.merchant_contact(store);
-  wording text[];
-  asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
-  closes boolean := notice in ('merchant_suspended', 'merchant_rejected');
-  page text := case when details ? 'order_id' then '/orders?order=' || (details ->> 'order_id')
-    when notice = 'ad_slot_closed' then '/advertisements'
-    -- New sellers set their store up in that section, and submit products for review.
-    when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
-    else '/app' end;
-begin
-  wording := case notice
+/** A notice's subject and first sentence, each with a place for the store's name. */
+create function app.merchant_notice_wording(notice text) returns text[] language sql immutable as $$
+  select case notice
     when 'merchant_suspended' then array['%s has been suspended',
       '%s has been suspended. It is off the storefront and takes no online orders, and nobody can use its till or back office.']
     when 'merchant_reactivated' then array['%s is active again',
@@ -488,7 +473,26 @@ begin
       'A buyer disputes an order of %s. Please reply to this mail with your side of it, so that we can decide.']
     when 'dispute_decided' then array['The dispute over an order of %s was decided',
       'We have decided the dispute over an order of %s.']
-  end;
+  end
+$$;
+
+/**
+ * Queues a notice to the store's address, else its owner's, and returns the address. The details are `reason`,
+ * `rejected_items` ([{name, reason}]), `fulfillment_mode`, `note` and `order_id`, which the button opens.
+ */
+create function app.notify_merchant(store uuid, notice text, details jsonb default '{}') returns text
+language plpgsql set search_path = public as $$
+declare
+  contact record := app.merchant_contact(store);
+  wording text[] := app.merchant_notice_wording(notice);
+  asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
+  closes boolean := notice in ('merchant_suspended', 'merchant_rejected');
+  page text := case when details ? 'order_id' then '/orders?order=' || (details ->> 'order_id')
+    when notice = 'ad_slot_closed' then '/advertisements'
+    -- New sellers set their store up in that section, and submit products for review.
+    when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
+    else '/app' end;
+begin
   if wording is null then raise exception 'There is no notice named %.', notice; end if;
   perform app.queue_mail(jsonb_build_object(
     'to', contact.email,
@@ -536,10 +540,10 @@ comment on function merchant_open_business is
 create function app.open_business_note(store uuid) returns text language sql stable set search_path = public as $$
   select nullif(concat_ws(' ',
     case when orders > 0 then format('Paid orders that wait to be shipped: %s.', orders) end,
-    'We still owe you ' || (select string_agg(format('%s %s', due ->> 'currency',
-      to_char((due ->> 'amount')::numeric, 'FM999,999,999,990.00')), ' and ') from jsonb_array_elements(open -> 'owed') due)
+    'We still owe you ' || (select string_agg(format('%s %s', debt ->> 'currency',
+      to_char((debt ->> 'amount')::numeric, 'FM999,999,999,990.00')), ' and ') from jsonb_array_elements(open -> 'owed') debt)
       || '.'), '')
-  from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) counted
+  from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) unshipped
 $$;
 
 /** Suspends, rejects, bans or reactivates a store, audits it and mails the merchant. A repeat does nothing. */

@@ -112,7 +112,7 @@ create function broadcast_save(
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   label text := case when p_preset = 'other' then p_type_label end;
-  saved uuid;
+  broadcast_id uuid;
 begin
   perform app.require_broadcaster(p_agency_id);
   if coalesce(p_subject, '') !~ '\S' or coalesce(p_body, '') !~ '\S'
@@ -127,14 +127,14 @@ begin
   if p_id is null then
     insert into broadcasts (id, agency_id, preset, type_label, audience, subject, body, filter)
     values (coalesce(p_new_id, gen_random_uuid()), p_agency_id, p_preset, label, p_audience, p_subject, p_body, coalesce(p_filter, '{}'))
-    returning id into saved;
+    returning id into broadcast_id;
   else
     update broadcasts set preset = p_preset, type_label = label, audience = p_audience, subject = p_subject,
       body = p_body, filter = coalesce(p_filter, '{}')
     where id = p_id and agency_id is not distinct from p_agency_id and status = 'draft'
-    returning id into saved;
-    if found then return saved; end if;
-    select id into saved from broadcasts
+    returning id into broadcast_id;
+    if found then return broadcast_id; end if;
+    select id into broadcast_id from broadcasts
     where id = p_id and agency_id is not distinct from p_agency_id
       and (preset, audience, subject, body) = (p_preset, p_audience, p_subject, p_body)
       and type_label is not distinct from label;
@@ -142,7 +142,7 @@ begin
       raise exception 'This message can no longer be changed.' using errcode = 'P0002';
     end if;
   end if;
-  return saved;
+  return broadcast_id;
 end $$;
 select app.callable('broadcast_save');
 

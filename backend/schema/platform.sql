@@ -295,7 +295,7 @@ create function create_owner_store(
   p_country text default null, p_currency text default null, p_store_email text default null, p_agency_id uuid default null
 ) returns json language plpgsql security definer set search_path = public as $$
 declare
-  created stores;
+  store stores;
 begin
   if p_user_id is null or p_user_id is distinct from app.user_id() then
     perform app.refuse('A store is opened by its owner.');
@@ -318,21 +318,21 @@ begin
     -- A marketplace's checkout takes KES only, so in another currency the store could sell nothing there.
     p_country, case when app.marketplace_flag('storefront.marketplace_enabled') then 'KES' else upper(p_currency) end,
     p_store_email, (select id from agencies where id = p_agency_id and status = 'active'))
-  on conflict (store_code) do nothing returning * into created;
-  if created.id is null then
+  on conflict (store_code) do nothing returning * into store;
+  if store.id is null then
     -- The same request again, whose response was lost, gets the store that it opened.
-    select * into created from stores
+    select * into store from stores
     where store_code = upper(trim(p_store_code)) and owner_id = p_user_id and store_name = trim(p_store_name);
-    if created.id is null then
+    if store.id is null then
       raise exception 'This store code is already in use. Please choose another.' using errcode = '23505';
     end if;
-    return row_to_json(created);
+    return row_to_json(store);
   end if;
-  if created.currency is not null then
-    insert into store_currencies (store_id, currency_code, is_default) values (created.id, created.currency, true);
+  if store.currency is not null then
+    insert into store_currencies (store_id, currency_code, is_default) values (store.id, store.currency, true);
   end if;
-  perform app.adopt_client_store(created.id);
-  return row_to_json(created);
+  perform app.adopt_client_store(store.id);
+  return row_to_json(store);
 end $$;
 select app.callable('create_owner_store');
 comment on function create_owner_store is '{Database[''public''][''Tables''][''stores''][''Row'']}';
@@ -377,19 +377,19 @@ select app.callable('write_store_hmac_secret');
 /** People may change their own name and picture, and managers the accounts that their store manages. */
 create function app.guard_user() returns trigger language plpgsql as $$
 declare
-  changed text[];
+  changed_columns text[];
   workplace uuid;
 begin
   if not app.is_direct() then return coalesce(new, old); end if;
   if tg_op = 'UPDATE' then
-    changed := array(select unnest(app.changes(to_jsonb(old), to_jsonb(new)))
+    changed_columns := array(select unnest(app.changes(to_jsonb(old), to_jsonb(new)))
       except select unnest('{updated_at,last_active,last_login_at}'::text[]));
-    if changed && '{is_super_admin,is_developer}' then
+    if changed_columns && '{is_super_admin,is_developer}' then
       if not app.is_operator('operator_admin') then perform app.refuse('Only a platform operator gives or takes this right.'); end if;
-      changed := array_remove(array_remove(changed, 'is_super_admin'), 'is_developer');
+      changed_columns := array_remove(array_remove(changed_columns, 'is_super_admin'), 'is_developer');
     end if;
-    if changed = '{}' or old.id = app.user_id() and changed <@ '{name,avatar}' then return new; end if;
-    if not changed <@ '{name,email,avatar,status,role,permissions}' then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
+    if changed_columns = '{}' or old.id = app.user_id() and changed_columns <@ '{name,avatar}' then return new; end if;
+    if not changed_columns <@ '{name,email,avatar,status,role,permissions}' then perform app.refuse('You can change only people who work in your store alone and stand below you.'); end if;
   end if;
   if tg_op = 'INSERT' then
     -- Other tables refer to people without a foreign key, so a chosen id could impersonate someone.
@@ -399,7 +399,7 @@ begin
       perform app.refuse('Only a platform operator gives or takes this right.');
     end if;
   else
-    workplace := app.managing_store(old.id, alone => tg_op = 'DELETE' or not changed <@ '{name,avatar}');
+    workplace := app.managing_store(old.id, alone => tg_op = 'DELETE' or not changed_columns <@ '{name,avatar}');
     if workplace is null then
       perform app.refuse('This account is not your store''s to change. You can change only the role and access of people below you.');
     end if;
@@ -408,7 +408,7 @@ begin
       return old;
     end if;
   end if;
-  if changed <@ '{name,avatar}' then return new; end if;
+  if changed_columns <@ '{name,avatar}' then return new; end if;
   if app.role_level(workplace, new.role) >= app.level(workplace) then
     perform app.refuse('You can give only roles below your own.');
   end if;
@@ -549,9 +549,9 @@ begin
       perform app.refuse('You can change only roles below your own.');
     end if;
     -- Below administrators nobody makes a role that may do more than a manager or they themselves, and then takes it on.
-    if level < 4 and tg_op <> 'DELETE' and exists (select from jsonb_array_elements_text(new.permissions) added
-        where not coalesce(old.permissions, '[]') || app.granted(new.store_id, 'manager', '[]') ? added
-          and not app.may(new.store_id, added)) then
+    if level < 4 and tg_op <> 'DELETE' and exists (select from jsonb_array_elements_text(new.permissions) permission
+        where not coalesce(old.permissions, '[]') || app.granted(new.store_id, 'manager', '[]') ? permission
+          and not app.may(new.store_id, permission)) then
       perform app.refuse('Only an owner or administrator gives a role more than a manager may do.');
     end if;
     if tg_op = 'UPDATE' and new.store_id is distinct from old.store_id then perform app.refuse('a role keeps its store'); end if;

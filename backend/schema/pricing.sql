@@ -59,33 +59,33 @@ select app.members('pricing_rule_conditions', '{view_pricing_rules,manage_pricin
 create function save_pricing_rule(p_store_id uuid, p_rule_id uuid, p_changes jsonb, p_conditions jsonb default null)
 returns void language plpgsql security definer set search_path = public as $$
 declare
-  stored pricing_rules;
-  wanted pricing_rules;
+  old_rule pricing_rules;
+  new_rule pricing_rules;
 begin
   perform app.require_to(p_store_id, 'change_pricing_rules');
-  select * into stored from pricing_rules where id = p_rule_id for update;
-  if stored.store_id <> p_store_id or stored.deleted_at is not null or stored.environment <> 'production'
-    or (stored.id is null and not p_changes ? 'name') then
+  select * into old_rule from pricing_rules where id = p_rule_id for update;
+  if old_rule.store_id <> p_store_id or old_rule.deleted_at is not null or old_rule.environment <> 'production'
+    or (old_rule.id is null and not p_changes ? 'name') then
     raise exception 'Rule not found' using errcode = 'P0002';
   end if;
-  wanted := jsonb_populate_record(stored, p_changes);
-  if wanted.discount_value < 0 or wanted.discount_value = 'NaN' then
+  new_rule := jsonb_populate_record(old_rule, p_changes);
+  if new_rule.discount_value < 0 or new_rule.discount_value = 'NaN' then
     raise exception 'Please enter a valid discount value';
-  elsif wanted.priority not between 1 and 5 then
+  elsif new_rule.priority not between 1 and 5 then
     raise exception 'The priority must be between 1 and 5';
-  elsif wanted.start_time !~ '^(\d\d:\d\d)?$' or wanted.end_time !~ '^(\d\d:\d\d)?$' then
+  elsif new_rule.start_time !~ '^(\d\d:\d\d)?$' or new_rule.end_time !~ '^(\d\d:\d\d)?$' then
     raise exception 'Times must be written as HH:MM';
   end if;
 
   insert into pricing_rules (id, store_id, name, rule_type, discount_value, created_by)
-  values (p_rule_id, p_store_id, wanted.name, wanted.rule_type, wanted.discount_value, app.user_id())
+  values (p_rule_id, p_store_id, new_rule.name, new_rule.rule_type, new_rule.discount_value, app.user_id())
   on conflict (id) do nothing;
-  update pricing_rules set name = wanted.name, description = wanted.description, rule_type = wanted.rule_type,
-    discount_value = wanted.discount_value, priority = wanted.priority, currency_code = wanted.currency_code,
-    is_active = coalesce(wanted.is_active, true), applies_to = coalesce(wanted.applies_to, 'all'),
-    target_ids = wanted.target_ids, start_date = wanted.start_date, end_date = wanted.end_date,
-    has_time_restrictions = coalesce(wanted.has_time_restrictions, false), start_time = wanted.start_time,
-    end_time = wanted.end_time, apply_to_days = wanted.apply_to_days, updated_at = now()
+  update pricing_rules set name = new_rule.name, description = new_rule.description, rule_type = new_rule.rule_type,
+    discount_value = new_rule.discount_value, priority = new_rule.priority, currency_code = new_rule.currency_code,
+    is_active = coalesce(new_rule.is_active, true), applies_to = coalesce(new_rule.applies_to, 'all'),
+    target_ids = new_rule.target_ids, start_date = new_rule.start_date, end_date = new_rule.end_date,
+    has_time_restrictions = coalesce(new_rule.has_time_restrictions, false), start_time = new_rule.start_time,
+    end_time = new_rule.end_time, apply_to_days = new_rule.apply_to_days, updated_at = now()
   where id = p_rule_id and store_id = p_store_id;
 
   if jsonb_typeof(p_conditions) = 'array' then

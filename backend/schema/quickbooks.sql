@@ -55,7 +55,7 @@ create function app.requeue_for_quickbooks(store uuid, realm text, after_id uuid
 language sql set search_path = public as $$
   with batch as (
     select id, status, created_at from journal_entries where store_id = store and id > after_id order by id limit 500
-  ), queued as (
+  ), queued_entries as (
     insert into app.quickbooks_entries as q (entry_id, realm_id, store_id, due_at)
     select id, realm, store, least(created_at, app.now()) from batch where status = 'POSTED'
     on conflict (entry_id, realm_id) do update set status = 'pending', attempts = 0, due_at = excluded.due_at

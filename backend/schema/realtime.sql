@@ -5,11 +5,11 @@
 /** Tells the realtime endpoint which row changed; each listener then reads the row under its own rights. */
 create function app.announce() returns trigger language plpgsql as $$
 declare
-  changed record;
+  changed_row record;
 begin
-  if tg_op = 'DELETE' then changed := old; else changed := new; end if;
+  if tg_op = 'DELETE' then changed_row := old; else changed_row := new; end if;
   perform pg_notify('realtime', json_build_object(
-    'table', tg_table_name, 'type', tg_op, 'id', changed.id, 'store', changed.store_id, 'at', now())::text);
+    'table', tg_table_name, 'type', tg_op, 'id', changed_row.id, 'store', changed_row.store_id, 'at', now())::text);
   return null;
 end $$;
 
@@ -42,8 +42,8 @@ create function app.may_join(topic text) returns boolean
 language plpgsql stable security definer set search_path = public as $$
 declare
   kind text := split_part(topic, ':', 1);
-  named text := split_part(topic, ':', 2);
-  key uuid := case when named ~ '^[0-9a-fA-F]{8}(-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$' then named::uuid end;
+  topic_subject text := split_part(topic, ':', 2);
+  key uuid := case when topic_subject ~ '^[0-9a-fA-F]{8}(-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$' then topic_subject::uuid end;
 begin
   if kind not in ('person', 'messaging', 'thread', 'pending_c2b_payment', 'operator-messaging-moderation') then return null; end if;
   return coalesce(app.is_service() or case kind

@@ -251,8 +251,8 @@ begin
   return reference;
 end $$;
 
-create function app.payment_status(amount numeric, paid numeric) returns text language sql immutable as $$
-  select case when paid >= amount then 'paid' when paid > 0 then 'partial' else 'pending' end
+create function app.payment_status(amount numeric, total_paid numeric) returns text language sql immutable as $$
+  select case when total_paid >= amount then 'paid' when total_paid > 0 then 'partial' else 'pending' end
 $$;
 
 create function app.lock_collection(store uuid, receivable_id uuid) returns collections
@@ -294,72 +294,82 @@ begin
 end $$;
 
 /**
+ * Replaces a receivable's lines, null for those it has, and works out its amount: with lines, their sum and their tax. An
+ * invoice that is taxed already keeps its way when the store's changes.
+ */
+create function app.price_collection(before collections, receivable collections, items jsonb) returns collections
+language plpgsql set search_path = public as $$
+declare
+  includes_tax boolean := case when app.invoice_tax(before) > 0 then before.is_tax_included
+    else exists (select from tax_settings where store_id = before.store_id and prices_include_tax) end;
+  subtotal numeric;
+begin
+  subtotal := case when items is null then (select sum(line_total) from collection_items where collection_id = before.id)
+    else app.replace_collection_items(before.store_id, before.id, items) end;
+  if subtotal is null then
+    receivable.amount := coalesce(round(receivable.amount, 2), 0);
+    receivable.tax_rate := null;
+    receivable.is_tax_included := false;
+    return receivable;
+  end if;
+  -- The sale of its lines would take the whole amount again.
+  if before.amount_paid > 0 then
+    raise exception 'Line items cannot be added to a collection that already has payments.';
+  end if;
+  receivable.tax_rate := greatest(0, receivable.tax_rate);
+  receivable.amount := subtotal + case when includes_tax then 0 else app.tax_of(subtotal, receivable.tax_rate, false) end;
+  receivable.is_tax_included := includes_tax;
+  return receivable;
+end $$;
+
+/**
  * Adds or edits a receivable with its lines. The client makes the id of a new one, so a retry edits what the first
  * request added. With lines, the amount is their sum and `tax_rate` per cent, which the prices include where the store's
- * do. An invoice that is taxed already keeps its way when the store's changes. An edit names only what it changes: left
- * out, or null for the lines, it stays as it is.
+ * do. An edit names only what it changes: left out, or null for the lines, it stays as it is.
  */
 create function save_collection(p_store_id uuid, p_collection_id uuid, p_values jsonb, p_items jsonb)
 returns uuid language plpgsql security definer set search_path = public as $$
 declare
-  given collections := jsonb_populate_record(null::collections, p_values);
-  stored collections;
-  subtotal numeric;
-  rate numeric;
-  is_included boolean;
-  total numeric;
+  receivable collections := jsonb_populate_record(null::collections, p_values);
+  before collections;
 begin
   perform app.require_to(p_store_id, 'change_receivables');
   perform pg_advisory_xact_lock(hashtextextended(p_collection_id::text, 0));
   if not exists (select from collections where id = p_collection_id) then
-    if given.due_date is null then raise exception 'Due date is required'; end if;
+    if receivable.due_date is null then raise exception 'Due date is required'; end if;
     insert into collections (id, store_id, amount, due_date, reference_number)
-    values (p_collection_id, p_store_id, 0, given.due_date,
-      coalesce(nullif(trim(given.reference_number), ''), app.next_invoice_reference(p_store_id)));
+    values (p_collection_id, p_store_id, 0, receivable.due_date,
+      coalesce(nullif(trim(receivable.reference_number), ''), app.next_invoice_reference(p_store_id)));
   end if;
-  stored := app.lock_collection(p_store_id, p_collection_id);
-  if stored.sale_id is not null then raise exception 'An invoice that was paid as a sale cannot be edited.'; end if;
-  if stored.status = 'written_off' then raise exception 'Cannot edit written-off collection'; end if;
-  given := jsonb_populate_record(stored, p_values);
-  if given.customer_id is null then raise exception 'Customer is required'; end if;
-  if given.due_date is null then raise exception 'Due date is required'; end if;
-  if given.customer_id is distinct from stored.customer_id then
-    perform app.require_own_customer(p_store_id, given.customer_id);
+  before := app.lock_collection(p_store_id, p_collection_id);
+  if before.sale_id is not null then raise exception 'An invoice that was paid as a sale cannot be edited.'; end if;
+  if before.status = 'written_off' then raise exception 'Cannot edit written-off collection'; end if;
+  -- Whether prices include the tax is the store's setting.
+  receivable := jsonb_populate_record(before, p_values - 'is_tax_included');
+  if receivable.customer_id is null then raise exception 'Customer is required'; end if;
+  if receivable.due_date is null then raise exception 'Due date is required'; end if;
+  if receivable.customer_id is distinct from before.customer_id then
+    perform app.require_own_customer(p_store_id, receivable.customer_id);
   end if;
 
-  if p_items is null and not p_values ?| '{amount,tax_rate}' then
-    total := stored.amount;
-    rate := stored.tax_rate;
-    is_included := stored.is_tax_included;
-  else
-    is_included := case when app.invoice_tax(stored) > 0 then stored.is_tax_included
-      else exists (select from tax_settings where store_id = p_store_id and prices_include_tax) end;
-    subtotal := case when p_items is null then (select sum(line_total) from collection_items where collection_id = stored.id)
-      else app.replace_collection_items(p_store_id, stored.id, p_items) end;
-    -- The sale of its lines would take the whole amount again.
-    if subtotal is not null and stored.amount_paid > 0 then
-      raise exception 'Line items cannot be added to a collection that already has payments.';
-    end if;
-    rate := case when subtotal is not null then greatest(0, given.tax_rate) end;
-    total := coalesce(subtotal + case when is_included then 0 else app.tax_of(subtotal, rate, false) end,
-      round(given.amount, 2), 0);
-    is_included := is_included and subtotal is not null;
+  if p_items is not null or p_values ?| '{amount,tax_rate}' then
+    receivable := app.price_collection(before, receivable, p_items);
   end if;
-  if total <= 0 or total >= 'Infinity' then raise exception 'Amount must be greater than 0'; end if;
-  if total < stored.amount_paid then
+  if receivable.amount <= 0 or receivable.amount >= 'Infinity' then raise exception 'Amount must be greater than 0'; end if;
+  if receivable.amount < before.amount_paid then
     raise exception 'The amount cannot be less than the % already paid.',
-      app.money_text(p_store_id, stored.amount_paid);
+      app.money_text(p_store_id, before.amount_paid);
   end if;
 
-  update collections set customer_id = given.customer_id, collection_type_id = given.collection_type_id,
-    amount = total, tax_rate = rate, is_tax_included = is_included,
-    issue_date = given.issue_date, due_date = given.due_date, description = given.description, notes = given.notes,
-    reference_number = case when trim(given.reference_number) <> '' then given.reference_number
+  update collections set customer_id = receivable.customer_id, collection_type_id = receivable.collection_type_id,
+    amount = receivable.amount, tax_rate = receivable.tax_rate, is_tax_included = receivable.is_tax_included,
+    issue_date = receivable.issue_date, due_date = receivable.due_date, description = receivable.description, notes = receivable.notes,
+    reference_number = case when trim(receivable.reference_number) <> '' then receivable.reference_number
       else reference_number end,
-    status = case when status = 'cancelled' then status else app.payment_status(total, amount_paid) end
-  where id = stored.id;
-  perform app.post_collection(p_store_id, stored.id);
-  return stored.id;
+    status = case when status = 'cancelled' then status else app.payment_status(receivable.amount, amount_paid) end
+  where id = before.id;
+  perform app.post_collection(p_store_id, before.id);
+  return before.id;
 end $$;
 select app.callable('save_collection');
 
@@ -405,8 +415,8 @@ begin
     transaction_reference, notes)
   values (payment.id, receivable.id, p_store_id, payment.amount, payment.payment_date, payment.payment_method,
     payment.transaction_reference, payment.notes);
-  update collections set amount_paid = paid, status = app.payment_status(amount, paid)
-  from (select sum(p.amount) as paid from collection_payments p where p.collection_id = receivable.id) payments
+  update collections set amount_paid = total_paid, status = app.payment_status(amount, total_paid)
+  from (select sum(p.amount) as total_paid from collection_payments p where p.collection_id = receivable.id) payments
   where id = receivable.id;
   perform app.use_for_invoice(p_store_id, payment.transaction_reference);
   perform app.post_collection(p_store_id, receivable.id);
@@ -441,7 +451,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_collections');
   return (
-    with listed as (
+    with receivables as (
       select status, amount, amount_paid, balance, customer_id, issue_date
       from collection_list where store_id = p_store_id)
     select jsonb_build_object(
@@ -455,9 +465,9 @@ begin
         'cancelled', coalesce(sum(amount) filter (where status = 'cancelled'), 0)),
       'by_month', (
         select coalesce(jsonb_agg(months order by month), '[]') from (
-          select to_char(issue_date, 'YYYY-MM') as month, sum(amount) as amount from listed
+          select to_char(issue_date, 'YYYY-MM') as month, sum(amount) as amount from receivables
           where status <> 'cancelled' and issue_date is not null group by 1) months))
-    from listed);
+    from receivables);
 end $$;
 select app.callable('collection_summary');
 comment on function collection_summary is '{{

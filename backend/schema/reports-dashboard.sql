@@ -13,16 +13,16 @@ declare
 begin
   perform app.require(p_store_id, 'view_dashboard');
   return (
-    with counted as (
+    with period_sales as (
       select (created_at at time zone zone)::date as date, customer_id, total, status
       from app.counted_sales(p_store_id, p_from, p_to, p_channel)
     ), days as (
-      select date, count(*), sum(total) as revenue, count(customer_id) as named from counted group by date
+      select date, count(*), sum(total) as revenue, count(customer_id) as by_customers from period_sales group by date
     ), newcomers as (
       select date, count(*) from (
-        select min(date) as date from counted where customer_id is not null group by customer_id) firsts
+        select min(date) as date from period_sales where customer_id is not null group by customer_id) firsts
       group by date
-    ), spent as (
+    ), daily_expenses as (
       select date, sum(amount) as amount from expenses
       where store_id = p_store_id and deleted_at is null
         and date between (p_from at time zone zone)::date and (p_to at time zone zone)::date
@@ -32,13 +32,13 @@ begin
       'totalSales', (select coalesce(sum(revenue), 0) from days),
       'days', (select coalesce(jsonb_agg(d), '[]') from (select date, count, revenue from days order by date) d),
       'statuses', (select coalesce(jsonb_agg(s), '[]') from (
-        select status, count(*) from counted group by status order by 2 desc, 1) s),
+        select status, count(*) from period_sales group by status order by 2 desc, 1) s),
       'customers', (select coalesce(jsonb_agg(c), '[]') from (
-        select date, coalesce(n.count, 0) as new, d.named - coalesce(n.count, 0) as "returning"
-        from days d left join newcomers n using (date) where d.named > 0 order by date) c),
+        select date, coalesce(n.count, 0) as new, d.by_customers - coalesce(n.count, 0) as "returning"
+        from days d left join newcomers n using (date) where d.by_customers > 0 order by date) c),
       'finance', (select coalesce(jsonb_agg(f), '[]') from (
         select date, coalesce(d.revenue, 0) as revenue, coalesce(s.amount, 0) as expenses
-        from days d full join spent s using (date) order by date) f)));
+        from days d full join daily_expenses s using (date) order by date) f)));
 end $$;
 select app.callable('dashboard_sales');
 comment on function dashboard_sales is '{{
@@ -83,7 +83,7 @@ set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $
 begin
   perform app.require(p_store_id, 'view_dashboard');
   return (
-    with sold as (
+    with product_sales as (
       select coalesce(nullif(l.name, ''), p.name collate "default", 'Unknown product') as name,
         coalesce(nullif(c.name collate "default", ''), nullif(l.category_name, ''), 'Uncategorized') as category,
         l.quantity, l.revenue
@@ -96,7 +96,7 @@ begin
       left join products p on p.id = v.product_id and p.deleted_at is null
       left join categories c on c.id = p.category_id
     ), by_name as (
-      select name, sum(quantity) as quantity, sum(revenue) as revenue from sold group by name
+      select name, sum(quantity) as quantity, sum(revenue) as revenue from product_sales group by name
     )
     select jsonb_build_object('totalItemsSold', coalesce(sum(quantity), 0), 'soldCount', count(*),
       'sold', (select coalesce(jsonb_agg(p), '[]') from (
@@ -104,7 +104,7 @@ begin
       'topByRevenue', (select coalesce(jsonb_agg(p), '[]') from (
         select name, revenue from by_name order by revenue desc, name limit 6) p),
       'categories', (select coalesce(jsonb_agg(c), '[]') from (
-        select category as name, sum(revenue) as revenue from sold group by 1 order by 2 desc, 1 limit 8) c))
+        select category as name, sum(revenue) as revenue from product_sales group by 1 order by 2 desc, 1 limit 8) c))
     from by_name);
 end $$;
 select app.callable('dashboard_products');
@@ -132,7 +132,7 @@ begin
         select id from customers where store_id = p_store_id and environment = 'production' and deleted_at is null
         union
         select c.id from customer_stores l join customers c on c.id = l.customer_id
-        where l.store_id = p_store_id and l.status = 'active' and c.deleted_at is null) listed),
+        where l.store_id = p_store_id and l.status = 'active' and c.deleted_at is null) store_customers),
       'inStock', count(*) filter (where stock > greatest(threshold, 0)),
       'lowStock', count(*) filter (where stock > 0 and stock <= threshold),
       'outOfStock', count(*) filter (where stock <= 0),

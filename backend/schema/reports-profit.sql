@@ -24,21 +24,21 @@ declare
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
-    with earned as (
-      select variant_id, sum(revenue) as revenue, sum(quantity) as units, sum(costed) as costed
+    with variant_sales as (
+      select variant_id, sum(revenue) as revenue, sum(quantity) as units, sum(units_gone) as units_gone
       from app.earned_lines(p_store_id, period.since, period.until, p_channel) group by variant_id
-    ), sold as (
-      select e.*, v.product_id, p.name as product_name, v.name as variant_name, v.sku, v.cost_price,
-        coalesce(e.costed * v.cost_price, 0) as cost,
+    ), product_sales as (
+      select s.*, v.product_id, p.name as product_name, v.name as variant_name, v.sku, v.cost_price,
+        coalesce(s.units_gone * v.cost_price, 0) as cost,
         v.id is not null and v.deleted_at is null and p.deleted_at is null as is_listed
-      from earned e left join product_variants v on v.id = e.variant_id left join products p on p.id = v.product_id
-    ), listed as (
-      select *, round(app.percent(revenue - cost, revenue), 2) as margin from sold where is_listed
-    ), shown as (
-      (select 'best' as list, l.* from listed l order by round(revenue - cost, 2) desc, sku limit p_limit)
+      from variant_sales s left join product_variants v on v.id = s.variant_id left join products p on p.id = v.product_id
+    ), current_products as (
+      select *, round(app.percent(revenue - cost, revenue), 2) as margin from product_sales where is_listed
+    ), ranked_products as (
+      (select 'best' as list, l.* from current_products l order by round(revenue - cost, 2) desc, sku limit p_limit)
       union all
-      select 'lowMargin', l.* from listed l where margin < p_low_margin and units > 0
-    ), described as (
+      select 'lowMargin', l.* from current_products l where margin < p_low_margin and units > 0
+    ), report_rows as (
       select list, jsonb_build_object('product_id', product_id, 'variant_id', variant_id, 'sku', sku,
         'product_name', product_name, 'variant_name', coalesce(nullif(variant_name, ''), 'Default'),
         'units_sold', units, 'total_revenue', round(revenue, 2), 'total_cogs', round(cost, 2),
@@ -46,18 +46,18 @@ begin
         'average_selling_price', round(coalesce(revenue / nullif(units, 0), 0), 2),
         'average_cost_price', round(coalesce(cost_price, 0), 2)) as item,
         case list when 'best' then -round(revenue - cost, 2) else margin end as place, sku
-      from shown
+      from ranked_products
     )
     select jsonb_build_object(
       'totals', jsonb_build_object('total_revenue', round(coalesce(sum(revenue), 0), 2),
         'total_cogs', round(coalesce(sum(cost), 0), 2),
         'total_profit', round(coalesce(sum(revenue - cost), 0), 2),
         'overall_profit_margin', round(app.percent(sum(revenue - cost), sum(revenue)), 2),
-        'total_units_sold', coalesce(sum(units), 0), 'products_analyzed', (select count(*) from listed)),
-      'best', (select coalesce(jsonb_agg(item order by place, sku), '[]') from described where list = 'best'),
+        'total_units_sold', coalesce(sum(units), 0), 'products_analyzed', (select count(*) from current_products)),
+      'best', (select coalesce(jsonb_agg(item order by place, sku), '[]') from report_rows where list = 'best'),
       'lowMargin', (
-        select coalesce(jsonb_agg(item order by place, sku), '[]') from described where list = 'lowMargin'))
-    from sold);
+        select coalesce(jsonb_agg(item order by place, sku), '[]') from report_rows where list = 'lowMargin'))
+    from product_sales);
 end $$;
 select app.callable('report_product_profit');
 comment on function report_product_profit is '{{
@@ -90,7 +90,7 @@ begin
       'margin', round(app.percent(m.revenue - m.cogs, m.revenue), 2)) order by m.month), '[]')
     from (
       select width_bucket(l.earned_at, months) as month, sum(l.revenue) as revenue,
-        coalesce(sum(l.costed * v.cost_price), 0) as cogs, sum(l.quantity) as units
+        coalesce(sum(l.units_gone * v.cost_price), 0) as cogs, sum(l.quantity) as units
       from app.earned_lines(p_store_id, began at time zone zone, now(), p_channel) l
       left join product_variants v on v.id = l.variant_id group by 1) m);
 end $$;
@@ -107,7 +107,7 @@ declare
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
-    with processed as (
+    with store_returns as (
       select id, created_at, coalesce(nullif(refund_amount, 0), (
           -- An exchange refunds no money: it counts with the value of what was taken back.
           select sum(i.return_amount) from return_items i where i.return_id = r.id and i.item_status <> 'rejected'
@@ -117,35 +117,35 @@ begin
       where store_id = p_store_id and environment = 'production' and status = 'processed'
         and created_at >= coalesce(period.since, '-infinity')
         and created_at < coalesce(period.until + interval '1 millisecond', 'infinity')
-    ), returned as (
+    ), returned_products as (
       select i.inventory_id, min(i.product_name) as name, count(*) as lines,
         coalesce(sum(i.quantity_returned), 0) as units,
         coalesce(sum(i.quantity_returned * i.unit_price), 0) as refund
-      from processed r join return_items i on i.return_id = r.id
+      from store_returns r join return_items i on i.return_id = r.id
       where i.environment = 'production' and i.item_status <> 'rejected' and i.quantity_returned > 0
       group by i.inventory_id
     )
     select jsonb_build_object('total_returns', count(*), 'total_refund_amount', round(coalesce(sum(refund), 0), 2),
       'average_return_value', round(coalesce(avg(refund), 0), 2),
-      'total_returned_items', (select coalesce(sum(units), 0) from returned),
+      'total_returned_items', (select coalesce(sum(units), 0) from returned_products),
       'return_rate_percentage', case when count(*) = 0 then 0 else round(app.percent(
-        (select coalesce(sum(units), 0) from returned),
+        (select coalesce(sum(units), 0) from returned_products),
         (select sum(quantity) from app.sold_lines(p_store_id, period.since, period.until, 'both'))), 2) end,
       'return_reasons', (select coalesce(jsonb_agg(r), '[]') from (
         select reason, count(*), round(app.percent(count(*), sum(count(*)) over ()), 1) as percentage
-        from processed group by reason order by 2 desc, 1 limit 10) r),
+        from store_returns group by reason order by 2 desc, 1 limit 10) r),
       'monthly_return_trends', (select coalesce(jsonb_agg(m), '[]') from (
         select date_trunc('month', created_at at time zone (select app.store_time_zone(p_store_id)))::date
           as first_day, count(*) as returns_count, round(sum(refund), 2) as refund_amount
-        from processed group by 1 order by 1) m),
+        from store_returns group by 1 order by 1) m),
       'top_returned_products', (select coalesce(jsonb_agg(p), '[]') from (
         select coalesce(v.name, nullif(r.name, ''), 'Unknown Product') as product_name,
           coalesce(nullif(v.variant_name, ''), 'Default') as variant_name, coalesce(v.sku, 'N/A') as sku,
           r.lines as return_count, r.units as total_returned_quantity, round(r.refund, 2) as total_refunded_amount
-        from (select * from returned order by units desc, inventory_id limit 10) r
+        from (select * from returned_products order by units desc, inventory_id limit 10) r
         left join inventory_view v on v.store_id = p_store_id and v.variant_id = r.inventory_id
         order by r.units desc, r.inventory_id) p))
-    from processed);
+    from store_returns);
 end $$;
 select app.callable('report_returns');
 comment on function report_returns is '{{

@@ -37,8 +37,8 @@ returns table (
 $$;
 
 /** For `sales.earned_share`. */
-create function app.earned_share(earned numeric, lines numeric) returns numeric language sql immutable as $$
-  select coalesce(greatest(0, earned) / nullif(lines, 0), 0)
+create function app.earned_share(revenue numeric, line_total numeric) returns numeric language sql immutable as $$
+  select coalesce(greatest(0, revenue) / nullif(line_total, 0), 0)
 $$;
 
 /** The variant of an online line that names only its product. */
@@ -75,18 +75,18 @@ $$;
 
 /**
  * What goods earned, as the books have it: a sale without its tax and after its discounts, shared out among its
- * lines by their value, less what came back. `costed` counts the units that are gone from stock. What an order
+ * lines by their value, less what came back. `units_gone` counts the units that are gone from stock. What an order
  * charged beside its goods has no variant.
  */
 create function app.earned_lines(store uuid, since timestamptz, until timestamptz, sources text)
-returns table (earned_at timestamptz, variant_id uuid, quantity numeric, costed numeric, revenue numeric)
+returns table (earned_at timestamptz, variant_id uuid, quantity numeric, units_gone numeric, revenue numeric)
 language sql stable as $$
-  with ordered as (
-    select o.id, coalesce(o.paid_at, o.created_at) as paid, l.value, coalesce(o.shipping_amount, 0) as shipping,
+  with online_sales as (
+    select o.id, coalesce(o.paid_at, o.created_at) as paid_at, l.value, coalesce(o.shipping_amount, 0) as shipping,
       greatest(0, o.total_amount + app.paid_by_gift_card(o.attribution)
-        - coalesce(o.tax_amount, 0) - coalesce(given.refunded, 0)
-        - coalesce(given.awarded - coalesce(given.awarded_tax,
-          round(coalesce(o.tax_amount, 0) * given.awarded / nullif(o.total_amount, 0), 2)), 0)) as revenue
+        - coalesce(o.tax_amount, 0) - coalesce(paid_back.refunded, 0)
+        - coalesce(paid_back.awarded - coalesce(paid_back.awarded_tax,
+          round(coalesce(o.tax_amount, 0) * paid_back.awarded / nullif(o.total_amount, 0), 2)), 0)) as revenue
     from public.online_orders o join (
       select order_id, sum(total_price) as value from public.online_order_items
       where store_id = store and environment = 'production' group by order_id
@@ -98,7 +98,7 @@ language sql stable as $$
         select order_id, 0, resolution_amount, resolution_tax from public.marketplace_disputes
         where status = 'resolved' and resolution in ('refund', 'store_credit')) each_one
       group by order_id
-    ) given on given.order_id = o.id
+    ) paid_back on paid_back.order_id = o.id
     where sources <> 'pos' and o.store_id = store and o.environment = 'production'
       and app.is_paid(o.payment_status, o.paid_at) and o.order_status is distinct from 'cancelled'
       and coalesce(o.paid_at, o.created_at) >= coalesce(since, '-infinity')
@@ -110,12 +110,12 @@ language sql stable as $$
     and i.created_at >= coalesce(since, '-infinity')
     and i.created_at < coalesce(until + interval '1 millisecond', 'infinity')
   union all
-  select o.paid, coalesce(i.variant_id, app.default_variant(store, i.product_id)), i.quantity, i.quantity,
+  select o.paid_at, coalesce(i.variant_id, app.default_variant(store, i.product_id)), i.quantity, i.quantity,
     coalesce(i.total_price * greatest(0, o.revenue - o.shipping) / nullif(o.value, 0), 0)
-  from ordered o join public.online_order_items i on i.order_id = o.id
+  from online_sales o join public.online_order_items i on i.order_id = o.id
   where i.store_id = store and i.environment = 'production'
   union all
-  select paid, null, 0, 0, revenue - case when value > 0 then greatest(0, revenue - shipping) else 0 end from ordered
+  select paid_at, null, 0, 0, revenue - case when value > 0 then greatest(0, revenue - shipping) else 0 end from online_sales
   union all
   select coalesce(r.processed_at, r.created_at), i.inventory_id, -i.quantity_returned,
     case when i.restocked then -i.quantity_returned else 0 end, i.tax_amount - i.return_amount
@@ -173,11 +173,11 @@ begin
   perform app.require(p_store_id, 'view_reports');
   return (
     with by_variant as (
-      select variant_id, sum(revenue) as revenue, sum(quantity) as quantity, sum(costed) as costed
+      select variant_id, sum(revenue) as revenue, sum(quantity) as quantity, sum(units_gone) as units_gone
       from app.earned_lines(p_store_id, p_from, p_to, p_channel) where variant_id is not null group by variant_id
     ), best as (
       select coalesce(v.product_id, s.variant_id) as id, sum(s.revenue) as revenue, sum(s.quantity) as quantity,
-        sum(s.costed * coalesce(v.cost_price, 0)) as cost
+        sum(s.units_gone * coalesce(v.cost_price, 0)) as cost
       from by_variant s left join product_variants v on v.store_id = p_store_id and v.id = s.variant_id
       group by 1 order by 2 desc, 1 limit p_limit
     )
@@ -210,12 +210,12 @@ begin
   return (
     select coalesce(jsonb_agg(jsonb_build_object(
       'id', b.customer_id, 'name', coalesce(nullif(c.name, ''), 'Unknown Customer'),
-      'email', coalesce(c.email, ''), 'totalSpent', b.spent, 'transactionCount', b.purchases,
-      'averageOrderValue', b.spent / b.purchases, 'lastPurchase', b.latest,
-      'lifetimeValue', case when c.id is null then b.spent else coalesce(c.total_purchases, 0) end
-    ) order by b.spent desc, b.customer_id), '[]')
+      'email', coalesce(c.email, ''), 'totalSpent', b.total_spent, 'transactionCount', b.purchases,
+      'averageOrderValue', b.total_spent / b.purchases, 'lastPurchase', b.latest,
+      'lifetimeValue', case when c.id is null then b.total_spent else coalesce(c.total_purchases, 0) end
+    ) order by b.total_spent desc, b.customer_id), '[]')
     from (
-      select customer_id, sum(total) as spent, count(*) as purchases, max(created_at) as latest
+      select customer_id, sum(total) as total_spent, count(*) as purchases, max(created_at) as latest
       from app.counted_sales(p_store_id, p_from, p_to, p_channel) where customer_id is not null
       group by customer_id order by 2 desc, 1 limit p_limit
     ) b
@@ -306,21 +306,21 @@ set plan_cache_mode = force_custom_plan set jit = off as $$
 begin
   perform app.require(p_store_id, 'view_reports');
   return (
-    with came as (
+    with receipts as (
       select sale_id, app.method_of(provider) as method, sum(amount) as amount,
         sum(sum(amount)) over (partition by sale_id) as whole,
         sum(sum(amount)) over (partition by sale_id order by sum(amount) desc, app.method_of(provider)) - sum(amount) as before
       from app.received_payments where store_id = p_store_id and sale_id is not null group by 1, 2
-    ), counted as (
-      select s.total, s.payment_method, came.* from app.counted_sales(p_store_id, p_from, p_to, p_channel) s
-      left join came on came.sale_id = s.id and s.channel = 'pos'
+    ), sale_receipts as (
+      select s.total, s.payment_method, receipts.* from app.counted_sales(p_store_id, p_from, p_to, p_channel) s
+      left join receipts on receipts.sale_id = s.id and s.channel = 'pos'
     ), parts as (
       -- A sale counts under each method that it was paid by, with what that has brought.
       select coalesce(method, payment_method) as method,
         case when method is null then total else greatest(0, least(amount, total - before)) end as part
-      from counted
+      from sale_receipts
       union all
-      select 'cash', total - whole from counted where before = 0 and whole < total
+      select 'cash', total - whole from sale_receipts where before = 0 and whole < total
     )
     select coalesce(jsonb_agg(m order by m.revenue desc, m.method), '[]') from (
       -- Invoices write "Cash" where the till writes "cash".

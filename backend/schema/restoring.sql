@@ -45,17 +45,17 @@ create function soft_delete_row(p_table text, p_store_id uuid, p_id uuid) return
 language plpgsql security definer set search_path = public as $$
 declare
   kind app.restorable := app.require_restorable(p_table, p_store_id);
-  gone integer;
+  deleted_count integer;
 begin
   execute format('update %I set deleted_at = now() where id = $1 and store_id = $2 and deleted_at is null and not coalesce(%s, false)',
     kind.table_name, coalesce(quote_ident(kind.lasting), 'false')) using p_id, p_store_id;
-  get diagnostics gone = row_count;
-  if gone = 0 then return json_build_object('ok', false, 'reason', 'It may already have been removed.'); end if;
+  get diagnostics deleted_count = row_count;
+  if deleted_count = 0 then return json_build_object('ok', false, 'reason', 'It may already have been removed.'); end if;
   if p_table = 'subcategories' then
-    with unfiled as (update subcategories set parent_id = null where parent_id = p_id returning id)
-    insert into app.unfiled_subcategories (parent_id, subcategory_id) select p_id, id from unfiled;
-    with unfiled as (update products set subcategory_id = null where subcategory_id = p_id returning id)
-    insert into app.unfiled_products (subcategory_id, product_id) select p_id, id from unfiled;
+    with unfiled_rows as (update subcategories set parent_id = null where parent_id = p_id returning id)
+    insert into app.unfiled_subcategories (parent_id, subcategory_id) select p_id, id from unfiled_rows;
+    with unfiled_rows as (update products set subcategory_id = null where subcategory_id = p_id returning id)
+    insert into app.unfiled_products (subcategory_id, product_id) select p_id, id from unfiled_rows;
   end if;
   return json_build_object('ok', true);
 end $$;
@@ -95,7 +95,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   kind app.restorable := app.require_restorable(p_table, p_store_id);
   back integer;
-  taken text;
+  violated_key text;
 begin
   execute format('update %I set deleted_at = null where id = $1 and store_id = $2 and deleted_at > now() - interval ''90 days''', kind.table_name)
   using p_id, p_store_id;
@@ -121,8 +121,8 @@ begin
   end if;
   return json_build_object('ok', true);
 exception when unique_violation then
-  get stacked diagnostics taken = constraint_name;
-  return json_build_object('ok', false, 'reason', 'Its name or code has been taken since.', 'taken', taken);
+  get stacked diagnostics violated_key = constraint_name;
+  return json_build_object('ok', false, 'reason', 'Its name or code has been taken since.', 'taken', violated_key);
 end $$;
 select app.callable('restore_row');
 comment on function restore_row is '{{ ok: boolean; reason?: string; taken?: string }}';

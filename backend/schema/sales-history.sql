@@ -14,8 +14,8 @@ exception when invalid_text_representation then
 end $$;
 
 /** A list column of a sale; older sales store theirs as JSON text. */
-create function app.read_list(stored jsonb) returns jsonb language sql immutable as $$
-  select case jsonb_typeof(stored) when 'array' then stored when 'string' then app.parse_list(stored #>> '{}') else '[]' end
+create function app.read_list(list_value jsonb) returns jsonb language sql immutable as $$
+  select case jsonb_typeof(list_value) when 'array' then list_value when 'string' then app.parse_list(list_value #>> '{}') else '[]' end
 $$;
 
 /** Who has bought from a store and has this in their name, among all stores' customers. */
@@ -126,14 +126,14 @@ comment on function list_sellers is '{{ user_id: string; name: string; role: str
 create function sum_sold_items(p_store_id uuid, p_from timestamptz default null, p_until timestamptz default null) returns table (
   variant_id uuid, name text, sku text, category_name text, quantity numeric, revenue numeric, lines integer
 ) language sql stable set search_path = public as $$
-  select sold.variant, app.variant_label(v.name, case when v.has_variants then v.variant_name end), v.sku,
-    v.category_name, sold.quantity, sold.revenue, sold.lines
+  select variant_sales.variant, app.variant_label(v.name, case when v.has_variants then v.variant_name end), v.sku,
+    v.category_name, variant_sales.quantity, variant_sales.revenue, variant_sales.lines
   from (
     select i.inventory_id as variant, sum(i.quantity) as quantity, sum(i.subtotal) as revenue, count(*)::integer as lines from sale_items i
     where i.store_id = p_store_id and i.created_at >= coalesce(p_from, '-infinity') and i.created_at <= coalesce(p_until, 'infinity')
     group by i.inventory_id
-  ) sold
-  left join inventory_view v on v.store_id = p_store_id and v.variant_id = sold.variant
+  ) variant_sales
+  left join inventory_view v on v.store_id = p_store_id and v.variant_id = variant_sales.variant
   order by v.name, v.sku
 $$;
 select app.callable('sum_sold_items');

@@ -164,8 +164,8 @@ create function app.amount_of(lines app.cart_line[]) returns numeric language sq
 $$;
 
 /** Whether an offer holds at this hour and weekday of its own zone. A window needs both ends, and never crosses midnight. */
-create function app.is_within_hours(limited boolean, zone text, starts time, ends time, days text[]) returns boolean language sql stable as $$
-  select not coalesce(limited, false) or (
+create function app.is_within_hours(is_limited boolean, zone text, starts time, ends time, days text[]) returns boolean language sql stable as $$
+  select not coalesce(is_limited, false) or (
     select (starts is null or ends is null or date_trunc('second', there)::time between starts and ends)
       and (coalesce(days, '{}') = '{}' or to_char(there, 'fmday') = any (days))
     from (select now() at time zone coalesce(nullif(zone, ''), 'UTC') as there) clock)
@@ -195,13 +195,13 @@ language plpgsql stable set search_path = public as $$
 declare
   figure numeric := case offer.type when 'bundle' then app.stated_saving(offer.value)
     else substring(regexp_replace(offer.value, '[^0-9.]', '', 'g') from '\d+\.?\d*|\.\d+')::numeric end;
-  needed jsonb := case offer.type when 'bundle' then offer.bundle_products when 'bogo' then offer.bogo_required_products end;
+  required_products jsonb := case offer.type when 'bundle' then offer.bundle_products when 'bogo' then offer.bogo_required_products end;
   complete numeric;
 begin
   discount := 0;
   -- How many times the cart holds all that the offer asks for.
   select min(trunc((select coalesce(sum(l.quantity), 0) from unnest(lines) l where l.product_id::text = n."productId") / greatest(n.quantity, 1)))
-  into complete from jsonb_to_recordset(needed) n ("productId" text, quantity numeric);
+  into complete from jsonb_to_recordset(required_products) n ("productId" text, quantity numeric);
 
   refusal := case
     when offer.id is null or offer.deleted_at is not null then 'This promotion is no longer there.'
@@ -274,25 +274,25 @@ create function app.apply_promotions(store uuid, ids jsonb, lines app.cart_line[
 language plpgsql stable set search_path = public as $$
 declare
   promotion promotions;
-  judged record;
-  wanted text[];
-  claimed text[] := '{}';
+  judgement record;
+  promotion_products text[];
+  counted_products text[] := '{}';
 begin
   discounts := '[]';
   gifts := '[]';
-  for promotion in select p.* from promotions p join app.chosen_offers(ids) asked on p.id = asked.id
-    where p.store_id = store and p.environment = 'production' order by asked.position
+  for promotion in select p.* from promotions p join app.chosen_offers(ids) chosen_offer on p.id = chosen_offer.id
+    where p.store_id = store and p.environment = 'production' order by chosen_offer.position
   loop
-    judged := app.judge_promotion(promotion, lines, net);
-    wanted := array(select jsonb_array_elements(case promotion.type
+    judgement := app.judge_promotion(promotion, lines, net);
+    promotion_products := array(select jsonb_array_elements(case promotion.type
       when 'bundle' then promotion.bundle_products when 'bogo' then promotion.bogo_required_products end) ->> 'productId');
-    if judged.refusal is not null or wanted && claimed then
-      refusals := refusals || format('%s: %s', promotion.name, coalesce(judged.refusal, 'Another offer counts the same products.'));
+    if judgement.refusal is not null or promotion_products && counted_products then
+      refusals := refusals || format('%s: %s', promotion.name, coalesce(judgement.refusal, 'Another offer counts the same products.'));
       continue;
     end if;
-    claimed := claimed || wanted;
-    net := net - judged.discount;
-    discounts := discounts || jsonb_build_object('promotion_id', promotion.id, 'discount', judged.discount);
+    counted_products := counted_products || promotion_products;
+    net := net - judgement.discount;
+    discounts := discounts || jsonb_build_object('promotion_id', promotion.id, 'discount', judgement.discount);
     if promotion.type = 'bogo' then
       gifts := gifts || (select coalesce(jsonb_agg(free
           || jsonb_build_object('promotion_id', promotion.id, 'needs', promotion.bogo_required_products)), '[]')
@@ -309,8 +309,8 @@ declare
   cut numeric;
 begin
   discounts := '[]';
-  for campaign in select c.* from campaigns c join app.chosen_offers(ids) asked on c.id = asked.id
-    where c.store_id = store and c.environment = 'production' and c.deleted_at is null order by asked.position
+  for campaign in select c.* from campaigns c join app.chosen_offers(ids) chosen_offer on c.id = chosen_offer.id
+    where c.store_id = store and c.environment = 'production' and c.deleted_at is null order by chosen_offer.position
   loop
     cut := greatest(0, least(net, round(case campaign.discount_type when 'fixed_amount' then coalesce(campaign.discount_value, 0)
       else net * least(coalesce(nullif(campaign.discount_value, 0), 5), 100) / 100 end, 2)));
@@ -354,13 +354,13 @@ language plpgsql stable set search_path = public as $$
 declare
   subtotal numeric := app.amount_of(lines);
   -- Quotes are for the full prices; what the offers take off is not taxed.
-  quoted numeric := coalesce((cart ->> 'charged_tax')::numeric, round((cart ->> 'avalara_tax_amount')::numeric * net / nullif(subtotal, 0), 2));
+  quoted_tax numeric := coalesce((cart ->> 'charged_tax')::numeric, round((cart ->> 'avalara_tax_amount')::numeric * net / nullif(subtotal, 0), 2));
 begin
-  if quoted is not null then
-    quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, net, quoted);
+  if quoted_tax is not null then
+    quote := app.tax_quote_for(store, array(select l.product_id::text from unnest(lines) l), subtotal, net, quoted_tax);
   end if;
   tax := case
-    when quote is not null then quoted
+    when quote is not null then quoted_tax
     when rates.auto_calculate_tax is false then 0
     when rates.tax_rounding_method = 'round_per_line' and subtotal > 0 then (
       select sum(app.tax_of(round(l.price * l.quantity, 2) * net, rates.default_tax_rate, rates.prices_include_tax, subtotal)) from unnest(lines) l)
@@ -377,36 +377,36 @@ declare
   lines app.cart_line[] := app.cart_lines(store, cart -> 'items');
   checkout uuid := cart ->> 'checkout_key';
   subtotal numeric := app.amount_of(lines);
-  promoted record := app.apply_promotions(store, cart -> 'promotion_ids', lines, subtotal);
-  campaigned record := app.apply_campaigns(store, cart -> 'campaign_ids', checkout, promoted.net);
-  rewarded record := app.apply_reward(store, cart, subtotal, campaigned.net);
+  after_promotions record := app.apply_promotions(store, cart -> 'promotion_ids', lines, subtotal);
+  after_campaigns record := app.apply_campaigns(store, cart -> 'campaign_ids', checkout, after_promotions.net);
+  after_reward record := app.apply_reward(store, cart, subtotal, after_campaigns.net);
   rates tax_settings := (select t from tax_settings t where t.store_id = store);
-  taxed record := app.tax_cart(store, cart, lines, rewarded.net, rates);
-  before_gift numeric := rewarded.net + case when rates.prices_include_tax then 0 else taxed.tax end;
+  taxation record := app.tax_cart(store, cart, lines, after_reward.net, rates);
+  before_gift numeric := after_reward.net + case when rates.prices_include_tax then 0 else taxation.tax end;
   card gift_cards;
-  judged record;
+  card_judgement record;
   gift numeric := 0;
   gift_refusal text;
 begin
   if cart ->> 'gift_card_id' is not null then
     select * into card from gift_cards where id = (cart ->> 'gift_card_id')::uuid and store_id = store and environment = 'production';
-    judged := app.judge_gift_card(app.card_after_holds(card, checkout), lines, before_gift);
-    gift := judged.usable;
+    card_judgement := app.judge_gift_card(app.card_after_holds(card, checkout), lines, before_gift);
+    gift := card_judgement.usable;
     gift_refusal := case when card.balance > 0 and card.balance <= app.held(card.id, checkout)
-      then 'Another sale is being paid with this gift card.' else judged.refusal end;
+      then 'Another sale is being paid with this gift card.' else card_judgement.refusal end;
   end if;
 
   return jsonb_build_object(
-    'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then taxed.tax else 0 end,
-    'tax', taxed.tax, 'tax_rate', coalesce(rates.default_tax_rate, 0), 'prices_include_tax', coalesce(rates.prices_include_tax, false),
-    'promotion_discount', subtotal - promoted.net, 'campaign_discount', promoted.net - campaigned.net,
-    'automation_discount', rewarded.reward, 'gift_card_discount', gift, 'before_gift', before_gift, 'total', before_gift - gift,
+    'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then taxation.tax else 0 end,
+    'tax', taxation.tax, 'tax_rate', coalesce(rates.default_tax_rate, 0), 'prices_include_tax', coalesce(rates.prices_include_tax, false),
+    'promotion_discount', subtotal - after_promotions.net, 'campaign_discount', after_promotions.net - after_campaigns.net,
+    'automation_discount', after_reward.reward, 'gift_card_discount', gift, 'before_gift', before_gift, 'total', before_gift - gift,
     'gift_card_valid', case when cart ->> 'gift_card_id' is not null then gift_refusal is null end, 'gift_card_reason', gift_refusal,
-    'promotion_discounts', promoted.discounts, 'campaign_discounts', campaigned.discounts,
-    'lines', to_jsonb(lines), 'gifts', promoted.gifts,
-    'refusals', to_jsonb(array_remove(promoted.refusals || campaigned.refusals || rewarded.refusal || gift_refusal, null)),
-    'gift_card_id', case when gift > 0 then card.id end, 'tax_source', case when taxed.quote is not null then 'automatic' end,
-    'tax_quote_id', taxed.quote, 'rewards', rewarded.rewards);
+    'promotion_discounts', after_promotions.discounts, 'campaign_discounts', after_campaigns.discounts,
+    'lines', to_jsonb(lines), 'gifts', after_promotions.gifts,
+    'refusals', to_jsonb(array_remove(after_promotions.refusals || after_campaigns.refusals || after_reward.refusal || gift_refusal, null)),
+    'gift_card_id', case when gift > 0 then card.id end, 'tax_source', case when taxation.quote is not null then 'automatic' end,
+    'tax_quote_id', taxation.quote, 'rewards', after_reward.rewards);
 end $$;
 
 /** The totals that the till shows and charges. With a checkout key they are stored, as a payment may arrive later. */
@@ -442,13 +442,13 @@ language plpgsql stable security definer set search_path = public as $$
 declare
   lines app.cart_line[] := app.cart_lines(p_store_id, p_cart);
   promotion promotions;
-  judged record;
+  judgement record;
 begin
   perform app.require(p_store_id);
   select * into promotion from promotions where id::text = p_promotion_id and store_id = p_store_id and environment = 'production';
-  judged := app.judge_promotion(promotion, lines, app.amount_of(lines));
-  return jsonb_build_object('eligible', judged.refusal is null, 'discount', judged.discount,
-    'reason', coalesce(judged.refusal, ''), 'type', coalesce(promotion.type, ''));
+  judgement := app.judge_promotion(promotion, lines, app.amount_of(lines));
+  return jsonb_build_object('eligible', judgement.refusal is null, 'discount', judgement.discount,
+    'reason', coalesce(judgement.refusal, ''), 'type', coalesce(promotion.type, ''));
 end $$;
 select app.callable('compute_promotion_discount');
 comment on function compute_promotion_discount is '{{ eligible: boolean; discount: number; reason: string; type: string }}';
@@ -459,73 +459,73 @@ comment on function compute_promotion_discount is '{{ eligible: boolean; discoun
 create function app.take_sold(store uuid, items jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
-  wanted record;
-  scanned integer;
+  line record;
+  scanned_units integer;
 begin
   perform app.lock_stock(array(select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)
     join product_variants v on v.id = i.variant_id and v.store_id = store));
-  for wanted in
+  for line in
     select i.variant_id, sum(i.quantity) as units, array(
       select code.code from jsonb_to_recordset(items) c (variant_id uuid, quantity numeric, scanned_barcodes jsonb),
         jsonb_array_elements_text(c.scanned_barcodes) with ordinality code (code, position)
       where c.variant_id = i.variant_id and code.position <= c.quantity) as codes
     from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric) group by i.variant_id order by i.variant_id
   loop
-    scanned := 0;
-    if wanted.codes <> '{}' and (select tracking_mode from product_variants where id = wanted.variant_id) = 'barcode' then
+    scanned_units := 0;
+    if line.codes <> '{}' and (select tracking_mode from product_variants where id = line.variant_id) = 'barcode' then
       update barcode_inventory set status = 'sold' where id in (
         select id from barcode_inventory
-        where store_id = store and variant_id = wanted.variant_id and barcode = any (wanted.codes) and status = 'available' and deleted_at is null
+        where store_id = store and variant_id = line.variant_id and barcode = any (line.codes) and status = 'available' and deleted_at is null
         for no key update skip locked);
-      get diagnostics scanned = row_count;
-      if scanned < cardinality(wanted.codes) then raise exception 'insufficient_stock: one of the scanned units is no longer available'; end if;
+      get diagnostics scanned_units = row_count;
+      if scanned_units < cardinality(line.codes) then raise exception 'insufficient_stock: one of the scanned units is no longer available'; end if;
     end if;
-    if wanted.units > scanned then perform app.take_stock(store, wanted.variant_id, wanted.units - scanned); end if;
+    if line.units > scanned_units then perform app.take_stock(store, line.variant_id, line.units - scanned_units); end if;
   end loop;
 end $$;
 
 /** The usual price of the free items that a promotion gave. If two promotions offer a product, the first one counts. */
-create function app.worth_given(totals jsonb, given jsonb, promotion uuid) returns numeric
+create function app.worth_given(totals jsonb, free_items jsonb, promotion uuid) returns numeric
 language sql immutable as $$
-  with handed as (
+  with free_units as (
     select l.product_id::text as product, sum(g.quantity) as units, sum(g.quantity * l.price) as worth
-    from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
+    from jsonb_to_recordset(free_items) g (variant_id uuid, quantity numeric)
     join (select distinct * from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id uuid, price numeric)) l
       using (variant_id)
     group by 1
-  ), offered as (
+  ), offered_gifts as (
     select promotion_id, product, units, sum(units) over (partition by product order by place) - units as earlier
     from rows from (jsonb_to_recordset(totals -> 'gifts') as (promotion_id uuid, "productId" text, quantity numeric))
       with ordinality o (promotion_id, product, units, place)
   )
-  select round(coalesce(sum(least(o.units, greatest(0, h.units - o.earlier)) * h.worth / h.units), 0), 2)
-  from offered o join handed h using (product) where o.promotion_id = promotion
+  select round(coalesce(sum(least(o.units, greatest(0, f.units - o.earlier)) * f.worth / f.units), 0), 2)
+  from offered_gifts o join free_units f using (product) where o.promotion_id = promotion
 $$;
 
 /** Charges a sale's discounts to its gift card and campaigns, and updates the figures of its offers and customer. */
-create function app.settle_offers(store uuid, totals jsonb, buyer uuid, given jsonb default '[]') returns void
+create function app.settle_offers(store uuid, totals jsonb, buyer uuid, free_items jsonb default '[]') returns void
 language plpgsql set search_path = public as $$
 declare
   total numeric := totals -> 'total';
   share numeric := totals -> 'gift_card_discount';
   card uuid := totals ->> 'gift_card_id';
-  spent record;
+  offer record;
 begin
   if share > 0 then
     update gift_cards set balance = balance - share, last_used = now(), redemption_count = coalesce(redemption_count, 0) + 1 where id = card;
   end if;
 
-  for spent in select * from jsonb_to_recordset(totals -> 'campaign_discounts') c (campaign_id uuid, discount numeric) order by campaign_id loop
-    update campaigns set budget_spent = coalesce(budget_spent, 0) + spent.discount, conversions = coalesce(conversions, 0) + 1,
+  for offer in select * from jsonb_to_recordset(totals -> 'campaign_discounts') c (campaign_id uuid, discount numeric) order by campaign_id loop
+    update campaigns set budget_spent = coalesce(budget_spent, 0) + offer.discount, conversions = coalesce(conversions, 0) + 1,
       revenue = coalesce(revenue, 0) + total
-    where id = spent.campaign_id;
+    where id = offer.campaign_id;
   end loop;
 
-  for spent in select * from jsonb_to_recordset(totals -> 'promotion_discounts') p (promotion_id uuid, discount numeric) order by promotion_id loop
+  for offer in select * from jsonb_to_recordset(totals -> 'promotion_discounts') p (promotion_id uuid, discount numeric) order by promotion_id loop
     update promotions set usage_count = coalesce(usage_count, 0) + 1,
-      total_discount_given = coalesce(total_discount_given, 0) + spent.discount + app.worth_given(totals, given, id),
+      total_discount_given = coalesce(total_discount_given, 0) + offer.discount + app.worth_given(totals, free_items, id),
       attributed_revenue = coalesce(attributed_revenue, 0) + total
-    where id = spent.promotion_id;
+    where id = offer.promotion_id;
   end loop;
 
   update customer_stores set total_purchases = coalesce(total_purchases, 0) + 1, total_spent = coalesce(total_spent, 0) + total, last_purchase_date = now()
@@ -533,9 +533,9 @@ begin
 end $$;
 
 /** Whether the offers of a priced cart include these free items, each of them the cheapest size in the cart. */
-create function app.gives_away(totals jsonb, given jsonb) returns boolean language sql immutable as $$
+create function app.gives_away(totals jsonb, free_items jsonb) returns boolean language sql immutable as $$
   select not exists (
-    select from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric)
+    select from jsonb_to_recordset(free_items) g (variant_id uuid, quantity numeric)
     left join (
       select distinct variant_id, product_id, price = min(price) over (partition by product_id) as is_cheapest
       from jsonb_to_recordset(totals -> 'lines') l (variant_id uuid, product_id uuid, price numeric)) v using (variant_id)
@@ -592,11 +592,11 @@ end $$;
 create function app.price_sale(store uuid, payload jsonb, is_paid boolean) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  due numeric := payload ->> 'total';
+  till_total numeric := payload ->> 'total';
   totals jsonb;
 begin
   -- A total of 0 is never quoted for payment.
-  if is_paid and due > 0 then totals := app.quoted_totals(store, payload); end if;
+  if is_paid and till_total > 0 then totals := app.quoted_totals(store, payload); end if;
   if totals is not null then return totals; end if;
   -- Locked, so that the balance includes what other tills have just charged.
   perform from gift_cards where store_id = store and id = (payload ->> 'gift_card_id')::uuid for update;
@@ -606,8 +606,8 @@ begin
     'promotion_ids', jsonb_path_query_array(payload, '$.applied_promotions[*].id'),
     'campaign_ids', jsonb_path_query_array(payload, '$.applied_campaigns[*].id'),
     'charged_tax', case when payload ->> 'tax_source' = 'automatic' then payload -> 'tax_amount' end));
-  if due is distinct from (totals -> 'total')::numeric then
-    raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', due),
+  if till_total is distinct from (totals -> 'total')::numeric then
+    raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', till_total),
       (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));
   end if;
   return totals;
@@ -651,7 +651,7 @@ begin
 end $$;
 
 /** Each priced line with its scanned units, and what is given away. */
-create function app.insert_sold_items(sale sales, items jsonb, given jsonb, totals jsonb) returns void
+create function app.insert_sold_items(sale sales, items jsonb, free_items jsonb, totals jsonb) returns void
 language sql set search_path = public as $$
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
   select sale.store_id, sale.id, l.variant_id, l.quantity, l.price, round(l.price * l.quantity, 2), v.tracking_mode,
@@ -661,7 +661,7 @@ language sql set search_path = public as $$
   union all
   select sale.store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode,
     coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
-  from jsonb_to_recordset(given) g (variant_id uuid, quantity numeric, item jsonb)
+  from jsonb_to_recordset(free_items) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;
 $$;
 
@@ -688,7 +688,7 @@ create function create_pos_sale(p_store_id uuid, p_payload jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   items jsonb := coalesce(p_payload -> 'items', '[]');
-  given jsonb := coalesce(p_payload -> 'free_items', '[]');
+  free_items jsonb := coalesce(p_payload -> 'free_items', '[]');
   checkout uuid := p_payload ->> 'checkout_key';
   buyer uuid := p_payload ->> 'customer_id';
   sale sales;
@@ -709,7 +709,7 @@ begin
 
   money := app.claim_payment(p_store_id, p_payload, (p_payload ->> 'total')::numeric);
   totals := app.price_sale(p_store_id, p_payload, money.reported);
-  if not app.gives_away(totals, given) then
+  if not app.gives_away(totals, free_items) then
     raise exception 'No offer of this sale gives these products away.';
   end if;
 
@@ -717,12 +717,12 @@ begin
   from jsonb_array_elements(items) with ordinality i (item, position)
   join jsonb_array_elements(totals -> 'lines') with ordinality l (line, position) on l.position = i.position;
   perform app.require_covered(p_store_id, checkout, totals);
-  perform app.take_sold(p_store_id, items || given);
-  perform app.settle_offers(p_store_id, totals, buyer, given);
+  perform app.take_sold(p_store_id, items || free_items);
+  perform app.settle_offers(p_store_id, totals, buyer, free_items);
 
   sale := app.insert_sale(p_store_id, p_payload, totals, money.method, money.payments[1]);
   perform app.record_sale_tax(sale, totals);
-  perform app.insert_sold_items(sale, items, given, totals);
+  perform app.insert_sold_items(sale, items, free_items, totals);
   perform app.settle_payment(payment, 'sale', sale.id) from unnest(money.payments) payment;
   perform app.end_checkout(p_store_id, checkout);
   return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
@@ -731,9 +731,9 @@ select app.callable('create_pos_sale');
 comment on function create_pos_sale is '{{ sale_id: string; journal_entry_id: string | null }}';
 
 /** A sold line; older sales store theirs as JSON text. */
-create function app.read_line(stored jsonb) returns jsonb language plpgsql immutable as $$
+create function app.read_line(stored_line jsonb) returns jsonb language plpgsql immutable as $$
 begin
-  return case jsonb_typeof(stored) when 'string' then (stored #>> '{}')::jsonb else stored end;
+  return case jsonb_typeof(stored_line) when 'string' then (stored_line #>> '{}')::jsonb else stored_line end;
 exception when invalid_text_representation then
   return null;
 end $$;

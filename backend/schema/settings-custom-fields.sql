@@ -143,7 +143,7 @@ create function custom_field_value_set(p_store_id uuid, p_entity_type text, p_en
 returns void language plpgsql security definer set search_path = public as $$
 declare
   field custom_field_definitions;
-  filled boolean := p_value <> '' or p_value_json not in ('null', '[]', '""');
+  has_value boolean := p_value <> '' or p_value_json not in ('null', '[]', '""');
   refusal text;
   is_there boolean;
 begin
@@ -158,7 +158,7 @@ begin
     perform app.refuse('Your role allows adding customers, and not changing them.');
   end if;
 
-  if filled is not true then
+  if has_value is not true then
     if field.is_required then raise exception 'required: % is required.', field.field_label; end if;
     delete from custom_field_values where store_id = p_store_id and entity_type = p_entity_type and entity_id = p_entity_id
       and field_name = p_field_name and environment = 'production';

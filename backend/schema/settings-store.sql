@@ -111,7 +111,7 @@ create function b2b_request_conversion(p_store_id uuid, p_vendor_type text, p_ra
 language plpgsql security definer set search_path = public as $$
 declare
   is_wholesale boolean;
-  created uuid;
+  request_id uuid;
 begin
   perform app.require(p_store_id);
   if not app.may(p_store_id, 'manage_settings') then perform app.refuse('This takes the permission manage_settings.'); end if;
@@ -125,8 +125,8 @@ begin
     raise exception 'request_already_open';
   end if;
   insert into agency_b2b_conversion_requests (store_id, vendor_type, rationale)
-  values (p_store_id, p_vendor_type, p_rationale) returning id into created;
-  return json_build_object('id', created, 'status', 'pending');
+  values (p_store_id, p_vendor_type, p_rationale) returning id into request_id;
+  return json_build_object('id', request_id, 'status', 'pending');
 end $$;
 select app.callable('b2b_request_conversion');
 comment on function b2b_request_conversion is '{{ id: string; status: string }}';

@@ -73,8 +73,8 @@ declare
     when 'printer_settings' then '{manage_settings}'
     when 'invoice_settings' then app.permissions_to('change_bank_details') end;
   settings jsonb := p_settings - '{id, store_id, created_at, updated_at}'::text[];
-  given text[];
-  stored jsonb;
+  column_names text[];
+  saved_row jsonb;
 begin
   if rights is null then
     raise exception 'Settings of "%" can not be saved here', p_table using errcode = '22023';
@@ -84,21 +84,21 @@ begin
   settings := settings - array(
     select key from jsonb_object_keys(settings) key where key ~ '^(klaviyo|quickbooks)_|_configured$');
   -- A secret's name contains its column and store; in another column it could be read back as a public key.
-  if exists (select from jsonb_each_text(settings) given where given.key like '%\_vault\_id' and given.value is not null
-      and not exists (select from app.secrets s where s.id::text = given.value
-        and s.name = regexp_replace(given.key, 'vault_id$', p_store_id::text))) then
+  if exists (select from jsonb_each_text(settings) setting where setting.key like '%\_vault\_id' and setting.value is not null
+      and not exists (select from app.secrets s where s.id::text = setting.value
+        and s.name = regexp_replace(setting.key, 'vault_id$', p_store_id::text))) then
     perform app.refuse('the settings name a credential that this store has not saved');
   end if;
 
-  select array_agg(quote_ident(attname)) into given from pg_attribute
+  select array_agg(quote_ident(attname)) into column_names from pg_attribute
   where attrelid = p_table::regclass and attnum > 0 and not attisdropped and settings ? attname::text;
 
   execute format('insert into %I (store_id) values ($1) on conflict (store_id) do nothing', p_table) using p_store_id;
-  execute format('update %1$I kept set updated_at = now() %2$s from jsonb_populate_record(null::%1$I, $2) new where kept.store_id = $1 returning to_jsonb(kept)',
-    p_table, (select string_agg(format(', %1$s = new.%1$s', one), '') from unnest(given) one))
-  into stored using p_store_id, settings;
+  execute format('update %1$I target set updated_at = now() %2$s from jsonb_populate_record(null::%1$I, $2) new where target.store_id = $1 returning to_jsonb(target)',
+    p_table, (select string_agg(format(', %1$s = new.%1$s', column_name), '') from unnest(column_names) column_name))
+  into saved_row using p_store_id, settings;
 
-  return (select jsonb_object_agg(key, value) from jsonb_each(stored)
+  return (select jsonb_object_agg(key, value) from jsonb_each(saved_row)
     where has_column_privilege('authenticated', p_table, key, 'select'));
 end $$;
 select app.callable('upsert_store_settings');

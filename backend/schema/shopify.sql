@@ -155,6 +155,33 @@ begin
   perform app.enqueue_shopify_stock(store);
 end $$;
 
+/** Notes once that a change of Shopify's stock waits for the merchant, who alone knows which units are gone. */
+create function app.note_shopify_blocked(item product_variants, link app.shopify_stock, ours integer, theirs integer)
+returns void language sql set search_path = public as $$
+  insert into inventory_sync_log (store_id, variant_id, direction, origin, resulting_stock, note)
+  select item.store_id, item.id, 'inbound', 'external_adjust', ours,
+    format('Blocked: Shopify counts %s, but units with their own barcodes are added and removed by hand.', theirs)
+  where link.agreed = ours and link.origin is null
+$$;
+
+/** Changes the stock by as much as Shopify's has changed since the last sync, also in the ledger, and returns it. */
+create function app.apply_shopify_change(item product_variants, link app.shopify_stock, before integer, theirs integer)
+returns integer language plpgsql set search_path = public as $$
+declare
+  ours integer := greatest(0, before + theirs - link.agreed);
+begin
+  perform set_config('app.stock_cause', 'shopify', true);
+  update inventory_tracking set stock = ours where variant_id = item.id;
+  perform set_config('app.stock_cause', '', true);
+  insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
+  values (item.store_id, item.id, 'inbound',
+    case when theirs < link.agreed and not link.adopts then 'external_sale' else 'external_adjust' end,
+    ours - before, ours, case when coalesce(item.cost_price, 0) = 0 then 'Cost price missing: no journal entry was posted.'
+      else app.post_synced_stock(item.store_id, (ours - before) * item.cost_price,
+        format('Shopify stock change: %s - Qty: %s', item.sku, ours - before)) end);
+  return ours;
+end $$;
+
 /** Applies the change of Shopify's stock since the last sync, and returns the write that Shopify still needs. */
 create function app.take_shopify_count(variant uuid, available integer, may_write boolean) returns jsonb
 language plpgsql set search_path = public as $$
@@ -162,57 +189,42 @@ declare
   item product_variants := (select v from product_variants v where id = variant);
   theirs integer := greatest(available, 0);
   link app.shopify_stock;
-  before integer;
   ours integer;
-  owed jsonb;
+  needed_write jsonb;
 begin
-  select coalesce(stock, 0) into before from inventory_tracking where variant_id = variant for update;
+  select coalesce(stock, 0) into ours from inventory_tracking where variant_id = variant for update;
   select * into link from app.shopify_stock where variant_id = variant for update;
   if link.variant_id is null then return null; end if;
-  if item.deleted_at is not null or available is null or before is null then
+  if item.deleted_at is not null or available is null or ours is null then
     update app.shopify_stock set is_due = false where variant_id = variant;
     return null;
   end if;
-  ours := before;
   if theirs <> link.agreed and item.tracking_mode = 'barcode' then
-    -- Only the merchant knows which units are gone. The difference remains until they are removed here.
-    if link.agreed = before and link.origin is null then
-      insert into inventory_sync_log (store_id, variant_id, direction, origin, resulting_stock, note)
-      values (item.store_id, variant, 'inbound', 'external_adjust', before,
-        format('Blocked: Shopify counts %s, but units with their own barcodes are added and removed by hand.', theirs));
-    end if;
-    if before > theirs then
+    perform app.note_shopify_blocked(item, link, ours, theirs);
+    -- The difference remains until the units are removed here.
+    if ours > theirs then
       update app.shopify_stock set is_due = false where variant_id = variant;
       return null;
     end if;
   elsif theirs <> link.agreed then
-    ours := greatest(0, before + theirs - link.agreed);
-    perform set_config('app.stock_cause', 'shopify', true);
-    update inventory_tracking set stock = ours where variant_id = variant;
-    perform set_config('app.stock_cause', '', true);
-    insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
-    values (item.store_id, variant, 'inbound',
-      case when theirs < link.agreed and not link.adopts then 'external_sale' else 'external_adjust' end,
-      ours - before, ours, case when coalesce(item.cost_price, 0) = 0 then 'Cost price missing: no journal entry was posted.'
-        else app.post_synced_stock(item.store_id, (ours - before) * item.cost_price,
-          format('Shopify stock change: %s - Qty: %s', item.sku, ours - before)) end);
+    ours := app.apply_shopify_change(item, link, ours, theirs);
   elsif link.awaits_echo and ours = theirs then
     insert into inventory_sync_log (store_id, variant_id, direction, origin, resulting_stock)
     values (item.store_id, variant, 'inbound', 'reconcile', ours);
   end if;
 
   if ours <> theirs and may_write then
-    owed := jsonb_build_object('key', gen_random_uuid(), 'from', available, 'to', ours,
+    needed_write := jsonb_build_object('key', gen_random_uuid(), 'from', available, 'to', ours,
       'origin', coalesce(link.origin, 'mv_manual'));
   elsif ours <> theirs and link.origin is not null then
     insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
     values (item.store_id, variant, 'outbound', link.origin, ours - theirs, ours,
       'Blocked: reconnect Shopify to grant inventory write access.');
   end if;
-  update app.shopify_stock set agreed = theirs, is_due = owed is not null, origin = null, sending = owed, awaits_echo = false,
-    adopts = false
+  update app.shopify_stock set agreed = theirs, is_due = needed_write is not null, origin = null, sending = needed_write,
+    awaits_echo = false, adopts = false
   where variant_id = variant;
-  return owed;
+  return needed_write;
 end $$;
 
 /** Records Shopify's answer to a write. After a stale one the count is read again; a refused one waits for the sweep. */
@@ -220,18 +232,18 @@ create function app.settle_shopify_write(variant uuid, is_stale boolean, refusal
 language plpgsql set search_path = public as $$
 declare
   link app.shopify_stock;
-  sent integer;
+  sent_stock integer;
 begin
   select * into link from app.shopify_stock where variant_id = variant for update;
   if link.sending is null then return; end if;
-  sent := link.sending ->> 'to';
+  sent_stock := link.sending ->> 'to';
   if is_stale then
     update app.shopify_stock set sending = null, origin = sending ->> 'origin' where variant_id = variant;
     return;
   end if;
   update app.shopify_stock set sending = null, is_due = origin is not null, awaits_echo = refusal is null,
-    agreed = case when refusal is null then sent else agreed end
+    agreed = case when refusal is null then sent_stock else agreed end
   where variant_id = variant;
   insert into inventory_sync_log (store_id, variant_id, direction, origin, delta, resulting_stock, note)
-  values (link.store_id, variant, 'outbound', link.sending ->> 'origin', sent - link.agreed, sent, 'Push failed: ' || refusal);
+  values (link.store_id, variant, 'outbound', link.sending ->> 'origin', sent_stock - link.agreed, sent_stock, 'Push failed: ' || refusal);
 end $$;

@@ -66,11 +66,11 @@ language plpgsql security definer set search_path = public as $$
 declare
   line shopping_carts := case when tg_op = 'DELETE' then old else new end;
   cart text := md5(line.store_id || line.session_id);
-  emitted text := coalesce(current_setting('app.emitted_carts', true), '');
+  emitted_carts text := coalesce(current_setting('app.emitted_carts', true), '');
 begin
   -- The lines of a deleted store go with it.
-  if strpos(emitted, cart) > 0 or not exists (select from stores where id = line.store_id) then return null; end if;
-  perform set_config('app.emitted_carts', emitted || cart, true);
+  if strpos(emitted_carts, cart) > 0 or not exists (select from stores where id = line.store_id) then return null; end if;
+  perform set_config('app.emitted_carts', emitted_carts || cart, true);
   perform app.emit(line.store_id,
     case when tg_op = 'INSERT' and bool_and(c.created_at = line.created_at) then 'cart.created' else 'cart.updated' end,
     jsonb_build_object('session_id', line.session_id, 'customer_id', line.customer_id,
@@ -97,7 +97,7 @@ create function app.emit_abandoned_carts(most integer) returns integer
 language plpgsql set search_path = public as $$
 declare
   cart record;
-  announced integer := 0;
+  cart_count integer := 0;
 begin
   -- Paid for without the shop's page hearing of it, say on a phone after the payment window had closed.
   delete from shopping_carts c
@@ -124,9 +124,9 @@ begin
     continue when not found;
     perform app.emit(cart.store_id, 'cart.abandoned', to_jsonb(cart) - 'store_id' || jsonb_build_object(
       'customer_email', (select email from marketplace_customers where id = cart.customer_id)));
-    announced := announced + 1;
+    cart_count := cart_count + 1;
   end loop;
-  return announced;
+  return cart_count;
 end $$;
 
 -- Staff may not read shoppers' accounts, so these lists add the names.
@@ -167,7 +167,7 @@ create function list_abandoned_checkouts(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_sourcing', 'view_ecommerce');
-  return (select coalesce(jsonb_agg(held), '[]') from (
+  return (select coalesce(jsonb_agg(checkout), '[]') from (
     select r.id, r.variant_id, r.quantity, r.customer_id, r.session_id, r.expires_at, r.created_at, r.updated_at,
       m.full_name as customer_name, m.email as customer_email,
       coalesce(nullif(v.name, ''), p.name, 'Unknown Product') as product_name
@@ -176,7 +176,7 @@ begin
     left join product_variants v on v.id = r.variant_id
     left join products p on p.id = v.product_id
     where r.store_id = p_store_id and r.environment = 'production' and r.status = 'expired'
-    order by r.updated_at desc limit 500) held);
+    order by r.updated_at desc limit 500) checkout);
 end $$;
 comment on function list_abandoned_checkouts is '{{ id: string; variant_id: string; quantity: number;
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
@@ -206,7 +206,7 @@ begin
         count(carted) as cart_count, count(wished) as wishlist_count, sum(units) as total_quantity
       from (
         select product_id, updated_at as carted, null::timestamptz as wished, greatest(quantity, 1) as units from lines
-        union all select product_id, null, created_at, 0 from wishes) seen
+        union all select product_id, null, created_at, 0 from wishes) interest
       group by 1 order by count(*) desc, max(carted) desc nulls last, max(wished) desc limit 5)
     select to_jsonb(c) || to_jsonb(w) || to_jsonb(r)
       || jsonb_build_object('topProducts', (select coalesce(jsonb_agg(top), '[]') from top))
@@ -235,10 +235,10 @@ begin
   perform app.require(p_store_id, 'view_sourcing', 'view_ecommerce');
   return (
     with carts as materialized (select * from app.open_carts(p_store_id)),
-    held as (
+    reservations as (
       select coalesce(customer_id::text, session_id, id::text) as shopper, status, updated_at from stock_reservations
       where store_id = p_store_id and environment = 'production' and created_at >= since),
-    paid as (
+    paid_orders as (
       select total_amount, created_at from online_orders
       where store_id = p_store_id and environment = 'production' and created_at >= since
         and app.is_paid(payment_status, paid_at)),
@@ -249,13 +249,13 @@ begin
       from (select (now() at time zone 'UTC')::date - back as date from generate_series(0, 13) back) d
       left join (
         select 'cart' as kind, opened as at from carts
-        union all select 'checkout', updated_at from held where status = 'expired'
-        union all select 'order', created_at from paid) e on (e.at at time zone 'UTC')::date = d.date
+        union all select 'checkout', updated_at from reservations where status = 'expired'
+        union all select 'order', created_at from paid_orders) e on (e.at at time zone 'UTC')::date = d.date
       group by 1)
     select jsonb_build_object(
-      'funnel', jsonb_build_object('cartSessions', c.total, 'checkoutsReserved', h.total, 'paidOrders', o.total),
+      'funnel', jsonb_build_object('cartSessions', c.total, 'checkoutsReserved', r.total, 'paidOrders', o.total),
       'cartAbandonmentRate', coalesce(round(100.0 * c.idle / nullif(c.total, 0), 1), 0),
-      'checkoutAbandonmentRate', coalesce(round(100.0 * h.expired / nullif(h.total, 0), 1), 0),
+      'checkoutAbandonmentRate', coalesce(round(100.0 * r.expired / nullif(r.total, 0), 1), 0),
       'cartToOrderRate', coalesce(round(100.0 * o.total / nullif(c.total, 0), 1), 0),
       'recoverableCartValue', coalesce(c.recoverable, 0), 'paidRevenue', coalesce(o.revenue, 0),
       'daily', (select jsonb_agg(daily order by date) from daily))
@@ -263,8 +263,8 @@ begin
       select count(*) as total, count(*) filter (where is_abandoned) as idle,
         sum(value) filter (where is_abandoned) as recoverable from carts) c,
       (select count(distinct shopper) as total, count(distinct shopper) filter (where status = 'expired') as expired
-       from held) h,
-      (select count(*) as total, sum(total_amount) as revenue from paid) o);
+       from reservations) r,
+      (select count(*) as total, sum(total_amount) as revenue from paid_orders) o);
 end $$;
 comment on function get_shopping_conversion is '{{
   funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;

@@ -75,7 +75,7 @@ language sql stable set search_path = public as $$
   from (
     select product_id, sum(quantity) as units,
       sum(quantity * case when at > now() - interval '7 days' then 2 else 1 end) as weight
-    from app.purchase_lines(store) where at > now() - interval '30 days' and quantity > 0 group by 1) sold
+    from app.purchase_lines(store) where at > now() - interval '30 days' and quantity > 0 group by 1) product_sales
 $$;
 
 /** Of the latest baskets that held one of these products, the share that also held each other product. */
@@ -104,7 +104,7 @@ language sql stable set search_path = public as $$
     select session_id, min(created_at) as since from shopping_carts
     where store_id = store and environment = 'production' and product_id = seed
     group by 1 order by max(created_at) desc limit 200
-  ), followed as (
+  ), next_products as (
     select l.product_id from buyers b, lateral (
       select distinct product_id from app.purchase_lines(store)
       where customer_id = b.customer_id and at > b.since and at < b.since + interval '60 days') l
@@ -115,34 +115,34 @@ language sql stable set search_path = public as $$
   )
   select product_id, count(*)::numeric / ((select count(*) from buyers) + (select count(*) from carts)),
     format('Bought or added next by %s %s', count(*), case count(*) when 1 then 'shopper' else 'shoppers' end)
-  from followed group by 1
+  from next_products group by 1
 $$;
 
 /** Likeness by category, subcategory, brand and the words of name and tags. */
 create function app.similar_scores(store uuid, seed uuid) returns table (product_id uuid, score numeric, reason text)
 language sql stable set search_path = public as $$
-  with chosen as materialized (
+  with seed_product as materialized (
     select category_id, subcategory_id, brand, array(
       select distinct word from regexp_split_to_table(lower(concat_ws(' ', name, array_to_string(tags, ' '))), '\W+') word
       where length(word) > 2) as words
     from products where store_id = store and id = seed
-  ), compared as materialized (
+  ), comparisons as materialized (
     select p.id, p.category_id = c.category_id as category, p.subcategory_id = c.subcategory_id as subcategory,
       nullif(p.brand, '') = c.brand as brand,
       (select count(*) from unnest(c.words) word where strpos(lower(p.name), word) > 0 or word = any (p.tags))::numeric
         / greatest(cardinality(c.words), 1) as words
-    from products p, chosen c where p.store_id = store
+    from products p, seed_product c where p.store_id = store
   )
   select id, 0.3 * (category is true)::int + 0.2 * (subcategory is true)::int + 0.1 * (brand is true)::int + 0.4 * words,
     concat_ws(' · ', case when subcategory then 'Same subcategory' when category then 'Same category' end,
       case when brand then 'Same brand' end, case when words > 0 then 'Similar name or tags' end)
-  from compared where category or subcategory or brand or words > 0
+  from comparisons where category or subcategory or brand or words > 0
 $$;
 
-/** The best products of one source that the storefront sells, leaving out `excluded`. */
-create function app.recommend(store uuid, source text, seeds uuid[], excluded uuid[], most integer) returns jsonb
+/** The best products of one source that the storefront sells, leaving out `excluded_ids`. */
+create function app.recommend(store uuid, source text, seeds uuid[], excluded_ids uuid[], most integer) returns jsonb
 language sql stable set search_path = public as $$
-  with scored as materialized (
+  with scores as materialized (
     select * from app.trending_scores(store) where source = 'trending'
     union all select * from app.together_scores(store, seeds) where source = 'together'
     union all select * from app.next_scores(store, seeds[1]) where source = 'next'
@@ -157,8 +157,8 @@ language sql stable set search_path = public as $$
   )
   select coalesce(jsonb_agg(jsonb_build_object('productId', id, 'score', round(score, 4), 'reason', reason)), '[]')
   from (
-    select p.id, s.score, s.reason from scored s join products p on p.id = s.product_id
+    select p.id, s.score, s.reason from scores s join products p on p.id = s.product_id
     where p.store_id = store and p.deleted_at is null and p.is_active and p.is_online_enabled
-      and p.id <> all (excluded)
+      and p.id <> all (excluded_ids)
     order by s.score desc, p.featured is true desc, p.created_at desc, p.id limit most) best
 $$;

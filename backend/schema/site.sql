@@ -49,10 +49,10 @@ create index on contact_replies (submission_id);
 -- == procedures ==
 
 /** Refuses a form field that is too long, or blank although it is required. */
-create function app.check_form_field(label text, value text, longest integer, required boolean default false)
+create function app.check_form_field(label text, value text, longest integer, is_required boolean default false)
 returns void language plpgsql immutable as $$
 begin
-  if required and coalesce(value, '') !~ '\S' then
+  if is_required and coalesce(value, '') !~ '\S' then
     raise exception '% is required.', label using errcode = '22023';
   end if;
   if length(value) > longest then
@@ -101,7 +101,7 @@ create function submit_agency_application(
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   address text := lower(trim(p_applicant_email));
-  filed uuid;
+  application_id uuid;
 begin
   perform app.check_form_field('Your name', p_applicant_name, 200, true);
   perform app.check_form_field('Your email address', address, 320, true);
@@ -130,9 +130,9 @@ begin
   ) values (
     trim(p_applicant_name), address, trim(p_business_name), p_country, p_phone, p_desired_slug,
     p_business_details, coalesce(p_terms_version, 'reseller-v1')
-  ) on conflict do nothing returning id into filed;
-  if filed is null then raise exception 'application_already_exists'; end if;
-  return filed;
+  ) on conflict do nothing returning id into application_id;
+  if application_id is null then raise exception 'application_already_exists'; end if;
+  return application_id;
 end $$;
 select app.callable('submit_agency_application', true);
 

@@ -319,9 +319,9 @@ $$;
 create function app.provision_spec_templates(store uuid) returns integer
 language plpgsql set search_path = public as $$
 declare
-  made integer;
+  template_count integer;
 begin
-  with wanted as (
+  with bare_categories as (
     select c.id as category_id, c.name as category, f.family, f.template_name || ' — ' || c.name as name
     from categories c left join app.client_categories origin on origin.category_id = c.id
     join app.specification_families f on f.family = app.category_family(coalesce(origin.template_name, c.name))
@@ -329,8 +329,8 @@ begin
   ), templates as (
     insert into specification_templates (store_id, category_id, name, description, is_system_template)
     select store, category_id, name, 'Starter specification template for ' || category || ' products.', true
-    from wanted w
-    where not exists (select from specification_templates t where t.store_id = store and t.name = w.name)
+    from bare_categories b
+    where not exists (select from specification_templates t where t.store_id = store and t.name = b.name)
     returning id, category_id
   ), fields as (
     insert into specification_fields (template_id, store_id, field_name, field_label, field_type, is_required,
@@ -338,11 +338,11 @@ begin
     select t.id, store, s.field_name, s.field_label, s.field_type, s.is_required, s.display_order, s.field_group, to_jsonb(s.options),
       (select h.hint from app.unit_hints h where h.field_name = s.field_name and coalesce(h.family, s.family) = s.family
        order by h.family nulls last limit 1)
-    from templates t join wanted w using (category_id) join app.starter_fields s using (family)
+    from templates t join bare_categories b using (category_id) join app.starter_fields s using (family)
     order by t.id, s.display_order
   )
-  select count(*) into made from templates;
-  return made;
+  select count(*) into template_count from templates;
+  return template_count;
 end $$;
 
 create function provision_spec_templates(p_store_id uuid) returns integer

@@ -127,9 +127,9 @@ begin
   insert into specification_field_values (store_id, specification_id, field_id, field_name, value, field_value,
     field_value_json, numeric_value, date_value, boolean_value)
   select s.store_id, s.id, f.id, f.field_name,
-    case stored.json when 'true' then 'Yes' when 'false' then 'No' else plain.text end,
+    case source_value.json when 'true' then 'Yes' when 'false' then 'No' else plain.text end,
     plain.text,
-    case when f.field_type in ('multiselect', 'json') then app.specification_json(stored.json) end,
+    case when f.field_type in ('multiselect', 'json') then app.specification_json(source_value.json) end,
     case when f.field_type in ('number', 'currency', 'percentage')
       and plain.text ~ '^-?([0-9]{1,100}(\.[0-9]{0,100})?|\.[0-9]{1,100})$' then plain.text::numeric end,
     case when f.field_type = 'date' then app.specification_date(plain.text) end,
@@ -137,10 +137,10 @@ begin
       then plain.text::boolean end
   from product_specifications s
   join specification_fields f on f.template_id = s.template_id
-  cross join lateral (select s.specification_data -> f.field_name as json) stored
-  cross join lateral (select btrim(case when jsonb_typeof(stored.json) = 'array'
-    then (select string_agg(item, ', ') from jsonb_array_elements_text(stored.json) item)
-    else stored.json #>> '{}' end) as text offset 0) plain
+  cross join lateral (select s.specification_data -> f.field_name as json) source_value
+  cross join lateral (select btrim(case when jsonb_typeof(source_value.json) = 'array'
+    then (select string_agg(item, ', ') from jsonb_array_elements_text(source_value.json) item)
+    else source_value.json #>> '{}' end) as text offset 0) plain
   where s.id = any (sheets) and (fields is null or f.id = any (fields)) and plain.text <> '';
 end $$;
 
@@ -202,7 +202,7 @@ begin
   perform app.require(p_store_id, 'manage_inventory');
   perform app.write_specification(p_store_id, variant, p_template_id,
     (p_specification_data - own) || app.channel_values(variant, p_template_id), 'published')
-  from (select distinct unnest(p_variant_ids) order by 1) chosen (variant);
+  from (select distinct unnest(p_variant_ids) order by 1) variants (variant);
 end $$;
 select app.callable('publish_product_specifications');
 
@@ -215,26 +215,26 @@ create function app.imported_variant(store uuid, line jsonb) returns uuid
 language plpgsql stable set search_path = public as $$
 declare
   key text := (select one from unnest('{sku,variant_id,product_id}'::text[]) one where btrim(line ->> one) <> '' limit 1);
-  given text := btrim(line ->> key);
+  identifier text := btrim(line ->> key);
   variant uuid;
 begin
   if key is null then
     raise exception 'no SKU, variant_id, or product_id provided';
   elsif key = 'sku' then
     select id into variant from product_variants
-    where store_id = store and lower(sku) = lower(given) and is_active and deleted_at is null
-    order by sku = given desc, created_at desc limit 1;
-    if not found then raise exception 'SKU "%" does not match any product', given; end if;
-  elsif not app.is_uuid_text(given) then
-    raise exception '% "%" is not a valid id', key, given;
+    where store_id = store and lower(sku) = lower(identifier) and is_active and deleted_at is null
+    order by sku = identifier desc, created_at desc limit 1;
+    if not found then raise exception 'SKU "%" does not match any product', identifier; end if;
+  elsif not app.is_uuid_text(identifier) then
+    raise exception '% "%" is not a valid id', key, identifier;
   elsif key = 'variant_id' then
     select id into variant from product_variants
-    where store_id = store and id = given::uuid and is_active and deleted_at is null;
-    if not found then raise exception 'variant_id "%" does not exist', given; end if;
+    where store_id = store and id = identifier::uuid and is_active and deleted_at is null;
+    if not found then raise exception 'variant_id "%" does not exist', identifier; end if;
   else
     select id into variant from product_variants
-    where store_id = store and product_id = given::uuid and is_default and is_active and deleted_at is null;
-    if not found then raise exception 'product_id "%" has no default variant / does not exist', given; end if;
+    where store_id = store and product_id = identifier::uuid and is_default and is_active and deleted_at is null;
+    if not found then raise exception 'product_id "%" has no default variant / does not exist', identifier; end if;
   end if;
   return variant;
 end $$;
@@ -298,9 +298,9 @@ create function app.replace_specification_fields(store uuid, template uuid, fiel
 language plpgsql set search_path = public as $$
 declare
   offender text;
-  former text[];
-  renamed text[];
-  underived uuid[];
+  old_names text[];
+  new_names text[];
+  new_field_ids uuid[];
 begin
   select f ->> 'field_label' into offender from jsonb_array_elements(fields) f
   where coalesce(btrim(f ->> 'field_name'), '') = '' limit 1;
@@ -308,30 +308,30 @@ begin
   select f ->> 'field_name' into offender from jsonb_array_elements(fields) f group by 1 having count(*) > 1 limit 1;
   if found then raise exception 'Field name "%" is used more than once', offender using errcode = '22023'; end if;
 
-  select array_agg(stored.field_name), array_agg(f ->> 'field_name') into former, renamed
-  from jsonb_array_elements(fields) f join specification_fields stored on stored.id::text = f ->> 'id'
-  where stored.template_id = template and stored.field_name <> f ->> 'field_name';
-  update product_specifications set specification_data = (specification_data - former) || (
-    select jsonb_object_agg(new_name, specification_data -> old_name) from unnest(former, renamed) names (old_name, new_name)
+  select array_agg(old_field.field_name), array_agg(f ->> 'field_name') into old_names, new_names
+  from jsonb_array_elements(fields) f join specification_fields old_field on old_field.id::text = f ->> 'id'
+  where old_field.template_id = template and old_field.field_name <> f ->> 'field_name';
+  update product_specifications set specification_data = (specification_data - old_names) || (
+    select jsonb_object_agg(new_name, specification_data -> old_name) from unnest(old_names, new_names) names (old_name, new_name)
     where specification_data ? old_name)
-  where template_id = template and specification_data ?| former;
+  where template_id = template and specification_data ?| old_names;
 
   -- A field whose type changes or whose name another one takes is made anew, so that its derived values are too.
-  delete from specification_fields stored where template_id = template and (field_name = any (former) or not exists (
+  delete from specification_fields old_field where template_id = template and (field_name = any (old_names) or not exists (
     select from jsonb_array_elements(fields) f
-    where f ->> 'field_name' = stored.field_name and f ->> 'field_type' = stored.field_type
-      and coalesce(f ->> 'id', stored.id::text) = stored.id::text));
+    where f ->> 'field_name' = old_field.field_name and f ->> 'field_type' = old_field.field_type
+      and coalesce(f ->> 'id', old_field.id::text) = old_field.id::text));
 
-  with written as (
+  with saved_fields as (
     insert into specification_fields (store_id, template_id, field_name, field_label, field_type, field_options,
       validation_rules, is_required, display_order, field_group, help_text, placeholder_text, default_value, unit_type)
     select store, template, f.field_name, f.field_label, f.field_type,
       case when jsonb_typeof(f.field_options) = 'array' then f.field_options else '[]' end,
-      coalesce(f.validation_rules, '{}'), coalesce(f.is_required, false), coalesce(f.display_order, given.place - 1),
+      coalesce(f.validation_rules, '{}'), coalesce(f.is_required, false), coalesce(f.display_order, input.place - 1),
       nullif(f.field_group, ''), nullif(f.help_text, ''), nullif(f.placeholder_text, ''), nullif(f.default_value, ''),
       nullif(f.unit_type, '')
-    from jsonb_array_elements(fields) with ordinality given (field, place),
-      jsonb_populate_record(null::specification_fields, given.field) f
+    from jsonb_array_elements(fields) with ordinality input (field, place),
+      jsonb_populate_record(null::specification_fields, input.field) f
     on conflict (template_id, field_name) do update set
       field_label = excluded.field_label, field_options = excluded.field_options,
       validation_rules = excluded.validation_rules, is_required = excluded.is_required,
@@ -341,12 +341,12 @@ begin
     returning id
   )
   -- The table is read as it was before the insert.
-  select array_agg(w.id) into underived from written w
-  where not exists (select from specification_fields f where f.id = w.id);
+  select array_agg(f.id) into new_field_ids from saved_fields f
+  where not exists (select from specification_fields old_field where old_field.id = f.id);
 
-  if underived is not null then
+  if new_field_ids is not null then
     perform app.derive_specification_values(
-      array(select id from product_specifications where template_id = template), underived);
+      array(select id from product_specifications where template_id = template), new_field_ids);
   end if;
 end $$;
 

@@ -67,7 +67,7 @@ create function log_system_error(
   p_source text, p_message text, p_error_code text default null, p_detail jsonb default null, p_store_id uuid default null, p_environment text default null
 ) returns void language plpgsql security definer set search_path = public as $$
 begin
-  insert into system_error_logs as known (source, message, error_code, detail, store_id, environment)
+  insert into system_error_logs as error_log (source, message, error_code, detail, store_id, environment)
   select coalesce(left(p_source, 200), 'unknown'), left(p_message, 1000), left(p_error_code, 100),
     case when length(p_detail::text) > 4000 then jsonb_build_object('detail', left(p_detail::text, 3500)) else p_detail end,
     (select id from stores where id = p_store_id), coalesce(left(p_environment, 20), 'production')
@@ -76,7 +76,7 @@ begin
     or (select count(*) from system_error_logs where first_seen_at > now() - interval '1 hour') < 500
     or exists (select from system_error_logs where source = left(p_source, 200) and message = left(p_message, 1000) and resolved_at is null)
   on conflict (source, coalesce(error_code, ''), md5(coalesce(message, '')), coalesce(store_id, '00000000-0000-0000-0000-000000000000')) where resolved_at is null
-  do update set occurrence_count = known.occurrence_count + 1, last_seen_at = now(), detail = coalesce(excluded.detail, known.detail);
+  do update set occurrence_count = error_log.occurrence_count + 1, last_seen_at = now(), detail = coalesce(excluded.detail, error_log.detail);
 end $$;
 select app.callable('log_system_error', true);
 
@@ -115,9 +115,9 @@ $$;
  */
 create function app.note_missed_checks() returns void language sql set search_path = public as $$
   insert into api_status_checks (checked_at, overall, results)
-  select missed, 'down', '{}' from (select max(checked_at) as at from api_status_checks) last,
+  select missed_time, 'down', '{}' from (select max(checked_at) as at from api_status_checks) last,
     generate_series(greatest(last.at + interval '5 minutes', app.now() - interval '30 days'),
-      app.now() - interval '150 seconds', interval '5 minutes') missed
+      app.now() - interval '150 seconds', interval '5 minutes') missed_time
   where last.at is not null
 $$;
 
@@ -131,7 +131,7 @@ declare
   gravity text := case verdict when 'down' then 'major' else 'minor' end;
   headline text := case verdict when 'down' then 'Major outage' else 'Partial outage' end;
   failing_since timestamptz;
-  lasted interval;
+  outage_length interval;
 begin
   perform pg_advisory_xact_lock(hashtext('status monitor'));
   perform app.note_missed_checks();
@@ -147,8 +147,8 @@ begin
   select min(checked_at) into failing_since from api_status_checks
   where checked_at > coalesce((select max(checked_at) from api_status_checks where overall = 'ok'), '-infinity');
   -- Checks don't start on the second: without this slack a threshold would often be met one check late.
-  lasted := app.now() - failing_since + interval '30 seconds';
-  if lasted < interval '5 minutes' then return verdict; end if;
+  outage_length := app.now() - failing_since + interval '30 seconds';
+  if outage_length < interval '5 minutes' then return verdict; end if;
 
   -- One incident for each failure, also when an operator has resolved it early.
   if not exists (
@@ -164,7 +164,7 @@ begin
   -- Once an operator has edited it, the incident is theirs to word.
   update status_incidents
   set title = headline, severity = gravity, affected_workers = failing,
-    published = published or lasted >= interval '10 minutes'
+    published = published or outage_length >= interval '10 minutes'
   where auto_created and status <> 'resolved' and not acknowledged;
   return verdict;
 end $$;

@@ -61,7 +61,7 @@ create function app.file_in_use(path text) returns boolean
 language plpgsql stable security definer set search_path = public as $$
 declare
   place record;
-  used boolean;
+  is_used boolean;
 begin
   for place in
     select c.oid::regclass as source, string_agg(format('strpos(%I::text, $1) > 0', a.attname), ' or ') as test
@@ -71,8 +71,8 @@ begin
       and a.attname ~ 'image|url|media|logo|avatar|icon|photo|attachment|r2_key|content|blocks|description|brand|settings|info|dossier|documents|overrides|answers'
     group by c.oid
   loop
-    execute format('select exists (select from %s where %s)', place.source, place.test) into used using path;
-    if used then return true; end if;
+    execute format('select exists (select from %s where %s)', place.source, place.test) into is_used using path;
+    if is_used then return true; end if;
   end loop;
   return false;
 end $$;
@@ -99,20 +99,20 @@ create function app.move_addresses(former text, present text) returns void langu
 declare
   pattern constant text := former || '/(storage|functions)/v1/';
   place record;
-  affected boolean;
+  is_affected boolean;
 begin
   for place in
     select c.oid::regclass as source,
-      string_agg(format('%1$I = regexp_replace(%1$I::text, $1, $2, ''g'')::%2$s', a.attname, format_type(a.atttypid, a.atttypmod)), ', ') as moved
+      string_agg(format('%1$I = regexp_replace(%1$I::text, $1, $2, ''g'')::%2$s', a.attname, format_type(a.atttypid, a.atttypmod)), ', ') as assignments
     from pg_class c join pg_attribute a on a.attrelid = c.oid
     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
       and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)
     group by c.oid
   loop
-    execute format('select exists (select from %s t where t::text ~ $1)', place.source) into affected using pattern;
-    continue when not affected;
+    execute format('select exists (select from %s t where t::text ~ $1)', place.source) into is_affected using pattern;
+    continue when not is_affected;
     execute format('alter table %s disable trigger user', place.source);
-    execute format('update %s t set %s where t::text ~ $1', place.source, place.moved) using pattern, present || '/\1/v1/';
+    execute format('update %s t set %s where t::text ~ $1', place.source, place.assignments) using pattern, present || '/\1/v1/';
     execute format('alter table %s enable trigger user', place.source);
   end loop;
 end $$;

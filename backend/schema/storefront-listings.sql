@@ -207,8 +207,8 @@ language sql stable set search_path = public as $$
 $$;
 
 /** The words that were typed: the first ten. */
-create function app.typed_words(typed text) returns text[] language sql immutable as $$
-  select (string_to_array(app.plain_words(left(typed, 200)), ' '))[:10]
+create function app.typed_words(search_text text) returns text[] language sql immutable as $$
+  select (string_to_array(app.plain_words(left(search_text, 200)), ' '))[:10]
 $$;
 
 /**
@@ -216,10 +216,10 @@ $$;
  * may have been only begun. `marks` are the weights that count. Null for a text without words.
  */
 create function app.search_query(
-  typed text, is_misspelt boolean default false, is_begun boolean default true, marks text default null
+  search_text text, is_misspelt boolean default false, is_begun boolean default true, marks text default null
 ) returns tsquery language plpgsql stable set search_path = public as $$
 declare
-  words text[] := app.typed_words(typed);
+  words text[] := app.typed_words(search_text);
   one text[];
   queries text[];
 begin
@@ -235,11 +235,11 @@ begin
 end $$;
 
 /** Each word of a search by itself, also written together with a neighbour. */
-create function app.search_terms(typed text, marks text default null) returns table (place bigint, term tsquery)
+create function app.search_terms(search_text text, marks text default null) returns table (place bigint, term tsquery)
 language sql stable set search_path = public as $$
   select place, concat_ws(' | ', app.search_term(word, place = cardinality(words), true, marks),
     app.search_term(words[place - 1] || word, false, false, marks), app.search_term(word || words[place + 1], false, false, marks))::tsquery
-  from app.typed_words(typed) words, unnest(words) with ordinality w (word, place)
+  from app.typed_words(search_text) words, unnest(words) with ordinality w (word, place)
   where numnode(plainto_tsquery('english', word)) > 0
 $$;
 
@@ -256,7 +256,7 @@ end $$;
  * For words that no product has all of: the products that have most of them. The last word usually says what it is. Of
  * many words the six rarest count, since each more doubles the combinations.
  */
-create function app.search_finds_most(typed text) returns app.found_words
+create function app.search_finds_most(search_text text) returns app.found_words
 language plpgsql stable set search_path = public set enable_seqscan = off as $$
 declare
   terms tsquery[];
@@ -267,11 +267,11 @@ begin
   select array_agg(term order by place), array_agg(in_own_name order by place) into terms, in_own_names from (
     select place, t.term, n.term as in_own_name
     from (
-      select *, count(*) over () as number from app.search_terms(typed)
+      select *, count(*) over () as number from app.search_terms(search_text)
       where exists (select from app.listing_words where words @@ term)) t
-    join app.search_terms(typed, 'A') n using (place)
+    join app.search_terms(search_text, 'A') n using (place)
     order by case when number > 6 then (
-      select count(*) from (select from app.listing_words where words @@ t.term limit 1000) found) end, place limit 6) rarest;
+      select count(*) from (select from app.listing_words where words @@ t.term limit 1000) first_matches) end, place limit 6) rarest;
   if terms is null then return null; end if;
 
   for number in reverse cardinality(terms) .. 1 loop
@@ -283,29 +283,29 @@ begin
     exit when exists (select from app.listing_words where words @@ (terms[place] && most));
   end loop;
   return (most, in_own_names[main_term], (select string_agg(term::text, ' | ') from unnest(in_own_names) term)::tsquery,
-    (select string_agg(term::text, ' | ') from app.search_terms(typed, 'AC'))::tsquery, true);
+    (select string_agg(term::text, ' | ') from app.search_terms(search_text, 'AC'))::tsquery, true);
 end $$;
 
 /**
  * The searches for a text in all that is known of a product, and in its names. Only when it finds nothing, misspelt words
  * count, and then products that lack some of the words.
  */
-create function app.search_finds(typed text) returns app.found_words
+create function app.search_finds(search_text text) returns app.found_words
 -- The planner expects to meet a match early in the table: where there is none, it would read all of it.
 language plpgsql stable set search_path = public set enable_seqscan = off as $$
 declare
   is_misspelt boolean;
   anywhere tsquery;
 begin
-  if coalesce(trim(typed), '') = '' then return null; end if;
-  anywhere := app.search_query(typed);
+  if coalesce(trim(search_text), '') = '' then return null; end if;
+  anywhere := app.search_query(search_text);
   is_misspelt := anywhere is not null and not exists (select from app.listing_words where words @@ anywhere);
   if is_misspelt then
-    anywhere := app.search_query(typed, is_misspelt);
-    if not exists (select from app.listing_words where words @@ anywhere) then return app.search_finds_most(typed); end if;
+    anywhere := app.search_query(search_text, is_misspelt);
+    if not exists (select from app.listing_words where words @@ anywhere) then return app.search_finds_most(search_text); end if;
   end if;
-  return (anywhere, app.search_query(typed, is_misspelt, false, 'A'), app.search_query(typed, is_misspelt, true, 'A'),
-    app.search_query(typed, is_misspelt, true, 'AC'), false);
+  return (anywhere, app.search_query(search_text, is_misspelt, false, 'A'), app.search_query(search_text, is_misspelt, true, 'A'),
+    app.search_query(search_text, is_misspelt, true, 'AC'), false);
 end $$;
 
 /** How well a product fits a search: 3 for the words of its name, 0 for what stands in none of its names. */
@@ -319,28 +319,28 @@ $$;
  * find most of what there is. No page if the products don't fill it, since their further sizes follow then.
  */
 create function app.found_listings(
-  search app.found_words, code text, each_once boolean, in_stock_only boolean, page_size integer, skipped bigint, out total integer, out ids uuid[]
+  search app.found_words, code text, each_once boolean, in_stock_only boolean, page_size integer, skip_count bigint, out total integer, out ids uuid[]
 ) language plpgsql stable set search_path = public set plan_cache_mode = force_custom_plan set work_mem = '32MB' as $$
 begin
-  with found as materialized (
+  with matches as materialized (
     select product_id, case when in_stock_only then stocked else listed end as listed, featured, since,
       app.search_rank(names, search) as rank
     from app.listing_words where words @@ search.anywhere and (stocked > 0 or not in_stock_only)
-  ), coded as materialized (
-    select l.variant_id, l.leads, f.featured, f.since from app.listings l join found f using (product_id)
+  ), code_matches as materialized (
+    select l.variant_id, l.leads, f.featured, f.since from app.listings l join matches f using (product_id)
     where l.sku = code and (l.leads or not each_once) and (l.in_stock or not in_stock_only)
   ), best as (
-    select * from found order by rank desc, featured desc, since desc fetch first (skipped + page_size) rows with ties
+    select * from matches order by rank desc, featured desc, since desc fetch first (skip_count + page_size) rows with ties
   )
-  select case when each_once then count(*) else coalesce(sum(listed), 0) end, case when count(*) >= skipped + page_size then array(
+  select case when each_once then count(*) else coalesce(sum(listed), 0) end, case when count(*) >= skip_count + page_size then array(
     select variant_id from (
-      select variant_id, leads, 4 as rank, featured, since from coded
+      select variant_id, leads, 4 as rank, featured, since from code_matches
       union all
       select l.variant_id, true, b.rank, b.featured, b.since
       from best b join app.listings l on l.product_id = b.product_id and l.leads
-      where l.variant_id not in (select variant_id from coded)) one
-    order by rank = 4 desc, leads desc, rank desc, featured desc, since desc, variant_id limit page_size offset skipped) end
-  into total, ids from found;
+      where l.variant_id not in (select variant_id from code_matches)) ranked_listings
+    order by rank = 4 desc, leads desc, rank desc, featured desc, since desc, variant_id limit page_size offset skip_count) end
+  into total, ids from matches;
 end $$;
 
 /** The words of listed products, which the caller has listed before. */
@@ -367,7 +367,7 @@ begin
       lateral (
         select count(*) as listed, count(*) filter (where in_stock) as stocked, min(featured) as featured, min(since) as since
         from app.listings where product_id = p.id having count(*) > 0) l
-    where p.id = any (products)) found
+    where p.id = any (products)) product_words
   on conflict (product_id) do update set names = excluded.names, words = excluded.words, listed = excluded.listed,
     stocked = excluded.stocked, featured = excluded.featured, since = excluded.since
   where w is distinct from excluded;
@@ -389,7 +389,7 @@ end $$;
 create function app.list_products(store uuid, products uuid[], changes_words boolean) returns uuid[]
 language plpgsql set search_path = public set plan_cache_mode = force_custom_plan as $$
 declare
-  gone uuid[];
+  removed_product_ids uuid[];
 begin
   with present as materialized (
     select m.variant_id, m.product_id, m.store_id, m.category_id, m.subcategory_id,
@@ -400,12 +400,12 @@ begin
       case when m.featured then 6 - coalesce(m.featured_order, 5) else 0 end::integer, m.online_created_at, m.last_restocked
     from marketplace_products_view m join app.storefront_prices(store, products, null, 'KES') p using (variant_id)
     where m.store_id = store and (products is null or m.product_id = any (products)) and app.is_priced_in_kes(store)
-  ), removed as (
+  ), removed_listings as (
     delete from app.listings l
     where l.store_id = store and (products is null or l.product_id = any (products))
       and l.variant_id not in (select variant_id from present)
     returning product_id
-  ), written as (
+  ), written_listings as (
     insert into app.listings
     select * from present
     except select * from app.listings l where l.store_id = store and (products is null or l.product_id = any (products))
@@ -416,10 +416,10 @@ begin
       in_stock = excluded.in_stock, leads = excluded.leads, featured = excluded.featured, since = excluded.since,
       restocked = excluded.restocked
   )
-  select array_agg(distinct product_id) into gone from removed;
+  select array_agg(distinct product_id) into removed_product_ids from removed_listings;
 
-  if gone is not null then
-    delete from app.listing_words w where product_id = any (gone)
+  if removed_product_ids is not null then
+    delete from app.listing_words w where product_id = any (removed_product_ids)
       and not exists (select from app.listings l where l.product_id = w.product_id);
   end if;
   return array(
@@ -522,42 +522,42 @@ create function app.list_changes() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
   store uuid;
-  changed record;
+  store_changes record;
   products uuid[];
-  reworded uuid[] := '{}';
+  reworded_ids uuid[] := '{}';
 begin
   perform app.lock_listings(store_id) from (
     select distinct store_id from app.listing_changes
     where transaction = pg_current_xact_id() and store_id is not null order by 1) stores;
-  for changed in
+  for store_changes in
     select store_id, bool_or(kind = 'words') as has_words, bool_or(product_id is null) as is_whole,
       array_agg(distinct product_id) filter (where kind <> 'stock') as offers,
       array_agg(distinct product_id) filter (where kind = 'stock') as stocked
     from app.listing_changes where transaction = pg_current_xact_id() and store_id is not null group by 1
   loop
-    store := changed.store_id;
-    products := changed.offers;
-    if changed.is_whole then
+    store := store_changes.store_id;
+    products := store_changes.offers;
+    if store_changes.is_whole then
       products := array(select id from products p where p.store_id = store limit app.most_listed_at_once() + 1);
     end if;
-    if cardinality(products) > app.most_listed_at_once() or cardinality(changed.stocked) > 2000 then
+    if cardinality(products) > app.most_listed_at_once() or cardinality(store_changes.stocked) > 2000 then
       -- What is off sale disappears at once.
-      with gone as (
+      with removed_listings as (
         delete from app.listings l
         where l.store_id = store and (not exists (select from app.selling_stores s where s.id = store) or product_id in (
           select p.id from products p left join categories c on c.id = p.category_id
           where p.store_id = store and ((p.deleted_at is null and p.is_active and p.is_online_enabled) is not true or not c.active)))
         returning product_id
       )
-      delete from app.listing_words where product_id in (select product_id from gone);
-      perform app.list_later(store, changed.has_words);
+      delete from app.listing_words where product_id in (select product_id from removed_listings);
+      perform app.list_later(store, store_changes.has_words);
       continue;
     end if;
-    if products is not null then reworded := reworded || app.list_products(store, products, changed.has_words); end if;
-    if changed.stocked is not null then perform app.list_stock(changed.stocked); end if;
+    if products is not null then reworded_ids := reworded_ids || app.list_products(store, products, store_changes.has_words); end if;
+    if store_changes.stocked is not null then perform app.list_stock(store_changes.stocked); end if;
   end loop;
   -- All at once, since they write words in an order that all stores share.
-  if reworded <> '{}' then perform app.index_words(reworded); end if;
+  if reworded_ids <> '{}' then perform app.index_words(reworded_ids); end if;
   delete from app.listing_changes where transaction = pg_current_xact_id();
   return null;
 end $$;
@@ -638,13 +638,13 @@ create trigger relist after insert or update or delete on merchant_listing_items
 /** The first products of a store's Featured collections are featured. */
 create function app.relist_picks() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  changed jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
-  store uuid := changed ->> 'store_id';
+  pick jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
+  store uuid := pick ->> 'store_id';
 begin
   perform app.relist(store, i.product_id)
   from product_collections c join product_collection_items i on i.collection_id = c.id and i.sort_order < 4
   where c.store_id = store and c.collection_type = 'featured_collections';
-  perform app.relist(store, (changed ->> 'product_id')::uuid) where changed ? 'product_id';
+  perform app.relist(store, (pick ->> 'product_id')::uuid) where pick ? 'product_id';
   return null;
 end $$;
 create trigger relist_picks after update on product_collections for each row

@@ -139,7 +139,7 @@ end $$;
  */
 create function app.offers(product_ids uuid[], variant_ids uuid[])
 returns table (place bigint, offer jsonb) language sql stable set search_path = public as $$
-  with listed as materialized (
+  with listings as materialized (
     select distinct on (w.place) w.place, v.store_id, v.product_id, v.variant_id, v.online_price, app.in_brief(v) as offer
     from unnest(product_ids, variant_ids) with ordinality w (product_id, variant_id, place)
     join marketplace_products_view v on v.product_id = w.product_id and v.product_id = any (product_ids)
@@ -147,13 +147,13 @@ returns table (place bigint, offer jsonb) language sql stable set search_path = 
     order by w.place, v.is_default_variant desc, v.variant_name, v.variant_id
   ), prices as materialized (
     select p.variant_id, p.price
-    from (select store_id, array_agg(product_id) as ids from listed group by store_id) s,
+    from (select store_id, array_agg(product_id) as ids from listings group by store_id) s,
       app.storefront_prices(s.store_id, s.ids, app.own_shopper_id(), 'KES') p
   )
   select l.place, l.offer || jsonb_build_object(
     'final_price', p.price, 'discount_percentage', round((1 - p.price / l.online_price) * 100),
     'available_stock', own.stock, 'in_stock', own.stock > 0)
-  from listed l join prices p using (variant_id), lateral (select (l.offer ->> 'available_stock')::numeric
+  from listings l join prices p using (variant_id), lateral (select (l.offer ->> 'available_stock')::numeric
     + app.units_awaiting_payment(app.own_shopper_id(), l.variant_id) as stock) own
 $$;
 
@@ -331,20 +331,20 @@ create function submit_order_review(p_order_id uuid, p_rating integer, p_body te
 language plpgsql security definer set search_path = public as $$
 declare
   shopper marketplace_customers := app.lock_shopper();
-  reviewed online_orders;
+  shopper_order online_orders;
 begin
-  select * into reviewed from app.shopper_orders(shopper.id) where id = p_order_id;
+  select * into shopper_order from app.shopper_orders(shopper.id) where id = p_order_id;
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
-  if reviewed.order_status <> 'delivered' then raise exception 'An order can be reviewed once it is delivered.'; end if;
+  if shopper_order.order_status <> 'delivered' then raise exception 'An order can be reviewed once it is delivered.'; end if;
   if coalesce(p_rating, 0) not between 1 and 5 then raise exception 'Choose from 1 to 5 stars.'; end if;
   if length(p_body) > 2000 then raise exception 'A review can have up to 2,000 characters.'; end if;
 
   insert into product_reviews (store_id, order_id, product_id, rating, body, customer_name, verified_purchase)
-  select reviewed.store_id, reviewed.id, case when count(distinct product_id) = 1 then min(product_id::text)::uuid end,
+  select shopper_order.store_id, shopper_order.id, case when count(distinct product_id) = 1 then min(product_id::text)::uuid end,
     p_rating, nullif(trim(p_body), ''),
     -- A profile without a name has the start of its email address, which is not for everybody.
-    coalesce(nullif(shopper.full_name, split_part(shopper.email, '@', 1)), reviewed.customer_name), true
-  from online_order_items where order_id = reviewed.id
+    coalesce(nullif(shopper.full_name, split_part(shopper.email, '@', 1)), shopper_order.customer_name), true
+  from online_order_items where order_id = shopper_order.id
   on conflict (order_id) do nothing;
   if not found then raise exception 'You have already reviewed this order.'; end if;
 end $$;

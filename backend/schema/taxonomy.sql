@@ -100,7 +100,7 @@ create function set_category_active_cascade(p_id uuid, p_store_id uuid, p_active
 language plpgsql security definer set search_path = public as $$
 declare
   categories_changed integer;
-  rested uuid[] := '{}';
+  rested_ids uuid[] := '{}';
 begin
   perform app.require(p_store_id, 'manage_inventory');
   update categories set active = p_active where id = p_id and store_id = p_store_id and active <> p_active;
@@ -109,10 +109,10 @@ begin
     with off as (
       update subcategories set active = false
       where category_id = p_id and store_id = p_store_id and active and deleted_at is null returning id
-    ) select array_agg(id) into rested from off;
-    insert into app.rested_subcategories select unnest(rested) on conflict do nothing;
+    ) select array_agg(id) into rested_ids from off;
+    insert into app.rested_subcategories select unnest(rested_ids) on conflict do nothing;
   end if;
-  return categories_changed + coalesce(cardinality(rested), 0);
+  return categories_changed + coalesce(cardinality(rested_ids), 0);
 end $$;
 select app.callable('set_category_active_cascade');
 
@@ -133,22 +133,22 @@ create trigger wake_subcategories after update of active on categories for each 
 create function set_categories_active_bulk(p_store_id uuid, p_active_ids uuid[]) returns integer
 language plpgsql security definer set search_path = public as $$
 declare
-  changed integer;
+  changed_count integer;
 begin
   perform app.require(p_store_id, 'manage_inventory');
   if not exists (select from categories where store_id = p_store_id and id = any (p_active_ids)) then
     raise exception 'Choose at least one category.' using errcode = '22023';
   end if;
   update categories set active = not active where store_id = p_store_id and active <> (id = any (p_active_ids));
-  get diagnostics changed = row_count;
-  return changed;
+  get diagnostics changed_count = row_count;
+  return changed_count;
 end $$;
 select app.callable('set_categories_active_bulk');
 
 create function set_subcategory_active_cascade(p_id uuid, p_store_id uuid, p_active boolean) returns integer
 language plpgsql security definer set search_path = public as $$
 declare
-  changed integer;
+  changed_count integer;
 begin
   perform app.require(p_store_id, 'manage_inventory');
   with recursive branch as (
@@ -157,8 +157,8 @@ begin
     select s.id from branch join subcategories s on s.parent_id = branch.id
   )
   update subcategories set active = p_active where id in (select id from branch) and active is distinct from p_active and deleted_at is null;
-  get diagnostics changed = row_count;
-  return changed;
+  get diagnostics changed_count = row_count;
+  return changed_count;
 end $$;
 select app.callable('set_subcategory_active_cascade');
 

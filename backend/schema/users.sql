@@ -62,14 +62,14 @@ end $$;
 create function app.renew_invitation(store uuid, invitation uuid, new_link text) returns text
 language plpgsql security definer set search_path = public as $$
 declare
-  renewed user_invitations;
+  renewed_invitation user_invitations;
 begin
   perform app.require(store, 'manage_users');
   update user_invitations set link_hash = new_link, expires_at = now() + interval '7 days'
-  where id = invitation and store_id = store and status = 'pending' returning * into renewed;
-  if renewed.id is null then raise exception 'This invitation is no longer open.'; end if;
-  perform app.require_above(store, renewed.role);
-  return renewed.email;
+  where id = invitation and store_id = store and status = 'pending' returning * into renewed_invitation;
+  if renewed_invitation.id is null then raise exception 'This invitation is no longer open.'; end if;
+  perform app.require_above(store, renewed_invitation.role);
+  return renewed_invitation.email;
 end $$;
 
 create function app.revoke_invitation(store uuid, invitation uuid) returns void
@@ -84,22 +84,22 @@ end $$;
 create function auth.join_store(person uuid, link text) returns void
 language plpgsql set search_path = public as $$
 declare
-  accepted user_invitations;
+  invitation user_invitations;
 begin
   update user_invitations set status = 'accepted', accepted_at = now()
   where link_hash = link and status = 'pending' and expires_at > now()
     and email = (select email from users where id = person)
-  returning * into accepted;
-  if accepted.id is null then raise exception 'already_accepted'; end if;
+  returning * into invitation;
+  if invitation.id is null then raise exception 'already_accepted'; end if;
   insert into user_stores (user_id, store_id, role, permissions, is_primary)
-  values (person, accepted.store_id, accepted.role, app.granted(accepted.store_id, accepted.role, '[]'),
+  values (person, invitation.store_id, invitation.role, app.granted(invitation.store_id, invitation.role, '[]'),
     not exists (select from user_stores where user_id = person))
   on conflict (user_id, store_id) do update
     set role = excluded.role, permissions = excluded.permissions, is_active = true where not user_stores.is_active;
   -- The new member has no session yet, so the audit trigger would not know who acted.
   insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, source)
-  values (accepted.store_id, person, 'user', accepted.email, 'user_stores.joined',
-    'Accepted the invitation as ' || accepted.role, 'admin');
+  values (invitation.store_id, person, 'user', invitation.email, 'user_stores.joined',
+    'Accepted the invitation as ' || invitation.role, 'admin');
 end $$;
 
 /** The general audit trigger skips permissions, which are copied to every member; a role's are logged here. */

@@ -93,16 +93,16 @@ create trigger guard before update on webhook_endpoints for each row
 create function app.add_webhook_endpoint(store uuid, endpoint jsonb, secret_name text, secret text) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  added webhook_endpoints := jsonb_populate_record(null::webhook_endpoints, endpoint);
+  new_endpoint webhook_endpoints := jsonb_populate_record(null::webhook_endpoints, endpoint);
 begin
   perform app.require(store, 'manage_settings', 'manage_integrations');
-  perform app.check_webhook_endpoint(added.url, added.events);
+  perform app.check_webhook_endpoint(new_endpoint.url, new_endpoint.events);
   -- Sent again after a lost response, it is the same endpoint; nobody has seen its first secret.
   insert into webhook_endpoints as e (id, store_id, url, events, enabled, metadata, secret_vault_id)
-  values (added.id, store, added.url, added.events, added.enabled, added.metadata, app.keep_secret(secret_name, secret))
+  values (new_endpoint.id, store, new_endpoint.url, new_endpoint.events, new_endpoint.enabled, new_endpoint.metadata, app.keep_secret(secret_name, secret))
   on conflict (id) do update set url = excluded.url, events = excluded.events, enabled = excluded.enabled
   where e.store_id = store and e.deleted_at is null
-  returning * into added;
+  returning * into new_endpoint;
   if not found then raise exception 'This endpoint no longer exists.' using errcode = 'P0002'; end if;
-  return to_jsonb(added) - 'secret_vault_id';
+  return to_jsonb(new_endpoint) - 'secret_vault_id';
 end $$;

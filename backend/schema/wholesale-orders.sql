@@ -348,8 +348,8 @@ begin
     direction * tax, '{1101,Receivable from buyer}', '{2101,Sales tax}');
 end $$;
 
-create function app.invoice_status(amount numeric, paid numeric) returns text language sql immutable as $$
-  select case when paid = amount then 'paid' when paid > 0 then 'partially_paid' else 'issued' end
+create function app.invoice_status(amount numeric, total_paid numeric) returns text language sql immutable as $$
+  select case when total_paid = amount then 'paid' when total_paid > 0 then 'partially_paid' else 'issued' end
 $$;
 
 /** An order's invoice. It has a second one only where its first was voided after a part had shipped. */
@@ -494,8 +494,8 @@ begin
     from jsonb_to_recordset(po.line_items) l (variant_id uuid, quantity numeric, name text)
     left join inventory_tracking t using (variant_id) left join app.left_to_ship(array(
       select id from b2b_purchase_orders where store_id = po.store_id and status in ('confirmed', 'partially_fulfilled')
-    )) promised using (variant_id),
-    greatest(0, coalesce(t.stock, 0) - coalesce(promised.units, 0)) available
+    )) reservations using (variant_id),
+    greatest(0, coalesce(t.stock, 0) - coalesce(reservations.units, 0)) available
     where po.status = 'issued' and l.quantity > available);
 end $$;
 select app.callable('b2b_order_shortages');
@@ -530,22 +530,22 @@ comment on function b2b_confirm_purchase_order is '{{ invoice_id: string; invoic
 create function app.shipped_part(po b2b_purchase_orders) returns b2b_purchase_orders
 language plpgsql stable set search_path = public as $$
 declare
-  goods numeric;
-  shipped numeric;
+  goods_value numeric;
+  shipped_value numeric;
   is_tax_on_top boolean;
 begin
   select sum(l.line_total), sum(worth),
     'Not delivered: ' || string_agg(format('%s × %s', units, l.name), ', ' order by place) filter (where units > 0),
     jsonb_agg(line || jsonb_build_object('quantity', l.quantity - units, 'line_total', worth) order by place)
       filter (where l.quantity > units)
-  into goods, shipped, po.cancellation_reason, po.line_items
+  into goods_value, shipped_value, po.cancellation_reason, po.line_items
   from jsonb_array_elements(po.line_items) with ordinality lines (line, place),
     jsonb_to_record(line) l (variant_id uuid, quantity numeric, line_total numeric, name text)
     join app.left_to_ship(array[po.id]) using (variant_id),
     round(l.line_total * (l.quantity - units) / l.quantity, 2) worth;
-  is_tax_on_top := po.total > goods;
-  po.tax_amount := coalesce(round(po.tax_amount * shipped / nullif(goods, 0), 2), 0);
-  po.total := shipped + case when is_tax_on_top then po.tax_amount else 0 end;
+  is_tax_on_top := po.total > goods_value;
+  po.tax_amount := coalesce(round(po.tax_amount * shipped_value / nullif(goods_value, 0), 2), 0);
+  po.total := shipped_value + case when is_tax_on_top then po.tax_amount else 0 end;
   return po;
 end $$;
 
@@ -556,7 +556,7 @@ declare
   invoice b2b_invoices;
   po b2b_purchase_orders;
   part b2b_purchase_orders;
-  billed b2b_invoices;
+  new_invoice b2b_invoices;
 begin
   perform app.lock_buyer((select buyer_account_id from b2b_invoices where id = p_invoice_id));
   update b2b_invoices set status = 'void', void_reason = p_reason where id = p_invoice_id and status <> 'void'
@@ -566,7 +566,7 @@ begin
   if po.status = 'partially_fulfilled' then
     part := app.shipped_part(po);
     -- Before the ledger is locked, as when an order is invoiced.
-    billed.invoice_number := app.next_wholesale_number(po.store_id, 'WINV');
+    new_invoice.invoice_number := app.next_wholesale_number(po.store_id, 'WINV');
   end if;
   if invoice.amount_paid > coalesce(part.total, 0) then
     raise exception 'Invoice % has payments and cannot be voided. Record a refund of % first.', invoice.invoice_number,
@@ -584,11 +584,11 @@ begin
     update b2b_invoices set online_order_id = null, amount_paid = 0 where id = invoice.id;
     insert into b2b_invoices (store_id, buyer_account_id, purchase_order_id, online_order_id, invoice_number, status,
       amount, amount_paid, due_date)
-    values (po.store_id, po.buyer_account_id, po.id, invoice.online_order_id, billed.invoice_number,
+    values (po.store_id, po.buyer_account_id, po.id, invoice.online_order_id, new_invoice.invoice_number,
       app.invoice_status(part.total, invoice.amount_paid), part.total, invoice.amount_paid, invoice.due_date)
-    returning * into billed;
-    update b2b_payments set invoice_id = billed.id where invoice_id = invoice.id;
-    perform app.post_wholesale_invoice(billed, 1);
+    returning * into new_invoice;
+    update b2b_payments set invoice_id = new_invoice.id where invoice_id = invoice.id;
+    perform app.post_wholesale_invoice(new_invoice, 1);
   end if;
   perform app.settle_credit(invoice.buyer_account_id);
 end $$;
@@ -865,11 +865,11 @@ comment on function b2b_my_payables is '{{
 create function app.price_direct_order(account b2b_buyer_accounts, unit uuid, items jsonb, at_retail boolean, rates tax_settings)
 returns jsonb language plpgsql stable set search_path = public as $$
 declare
-  untaxed numeric := case when account.tax_exempt and rates.prices_include_tax
+  untaxed_share numeric := case when account.tax_exempt and rates.prices_include_tax
     then 100 / (100 + coalesce(rates.default_tax_rate, 0)) else 1 end;
   catalogs uuid[] := app.buyer_catalogs(account.store_id, account.id, unit);
   line record;
-  priced jsonb := '[]';
+  priced_lines jsonb := '[]';
 begin
   for line in
     select l.variant_id, l.quantity, l.name, l.sku, w.moq, w.pack_size,
@@ -884,11 +884,11 @@ begin
     if line.price is null then raise exception '% has no wholesale price.', line.name; end if;
     if line.quantity < line.moq then raise exception 'The minimum order of % is % units.', line.name, line.moq; end if;
     if line.quantity % line.pack_size <> 0 then raise exception '% is sold in packs of %.', line.name, line.pack_size; end if;
-    priced := priced || jsonb_build_object('variant_id', line.variant_id, 'quantity', line.quantity, 'name', line.name,
-      'sku', line.sku, 'unit_price', trim_scale(round(line.price * untaxed, 4)),
-      'line_total', round(line.quantity * line.price * untaxed, 2));
+    priced_lines := priced_lines || jsonb_build_object('variant_id', line.variant_id, 'quantity', line.quantity, 'name', line.name,
+      'sku', line.sku, 'unit_price', trim_scale(round(line.price * untaxed_share, 4)),
+      'line_total', round(line.quantity * line.price * untaxed_share, 2));
   end loop;
-  return priced;
+  return priced_lines;
 end $$;
 
 /** Buyers name a variant by its id or its SKU, whose case matters only where two SKUs differ in nothing else. */
@@ -912,6 +912,61 @@ create function app.store_address(store uuid) returns jsonb language sql stable 
   where id = store and concat(place, city) <> ''
 $$;
 
+/** A repeated request must be for the same items. */
+create function app.require_same_order(po b2b_purchase_orders, items jsonb) returns void
+language plpgsql stable set search_path = public as $$
+begin
+  if (select jsonb_object_agg(variant_id, quantity) from app.wholesale_lines(po.store_id, items)) is distinct from
+    (select jsonb_object_agg(variant_id, quantity) from jsonb_to_recordset(po.line_items) l (variant_id uuid, quantity numeric)) then
+    raise exception 'This order was already placed with other items, as %.', po.po_number;
+  end if;
+end $$;
+
+/** Who the caller is on the account; refuses those who may only look. Null for staff who are not listed there. */
+create function app.require_orderer(account b2b_buyer_accounts) returns b2b_buyer_users
+language plpgsql stable set search_path = public as $$
+declare
+  person b2b_buyer_users;
+begin
+  select m.* into person from b2b_buyer_users m join customers c on c.id = m.customer_id
+  join users u on u.id = app.user_id() and lower(u.email) = lower(trim(c.email))
+  where m.buyer_account_id = account.id order by m.created_at limit 1;
+  if not person.is_active or person.role = 'viewer' then perform app.refuse('You may not order on this account.'); end if;
+  return person;
+end $$;
+
+create function app.pays_before_delivery(account b2b_buyer_accounts, settings b2b_settings) returns boolean
+language sql stable set search_path = public as $$
+  select account.payment_terms = 'prepaid' or
+    case coalesce(account.checkout_policy, settings.default_checkout_policy)
+      when 'pay_now' then true
+      when 'upfront_then_terms' then coalesce(account.upfront_orders_required, settings.default_upfront_orders_required, 3)
+        > (select count(*) from b2b_invoices where buyer_account_id = account.id and status = 'paid')
+      else false end
+$$;
+
+/** Prices the order with its tax, and holds it to the buyer's credit where it isn't paid first. */
+create function app.draft_direct_order(account b2b_buyer_accounts, settings b2b_settings, unit uuid, items jsonb)
+returns b2b_purchase_orders language plpgsql set search_path = public as $$
+declare
+  po b2b_purchase_orders;
+  rates tax_settings;
+begin
+  select * into rates from tax_settings where store_id = account.store_id and auto_calculate_tax is not false;
+  po.line_items := app.price_direct_order(account, unit, items, settings.allow_retail_fallback, rates);
+  po.total := (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric));
+  po.tax_amount := case when account.tax_exempt then 0
+    else app.tax_of(po.total, rates.default_tax_rate, rates.prices_include_tax) end;
+  if rates.prices_include_tax is not true then po.total := po.total + po.tax_amount; end if;
+  po.requires_payment := app.pays_before_delivery(account, settings);
+  if not po.requires_payment then
+    -- Orders that await confirmation have a claim on the limit too.
+    perform app.require_credit(account, po.total + (select coalesce(sum(total), 0) from b2b_purchase_orders
+      where buyer_account_id = account.id and status = 'issued' and not requires_payment));
+  end if;
+  return po;
+end $$;
+
 /** `p_tax_amount` is ignored: the order is taxed as the seller's settings say. */
 create function b2b_create_direct_order(p_buyer_account_id uuid, p_items jsonb, p_idempotency_key text,
   p_note text default null, p_shipping_address jsonb default null, p_tax_amount numeric default 0)
@@ -922,44 +977,20 @@ declare
   person b2b_buyer_users;
   po b2b_purchase_orders;
   items jsonb;
-  rates tax_settings;
 begin
   select * into account from b2b_buyer_accounts where id = p_buyer_account_id and environment = 'production' for no key update;
   perform app.require(account.buyer_store_id, 'manage_sourcing');
   items := app.items_by_sku(account.store_id, p_items);
   select * into po from b2b_purchase_orders where buyer_account_id = account.id and idempotency_key = p_idempotency_key;
   if found then
-    if (select jsonb_object_agg(variant_id, quantity) from app.wholesale_lines(po.store_id, items)) is distinct from
-      (select jsonb_object_agg(variant_id, quantity) from jsonb_to_recordset(po.line_items) l (variant_id uuid, quantity numeric)) then
-      raise exception 'This order was already placed with other items, as %.', po.po_number;
-    end if;
+    perform app.require_same_order(po, items);
   else
     perform app.require_good_standing(account.store_id);
     select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
     if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
     if length(concat(p_note, p_shipping_address, p_idempotency_key)) > 4000 then raise exception 'The note is too long.'; end if;
-    select m.* into person from b2b_buyer_users m join customers c on c.id = m.customer_id
-    join users u on u.id = app.user_id() and lower(u.email) = lower(trim(c.email))
-    where m.buyer_account_id = account.id order by m.created_at limit 1;
-    if not person.is_active or person.role = 'viewer' then perform app.refuse('You may not order on this account.'); end if;
-
-    select * into rates from tax_settings where store_id = account.store_id and auto_calculate_tax is not false;
-    po.line_items := app.price_direct_order(account, person.business_unit_id, items, settings.allow_retail_fallback, rates);
-    po.total := (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric));
-    po.tax_amount := case when account.tax_exempt then 0
-      else app.tax_of(po.total, rates.default_tax_rate, rates.prices_include_tax) end;
-    if rates.prices_include_tax is not true then po.total := po.total + po.tax_amount; end if;
-    po.requires_payment := account.payment_terms = 'prepaid' or
-      case coalesce(account.checkout_policy, settings.default_checkout_policy)
-        when 'pay_now' then true
-        when 'upfront_then_terms' then coalesce(account.upfront_orders_required, settings.default_upfront_orders_required, 3)
-          > (select count(*) from b2b_invoices where buyer_account_id = account.id and status = 'paid')
-        else false end;
-    if not po.requires_payment then
-      -- Orders that await confirmation have a claim on the limit too.
-      perform app.require_credit(account, po.total + (select coalesce(sum(total), 0) from b2b_purchase_orders
-        where buyer_account_id = account.id and status = 'issued' and not requires_payment));
-    end if;
+    person := app.require_orderer(account);
+    po := app.draft_direct_order(account, settings, person.business_unit_id, items);
     insert into b2b_purchase_orders (store_id, buyer_account_id, po_number, payment_terms, requires_payment, total,
       tax_amount, line_items, note, shipping_address, idempotency_key)
     values (account.store_id, account.id, app.next_wholesale_number(account.store_id, 'PO'),
@@ -967,7 +998,6 @@ begin
       po.tax_amount, po.line_items, p_note, coalesce(p_shipping_address, app.store_address(account.buyer_store_id)),
       p_idempotency_key)
     returning * into po;
-
     if not app.await_approval(po, person, 'purchase_order') and po.requires_payment then
       perform app.invoice_order(po);
     end if;

@@ -177,14 +177,14 @@ create trigger mail_supplier after insert on sourcing_rfqs for each row execute 
  * Records who gets the money of an order, which then is moved by the caller, or a minute later by a job. False where
  * the order has moved on, or another decision stands.
  */
-create function app.decide_escrow(escrow uuid, expected text, outcome text, refund numeric, person uuid) returns boolean
+create function app.decide_escrow(escrow uuid, expected_status text, outcome text, refund numeric, person uuid) returns boolean
 language plpgsql set search_path = public as $$
 declare
   buyer uuid;
 begin
   update sourcing_escrows set decision = outcome, refund_amount = refund, decided_at = clock_timestamp(),
     decided_by = person, moving_until = null
-  where id = escrow and status = expected and decision is null returning buyer_store_id into buyer;
+  where id = escrow and status = expected_status and decision is null returning buyer_store_id into buyer;
   if not found then return false; end if;
   perform app.enqueue('wholesale.check-hold', jsonb_build_object('storeId', buyer, 'escrowId', escrow),
     app.now() + interval '1 minute', escrow::text, buyer);
@@ -194,54 +194,32 @@ end $$;
 /** The processor has confirmed that the money is where the decision sends it. */
 create function app.close_escrow(escrow uuid) returns void language plpgsql set search_path = public as $$
 declare
-  closed sourcing_escrows;
+  closed_escrow sourcing_escrows;
   dispute marketplace_disputes;
 begin
   update sourcing_escrows set status = decision, moving_until = null
-  where id = escrow and decision <> status returning * into closed;
+  where id = escrow and decision <> status returning * into closed_escrow;
   if not found then return; end if;
   update marketplace_disputes set status = 'resolved',
-    resolution = case closed.decision when 'released' then 'release_to_seller' else 'refund' end,
-    resolution_amount = nullif(closed.refund_amount, 0)
+    resolution = case closed_escrow.decision when 'released' then 'release_to_seller' else 'refund' end,
+    resolution_amount = nullif(closed_escrow.refund_amount, 0)
   where sourcing_escrow_id = escrow and status not in ('resolved', 'rejected', 'cancelled') returning * into dispute;
   insert into super_admin_audit (actor_user_id, actor_email_at_time, action, target_table, target_id, payload)
   select id, email, 'DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id,
     jsonb_build_object('remedy', dispute.resolution, 'amount', dispute.resolution_amount)
-  from users where id = closed.decided_by and dispute.id is not null;
+  from users where id = closed_escrow.decided_by and dispute.id is not null;
 end $$;
 
-/**
- * Buyer and supplier hear of each step of an order's money, which may come long after somebody pressed a button, and
- * operators of disputes. It is the platform that writes, since neither side should depend on the other's mail.
- */
-create function app.mail_escrow_step(escrow sourcing_escrows, step text) returns void
-language plpgsql set search_path = public as $$
+/** What is said about a step of an order's money, and to whom. */
+create function app.escrow_step_wording(escrow sourcing_escrows, dispute marketplace_disputes, step text,
+  out readers text[], out subject text, out message text, out more text)
+language plpgsql stable set search_path = public as $$
 declare
   amount_format constant text := 'FM999,999,999,990.00';
   refund text := escrow.currency || ' ' || to_char(escrow.refund_amount, amount_format);
   rest text := escrow.currency || ' ' || to_char(escrow.gross_amount - escrow.refund_amount, amount_format);
-  buyer stores;
-  supplier record;
-  dispute marketplace_disputes;
-  letter jsonb;
-  readers text[];
 begin
-  select * into buyer from stores where id = escrow.buyer_store_id;
-  select coalesce(r.listing_title, 'Sourcing order') as goods, s.display_name as name, s.contact_email as email into supplier
-  from sourcing_quotes q join sourcing_rfqs r on r.id = q.rfq_id
-  left join sourcing_listings l on l.id = r.listing_id left join sourcing_suppliers s on s.id = l.supplier_id
-  where q.id = escrow.quote_id;
-  select * into dispute from marketplace_disputes where sourcing_escrow_id = escrow.id order by created_at desc limit 1;
-
-  select told::text[], jsonb_build_object(
-    'subject', concat(subject, ': ', coalesce(supplier.goods, 'Sourcing order')),
-    'text', jsonb_build_array(
-      text, more,
-      concat_ws(E'\n', format('%s × %s: %s %s', escrow.quantity, supplier.goods, escrow.currency,
-          to_char(escrow.gross_amount, amount_format)),
-        'Buyer: ' || concat_ws(', ', buyer.store_name, nullif(buyer.email, '')), 'Supplier: ' || supplier.name)),
-    'replyTo', case when dispute.id is not null then 'support' end)
-  into readers, letter
+  select steps.readers::text[], steps.subject, steps.message, steps.more into readers, subject, message, more
   from (values
     ('accepted', '{supplier}', 'Quote accepted', 'Please ship once you have heard that the order is paid.', null),
     ('held', '{buyer,supplier}', 'Paid into escrow', 'The payment is held by the platform until the buyer approves receipt.',
@@ -272,20 +250,51 @@ begin
       'The buyer has cancelled this order, so it is not to be shipped. What was paid goes back to the buyer.', null),
     ('refused', case when dispute.id is null then '{buyer}' else '{operators}' end, 'Payment not moved',
       'The payment processor has refused to move the payment, which is where it was before.',
-      'Please decide again who gets it.')) steps (name, told, subject, text, more)
-  where name = step;
+      'Please decide again who gets it.')) steps (name, readers, subject, message, more)
+  where steps.name = step;
+end $$;
 
-  if 'supplier' = any (readers) then
+/**
+ * Buyer and supplier hear of each step of an order's money, which may come long after somebody pressed a button, and
+ * operators of disputes. It is the platform that writes, since neither side should depend on the other's mail.
+ */
+create function app.mail_escrow_step(escrow sourcing_escrows, step text) returns void
+language plpgsql set search_path = public as $$
+declare
+  buyer stores;
+  supplier record;
+  dispute marketplace_disputes;
+  wording record;
+  letter jsonb;
+begin
+  select * into buyer from stores where id = escrow.buyer_store_id;
+  select coalesce(r.listing_title, 'Sourcing order') as goods, s.display_name as name, s.contact_email as email into supplier
+  from sourcing_quotes q join sourcing_rfqs r on r.id = q.rfq_id
+  left join sourcing_listings l on l.id = r.listing_id left join sourcing_suppliers s on s.id = l.supplier_id
+  where q.id = escrow.quote_id;
+  select * into dispute from marketplace_disputes where sourcing_escrow_id = escrow.id order by created_at desc limit 1;
+
+  wording := app.escrow_step_wording(escrow, dispute, step);
+  letter := jsonb_build_object(
+    'subject', concat(wording.subject, ': ', coalesce(supplier.goods, 'Sourcing order')),
+    'text', jsonb_build_array(
+      wording.message, wording.more,
+      concat_ws(E'\n', format('%s × %s: %s %s', escrow.quantity, supplier.goods, escrow.currency,
+          to_char(escrow.gross_amount, 'FM999,999,999,990.00')),
+        'Buyer: ' || concat_ws(', ', buyer.store_name, nullif(buyer.email, '')), 'Supplier: ' || supplier.name)),
+    'replyTo', case when dispute.id is not null then 'support' end);
+
+  if 'supplier' = any (wording.readers) then
     perform app.queue_mail(letter || jsonb_build_object('to', supplier.email));
   end if;
-  if 'buyer' = any (readers) then
+  if 'buyer' = any (wording.readers) then
     perform app.queue_mail(letter || jsonb_build_object('to', u.email, 'button',
       jsonb_build_object('label', 'Open your orders', 'url', '/procurement?sourcing=orders')),
       -- In an agency's name, the reply that this asks for would go to the agency, not to the operators.
       store => case when step <> 'awaiting_buyer' then buyer.id end)
     from users u where u.id = buyer.owner_id;
   end if;
-  if 'operators' = any (readers) or dispute.id is not null and step in ('released', 'refunded', 'partially_refunded') then
+  if 'operators' = any (wording.readers) or dispute.id is not null and step in ('released', 'refunded', 'partially_refunded') then
     perform app.mail_operators('money_movement', letter - 'replyTo' || jsonb_build_object('button',
       jsonb_build_object('label', 'Open disputes', 'url', '/super/disputes')));
   end if;

@@ -60,10 +60,10 @@ create function validate_supplier_invite(p_token text) returns table (
   select why is null, why, case when why is null then i.applicant_email end, case when why is null then a.business_name end,
     case when why is null then a.vendor_type end,
     -- An account whose address isn't proven goes to the owner of the link.
-    why is null and exists (select from users u join auth.accounts known using (id)
-      where u.email = lower(i.applicant_email) and known.confirmed_at is not null)
-  from (select encode(sha256(convert_to(p_token, 'UTF8')), 'hex') as link_hash) given
-  left join app.supplier_links l on l.link_hash = given.link_hash
+    why is null and exists (select from users u join auth.accounts account using (id)
+      where u.email = lower(i.applicant_email) and account.confirmed_at is not null)
+  from (select encode(sha256(convert_to(p_token, 'UTF8')), 'hex') as link_hash) link
+  left join app.supplier_links l on l.link_hash = link.link_hash
   left join b2b_supplier_invites i on i.id = l.invite_id
   left join b2b_supplier_applications a on a.id = l.application_id
   cross join lateral (select case

@@ -404,9 +404,9 @@ returns table (unit_price numeric, moq integer, pack_size integer) language sql 
   from b2b_price_list_items i
   join b2b_price_lists l on l.id = i.price_list_id and l.is_active and l.environment = 'production',
   lateral (select bool_or(a.buyer_account_id = account) as is_own
-    from b2b_buyer_price_assignments a where a.price_list_id = l.id) assigned
-  where i.store_id = store and i.variant_id = variant and (l.is_default or assigned.is_own is not false)
-  order by assigned.is_own is true desc, l.is_default desc, l.created_at limit 1
+    from b2b_buyer_price_assignments a where a.price_list_id = l.id) assignment
+  where i.store_id = store and i.variant_id = variant and (l.is_default or assignment.is_own is not false)
+  order by assignment.is_own is true desc, l.is_default desc, l.created_at limit 1
 $$;
 
 create function b2b_resolve_price(p_store_id uuid, p_variant_id uuid, p_quantity numeric,
@@ -427,7 +427,7 @@ language sql stable set search_path = public as $$
     select c.id, coalesce(array_position(app.branch_line(unit), a.business_unit_id),
       case when a.buyer_account_id = account then 1000 when c.is_default then 2000 end) as distance
     from b2b_catalogs c left join b2b_catalog_assignments a on a.catalog_id = c.id
-    where c.store_id = store and c.is_active and c.environment = 'production') ranked
+    where c.store_id = store and c.is_active and c.environment = 'production') catalogs
   where distance is not null group by distance order by distance limit 1
 $$;
 
@@ -469,7 +469,7 @@ begin
   insert into b2b_catalog_items (store_id, catalog_id, variant_id)
   select p_store_id, p_catalog_id, id from (
     select unnest(p_variant_ids) except select variant_id from b2b_catalog_items where catalog_id = p_catalog_id
-  ) added (id) order by id; -- In index order, which is quicker for thousands of rows.
+  ) new_items (id) order by id; -- In index order, which is quicker for thousands of rows.
 end $$;
 select app.callable('b2b_replace_catalog_items');
 

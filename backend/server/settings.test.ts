@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { PAYMENT_PROVIDERS } from '../../src/services/payments/payment-methods.ts'
+import { urlSettingOf } from './providers/directory.ts'
 import { readSettings } from './settings.ts'
 
 test.each([
@@ -23,6 +25,8 @@ test.each([
 test('the documentation names every setting', () => {
   const asked = new Set<string>()
   readSettings(new Proxy({}, { get: (_, name) => void asked.add(String(name)) }))
+  // One line is for all of these.
+  for (const provider of PAYMENT_PROVIDERS) asked.delete(urlSettingOf(provider))
   const documented = readFileSync('docs/settings.md', 'utf8')
   expect([...asked].filter((name) => !documented.includes(`\`${name}\``))).toEqual([])
 })

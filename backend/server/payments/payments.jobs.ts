@@ -1,13 +1,10 @@
 import * as z from 'zod'
-import { PAYMENT_PROVIDERS, type PaymentProvider } from '../../../src/services/payments/payment-methods.ts'
+import { PAYMENT_PROVIDERS } from '../../../src/services/payments/payment-methods.ts'
 import { HttpError } from '../edge-function.ts'
 import { defineJob } from '../jobs/job.ts'
 import { askCustomProvider, recordOutput } from './custom-provider.ts'
-import { connectPaypal, recordCapture } from './paypal.ts'
-import { verifyPaystack } from './paystack.ts'
-import { checkPush } from './pushes.ts'
+import { PAYMENT_ACCOUNTS } from './directory.ts'
 import { type PayingStore, payingStore } from './store.ts'
-import { checkSession } from './stripe.ts'
 
 interface Followed {
   storeId: string
@@ -18,19 +15,10 @@ interface Followed {
   minutes: number
 }
 
-/** What a payment has brought is recorded by each. */
-const CHECKS: Record<PaymentProvider, (store: PayingStore, reference: string) => Promise<unknown>> = {
-  stripe: checkSession,
-  paystack: verifyPaystack,
-  paypal: async (store, reference) =>
-    recordCapture(store, await (await connectPaypal(store))(`/${reference}`)),
-  mpesa: checkPush,
-}
-
 /** Records what a payment has brought that no webhook reported and no till waits for any more. */
 async function checkProvider(store: PayingStore, { provider, reference }: Followed): Promise<void> {
   const own = PAYMENT_PROVIDERS.find((id) => id === (provider === 'mpesa_api' ? 'mpesa' : provider))
-  if (own) return void (await CHECKS[own](store, reference))
+  if (own) return void (await PAYMENT_ACCOUNTS[own].check(store, reference))
   const output = await askCustomProvider(store, provider, 'status', { reference })
   if (output) await recordOutput(store, provider, reference, output)
 }

@@ -1,6 +1,7 @@
 import type { CreateOrderRequestBody, OrderResponseBody } from '@paypal/paypal-js'
 import { ProviderError } from '../providers/provider-error.ts'
-import { recordPayment } from './money.ts'
+import { PAYPAL_WHOLE, recordPayment } from './money.ts'
+import type { PaymentPages } from './payment-account.ts'
 import type { PayingStore } from './store.ts'
 
 type Order = OrderResponseBody & { id: string }
@@ -33,13 +34,60 @@ export async function connectPaypal(store: PayingStore) {
 /** Records the money that an order has brought. An approved order is none until it is captured. */
 export async function recordCapture(store: PayingStore, { id, status, purchase_units }: Order) {
   const capture = purchase_units?.[0]?.payments?.captures?.[0]
+  const captureId = capture?.id ?? null
   if (status !== 'COMPLETED' || capture?.status !== 'COMPLETED') {
-    return { status: capture?.status ?? status, captureId: capture?.id ?? null }
+    return { status: capture?.status ?? status, captureId }
   }
   const isEnough = await recordPayment(store, 'paypal', id, {
     paid: Number(capture.amount?.value),
     currency: capture.amount?.currency_code,
     receipt: capture.id,
   })
-  return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId: capture.id }
+  return { status: isEnough ? 'COMPLETED' : 'DECLINED', captureId }
+}
+
+/** Takes what the customer has approved. Asked twice, an order that is paid answers its payment again. */
+export async function captureOrder(store: PayingStore, id: string) {
+  const ask = await connectPaypal(store)
+  const present = await ask(`/${id}`)
+  return recordCapture(store, present.status === 'COMPLETED' ? present : await ask(`/${id}/capture`, {}, id))
+}
+
+export const paypal: PaymentPages = {
+  async open(store, { reference, charged, currency }) {
+    const ask = await connectPaypal(store)
+    const site = store.backend.settings.publicUrl
+    const value = charged.toFixed(PAYPAL_WHOLE.has(currency) ? 0 : 2)
+    const order = await ask(
+      '',
+      {
+        intent: 'CAPTURE',
+        purchase_units: [{ custom_id: reference, amount: { currency_code: currency, value } }],
+        application_context: {
+          user_action: 'PAY_NOW',
+          shipping_preference: 'NO_SHIPPING',
+          // The customer has only approved the payment: the till takes it.
+          return_url: `${site}/payment-success?approved`,
+          cancel_url: `${site}/payment-cancelled`,
+        },
+      },
+      reference,
+    )
+    const approval = order.links?.find(({ rel }) => rel === 'approve' || rel === 'payer-action')
+    if (!approval?.href) {
+      throw new ProviderError('provider_refused', 'PayPal did not return an approval link')
+    }
+    return { id: order.id, url: approval.href }
+  },
+  async check(store, id, isWanted) {
+    const ask = await connectPaypal(store)
+    const order = await ask(`/${id}`)
+    if (order.status === 'VOIDED') return { state: 'refused', message: 'PayPal payment was cancelled.' }
+    const isApproved = order.status === 'APPROVED' && isWanted
+    if (order.status !== 'COMPLETED' && !isApproved) return { state: 'pending' }
+    const capture = await recordCapture(store, isApproved ? await ask(`/${id}/capture`, {}, id) : order)
+    return capture.status === 'COMPLETED'
+      ? { state: 'paid', provider: 'paypal', reference: capture.captureId }
+      : { state: 'refused', message: 'PayPal capture failed.' }
+  },
 }

@@ -1,5 +1,6 @@
 import type { PaystackPaths } from '@alexasomba/paystack-node'
 import { recordPayment } from './money.ts'
+import type { PaymentPages } from './payment-account.ts'
 import type { PayingStore } from './store.ts'
 
 // Types generated from Paystack's OpenAPI description. The package's client is not used.
@@ -12,7 +13,7 @@ export type InitializeRequest = Json<Initialize['requestBody']>
 export type InitializeResponse = Json<Initialize['responses'][200]>
 export type VerifiedTransaction = Json<Verify['responses'][200]>['data']
 
-export async function askPaystack<Data>(store: PayingStore, path: string, json?: object): Promise<Data> {
+async function askPaystack<Data>(store: PayingStore, path: string, json?: object): Promise<Data> {
   const bearer = await store.credential('paystack_secret_key')
   return (await store.ask<{ data: Data }>('paystack', path, { bearer, json })).data
 }
@@ -28,4 +29,25 @@ export async function verifyPaystack(store: PayingStore, reference: string) {
     channel,
   })
   return { status: isEnough ? 'success' : 'partial', channel }
+}
+
+export const paystack: PaymentPages = {
+  async open(store, { reference, email, charged, currency }) {
+    const started = await askPaystack<InitializeResponse['data']>(store, '/transaction/initialize', {
+      email,
+      reference,
+      amount: Math.round(charged * 100),
+      currency,
+      metadata: { store_id: store.id },
+    } satisfies Partial<Record<keyof InitializeRequest, unknown>>)
+    return { id: reference, url: started.authorization_url }
+  },
+  async check(store, reference) {
+    const { status, channel } = await verifyPaystack(store, reference)
+    if (status === 'success') return { state: 'paid', provider: 'paystack', reference, channel }
+    if (status === 'partial') return { state: 'short' }
+    return ['failed', 'reversed'].includes(status)
+      ? { state: 'refused', message: 'Paystack payment was not completed.' }
+      : { state: 'pending' }
+  },
 }

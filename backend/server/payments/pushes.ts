@@ -2,13 +2,16 @@ import { HttpError } from '../edge-function.ts'
 import { isUuid } from '../uuid.ts'
 import { recordPayment } from './money.ts'
 import { isPushPaid } from './mpesa.ts'
+import type { PaymentAccount } from './payment-account.ts'
 import type { PayingStore } from './store.ts'
 
 /** Records a push that was paid though M-Pesa's report of it never came. Without an answer to it, M-Pesa knows no name of ours. */
-export async function checkPush(store: PayingStore, reference: string): Promise<void> {
+async function checkPush(store: PayingStore, reference: string): Promise<void> {
   if (!isUuid(reference) && (await isPushPaid(store, reference)))
     await recordPayment(store, 'mpesa_api', reference, {})
 }
+
+export const mpesa: PaymentAccount = { check: checkPush }
 
 /** Asks what became of the pushes of a checkout that have no outcome, before it sends another. */
 export async function checkEarlierPushes(store: PayingStore, checkoutKey: unknown): Promise<void> {

@@ -1,4 +1,5 @@
 import {
+  PAYMENT_CREDENTIALS,
   PAYMENT_METHODS,
   type PaymentCredential,
   type PaymentProvider,
@@ -27,7 +28,7 @@ export class PayingStore {
   }
 
   isLive(provider: PaymentProvider): boolean {
-    return this.setting(`${provider}_environment`) === PAYMENT_METHODS[provider].liveEnvironment
+    return this.setting(`${provider}_environment`) === PAYMENT_METHODS[provider].environments.live
   }
 
   /** Asks the provider in the environment that the store has chosen. */
@@ -39,11 +40,12 @@ export class PayingStore {
   async credential(name: PaymentCredential): Promise<string> {
     const secret = await readSecret(this.backend, this.setting(`${name}_vault_id`))
     if (secret) return secret
-    const provider = PAYMENT_METHODS[name.split('_')[0] as PaymentProvider]
-    const names: Record<string, string> = provider.credentials
+    const { provider, label } = PAYMENT_CREDENTIALS[name]
+    // "Client ID" is "client ID" in a sentence.
+    const key = label.replace(/\b[A-Z](?=[a-z])/g, (letter) => letter.toLowerCase())
     throw new HttpError(
       'provider_not_configured',
-      `${provider.label} is not set up for this store: its ${names[name]} is missing. Add it under Settings → Payments.`,
+      `${PAYMENT_METHODS[provider].label} is not set up for this store: its ${key} is missing. Add it under Settings → Payments.`,
     )
   }
 }

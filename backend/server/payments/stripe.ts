@@ -2,6 +2,7 @@ import type Stripe from 'stripe'
 import { type EdgeCall, HttpError } from '../edge-function.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { type Charge, recordPayment, stripeUnits } from './money.ts'
+import type { PaymentPages } from './payment-account.ts'
 import { isSame, signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
 
@@ -24,8 +25,8 @@ export async function callStripe(
 }
 
 interface SessionPages {
-  successUrl: unknown
-  cancelUrl: unknown
+  successUrl?: unknown
+  cancelUrl?: unknown
 }
 
 const isWebAddress = (url: unknown): url is string =>
@@ -80,6 +81,21 @@ export const expireSession = (store: PayingStore, id: string) =>
   callStripe(store, `/${id}/expire`, {}).catch((error: unknown) => {
     if (!(error instanceof ProviderError) || error.isTemporary) throw error
   })
+
+export const stripe: PaymentPages = {
+  async open(store, { email, metadata, ...request }) {
+    const notes = typeof metadata === 'object' && metadata ? metadata : {}
+    return openSession(store, request, request, email, notes)
+  },
+  async check(store, id) {
+    const status = await checkSession(store, id)
+    if (status === 'complete') return { state: 'paid', provider: 'stripe', reference: id, channel: 'card' }
+    return status === 'expired'
+      ? { state: 'refused', message: 'Payment session expired. Please try again.' }
+      : { state: 'pending' }
+  },
+  close: expireSession,
+}
 
 const TOLERATED_SECONDS = 300
 

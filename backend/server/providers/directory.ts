@@ -1,3 +1,9 @@
+import {
+  PAYMENT_METHODS,
+  PAYMENT_PROVIDERS,
+  valuesFor,
+} from '../../../src/services/payments/payment-methods.ts'
+
 export interface Provider {
   /** Begins the sentence of an error. */
   label: string
@@ -6,6 +12,12 @@ export interface Provider {
   /** Where it takes no real money, if that is another host. */
   sandboxUrl?: string
 }
+
+/** The payment providers, as `payment-methods.ts` describes them. */
+const PAYMENT_HOSTS = valuesFor(PAYMENT_PROVIDERS, (id): Provider => {
+  const { label, hosts }: { label: string; hosts: { live: string; test?: string } } = PAYMENT_METHODS[id]
+  return { label, url: hosts.live, sandboxUrl: hosts.test }
+})
 
 /** One entry for each host, in alphabetical order. The setting `<NAME>_URL` replaces its address. */
 export const PROVIDERS = {
@@ -28,25 +40,14 @@ export const PROVIDERS = {
   klaviyo_consent: { label: 'Klaviyo', url: 'https://www.klaviyo.com' },
   meta: { label: 'Meta', url: 'https://graph.facebook.com' },
   meta_consent: { label: 'Meta', url: 'https://www.facebook.com' },
-  mpesa: {
-    label: 'M-Pesa',
-    url: 'https://api.safaricom.co.ke',
-    sandboxUrl: 'https://sandbox.safaricom.co.ke',
-  },
-  paypal: {
-    label: 'PayPal',
-    url: 'https://api-m.paypal.com',
-    sandboxUrl: 'https://api-m.sandbox.paypal.com',
-  },
-  paystack: { label: 'Paystack', url: 'https://api.paystack.co' },
   pexels: { label: 'The image search', url: 'https://api.pexels.com' },
   quickbooks: { label: 'QuickBooks', url: 'https://quickbooks.api.intuit.com' },
   quarro: { label: 'Quarro' },
   resend: { label: 'Resend', url: 'https://api.resend.com' },
   shippo: { label: 'Shippo', url: 'https://api.goshippo.com' },
   shopify: { label: 'Shopify' },
-  stripe: { label: 'Stripe', url: 'https://api.stripe.com' },
   twilio: { label: 'Twilio', url: 'https://api.twilio.com' },
+  ...PAYMENT_HOSTS,
 } satisfies Record<string, Provider>
 
 export type ProviderName = keyof typeof PROVIDERS

@@ -1,13 +1,8 @@
 import type { CurrencyDescriptor } from '@/foundation/money/money'
 import { settings } from '@/foundation/runtime/settings'
-import {
-  customProviderPosClient,
-  paypalPosClient,
-  paystackPosClient,
-  stripePosClient,
-} from '@/services/checkout/payment-clients'
+import { callTill, customProviderPosClient } from '@/services/checkout/payment-clients'
 import type { Confirmation } from '@/services/checkout/tenders'
-import { isLinkMethod, type LinkMethod } from '@/services/payments/payment-methods'
+import { describePaymentMethod, isLinkMethod } from '@/services/payments/payment-methods'
 
 /** A payment's stage; a declined one carries a message for the cashier, and a "short" one doesn't cover the sale. */
 export type PaymentOutcome =
@@ -66,56 +61,42 @@ interface PaymentLink {
   /** An abandoned payment isn't wanted: it is never captured. */
   check(storeId: string, asked: AskedPayment, isWanted: boolean): Promise<PaymentOutcome>
   /** Closes the page, so that nobody pays there any more. */
-  close?(storeId: string, id: string): Promise<unknown>
+  close?(storeId: string, asked: AskedPayment): Promise<unknown>
 }
 
 const paidBy = ({ method, id, reference = id }: AskedPayment) =>
   ({ state: 'paid', provider: method, reference }) as const
 
-const PAYMENT_LINKS: Record<LinkMethod, PaymentLink> = {
-  paystack: {
-    async open({ storeId, checkoutKey, amount, email }, reference) {
-      const payment = await paystackPosClient.initialize(storeId, amount, email, reference, checkoutKey)
-      return { id: payment.reference, url: payment.authorizationUrl }
-    },
-    async check(storeId, asked) {
-      const { status, channel } = await paystackPosClient.verify(storeId, asked.id)
-      if (status === 'success') return { ...paidBy(asked), channel }
-      if (status === 'partial') return SHORT
-      return ['failed', 'reversed'].includes(status)
-        ? refused('Paystack payment was not completed.')
-        : PENDING
-    },
+/** A provider with which the store has an account. */
+const PROVIDER_LINK: PaymentLink = {
+  async open({ storeId, checkoutKey, method, amount, email, customerId }, reference) {
+    const { origin } = globalThis.location
+    const genericMessage = describePaymentMethod(method)?.page?.failure
+    const page = await callTill<{ id: string; url: string | null }>(
+      'till-payment',
+      {
+        action: 'open',
+        storeId,
+        method,
+        amount,
+        email,
+        reference,
+        checkoutKey,
+        metadata: { sale_amount: amount, customer_id: customerId === 'walkin' ? 'walk-in' : customerId },
+        successUrl: `${origin}/payment-success`,
+        cancelUrl: `${origin}/payment-cancelled`,
+      },
+      { genericMessage },
+    )
+    if (!page?.url) throw new Error(genericMessage)
+    return { id: page.id, url: page.url }
   },
-  stripe: {
-    async open({ storeId, checkoutKey, amount, email, customerId }) {
-      const session = await stripePosClient.create(storeId, amount, email, customerId, checkoutKey)
-      return { id: session.sessionId, reference: session.reference, url: session.url }
-    },
-    async check(storeId, asked) {
-      const status = await stripePosClient.status(storeId, asked.id)
-      if (status === 'complete') return { ...paidBy(asked), channel: 'card' }
-      return status === 'expired' ? refused('Payment session expired. Please try again.') : PENDING
-    },
-    close: stripePosClient.expire,
+  async check(storeId, { method, id }, isWanted) {
+    const body = { action: 'check', storeId, method, id, isWanted }
+    return (await callTill<PaymentOutcome>('till-payment', body, { skipLog: true })) ?? PENDING
   },
-  paypal: {
-    async open({ storeId, checkoutKey, amount }, reference) {
-      const order = await paypalPosClient.create(storeId, amount, reference, checkoutKey)
-      if (!order.approveUrl) throw new Error('PayPal did not return an approval link')
-      return { id: order.id, url: order.approveUrl }
-    },
-    async check(storeId, { id }, isWanted) {
-      const status = await paypalPosClient.status(storeId, id)
-      if (status === 'VOIDED') return refused('PayPal payment was cancelled.')
-      // An approved order is no money until it is captured.
-      if (status !== 'COMPLETED' && !(status === 'APPROVED' && isWanted)) return PENDING
-      const capture = await paypalPosClient.capture(storeId, id)
-      return capture.status === 'COMPLETED'
-        ? { state: 'paid', provider: 'paypal', reference: capture.captureId }
-        : refused('PayPal capture failed.')
-    },
-  },
+  close: (storeId, { method, id }) =>
+    callTill('till-payment', { action: 'close', storeId, method, id }, { skipLog: true }),
 }
 
 /** A merchant's own provider. */
@@ -144,7 +125,7 @@ const CUSTOM_LINK: PaymentLink = {
   },
 }
 
-const linkOf = (method: string): PaymentLink => (isLinkMethod(method) ? PAYMENT_LINKS[method] : CUSTOM_LINK)
+const linkOf = (method: string): PaymentLink => (isLinkMethod(method) ? PROVIDER_LINK : CUSTOM_LINK)
 
 /** Asks the provider of a payment-link tender for a link; any other method is a merchant's own provider. */
 export async function openPaymentLink(request: PaymentLinkRequest): Promise<AskedPayment> {
@@ -164,5 +145,5 @@ export const checkPaymentLink = async (
   asked.isPaid ? paidBy(asked) : linkOf(asked.method).check(storeId, asked, isWanted)
 
 /** Closes the provider's page, if it has one that can be closed. */
-export const closePaymentLink = async (storeId: string, { method, id }: AskedPayment) =>
-  linkOf(method).close?.(storeId, id)
+export const closePaymentLink = async (storeId: string, asked: AskedPayment) =>
+  linkOf(asked.method).close?.(storeId, asked)

@@ -62,7 +62,7 @@ export function sandboxProviders(settings: Environments | null): Set<string> {
       const method = settingOf(id)
       if (method === 'cash') return false
       const environment = settings?.[`${method}_environment`]
-      return environment?.toLowerCase() !== PAYMENT_METHODS[method].liveEnvironment
+      return environment?.toLowerCase() !== PAYMENT_METHODS[method].environments.live
     }),
   )
 }

@@ -1,6 +1,17 @@
 import { EdgeFunctionError, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { settings } from '@/foundation/runtime/settings'
-import { forPaymentMethods, type PaymentMethod } from '@/services/payments/payment-methods'
+import {
+  CURRENCY_CHOOSERS,
+  type CurrencyChooser,
+  PAYMENT_CREDENTIAL_NAMES,
+  PAYMENT_METHOD_IDS,
+  PAYMENT_METHODS,
+  PAYMENT_PROVIDERS,
+  type PaymentCredential,
+  type PaymentMethod,
+  type PaymentProvider,
+  valuesFor,
+} from '@/services/payments/payment-methods'
 
 /** The placeholder for a credential that the backend stores and never returns. */
 export const MASKED_SECRET = '•'.repeat(24)
@@ -11,23 +22,14 @@ export interface PaymentSettingsForm {
   /** Accepted online. */
   enabled: Record<PaymentMethod, boolean>
   inStore: Record<PaymentMethod, boolean>
-  stripe: {
-    environment: 'test' | 'live'
-    publishableKey: string
-    secretKey: string
-    webhookSecret: string
-    defaultCurrency: string
-  }
-  paypal: { environment: 'sandbox' | 'live'; clientId: string; secret: string; defaultCurrency: string }
-  paystack: { environment: 'test' | 'live'; publicKey: string; secretKey: string }
+  environment: Record<PaymentProvider, string>
+  /** What each charges; empty for the store's own. */
+  currency: Record<CurrencyChooser, string>
+  credentials: Record<PaymentCredential, string>
   mpesa: {
     stkEnabled: boolean
-    environment: 'sandbox' | 'production'
     businessNumber: string
     callbackUrl: string
-    apiKey: string
-    apiSecret: string
-    passkey: string
     testPhoneNumber: string
     c2bEnabled: boolean
     c2bValidationEnabled: boolean
@@ -42,25 +44,15 @@ export interface PaymentSettingsForm {
 /** A fresh one with each call. */
 export function createDefaultPaymentSettingsForm(): PaymentSettingsForm {
   return {
-    enabled: forPaymentMethods(() => false),
-    inStore: forPaymentMethods((method) => method === 'cash'),
-    stripe: {
-      environment: 'test',
-      publishableKey: '',
-      secretKey: '',
-      webhookSecret: '',
-      defaultCurrency: '',
-    },
-    paypal: { environment: 'sandbox', clientId: '', secret: '', defaultCurrency: '' },
-    paystack: { environment: 'test', publicKey: '', secretKey: '' },
+    enabled: valuesFor(PAYMENT_METHOD_IDS, () => false),
+    inStore: valuesFor(PAYMENT_METHOD_IDS, (method) => method === 'cash'),
+    environment: valuesFor(PAYMENT_PROVIDERS, (provider) => PAYMENT_METHODS[provider].environments.test),
+    currency: valuesFor(CURRENCY_CHOOSERS, () => ''),
+    credentials: valuesFor(PAYMENT_CREDENTIAL_NAMES, () => ''),
     mpesa: {
       stkEnabled: false,
-      environment: 'sandbox',
       businessNumber: '',
       callbackUrl: '',
-      apiKey: '',
-      apiSecret: '',
-      passkey: '',
       testPhoneNumber: '',
       c2bEnabled: false,
       c2bValidationEnabled: false,

@@ -38,7 +38,7 @@ interface NextStep {
 function nextStep(checkout: Checkout): NextStep {
   const { selectedPayment: method, paid, isPrinting, isProcessingPayment: busy, canStart } = checkout
   if (!paid && !checkout.isReceived && checkout.usesOwnButton) {
-    const needsEmail = describePaymentMethod(method)?.receiptEmail === 'required'
+    const needsEmail = describePaymentMethod(method)?.page?.receiptEmail === 'required'
     return {
       label: checkout.isAwaited ? 'Processing Payment...' : busy ? 'Preparing…' : 'Show QR to customer',
       busy,

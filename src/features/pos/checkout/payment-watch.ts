@@ -12,7 +12,7 @@ const ANSWER_TIMEOUT_MS = 15_000
 /** The number of polls before a pending payment is abandoned. */
 function maxPollsFor(method: string): number {
   if (isDirectMethod(method)) return PUSH_TIMEOUT_MS / POLL_MS
-  return describePaymentMethod(method)?.expires ? Number.POSITIVE_INFINITY : LINK_POLLS
+  return describePaymentMethod(method)?.page?.expires ? Number.POSITIVE_INFINITY : LINK_POLLS
 }
 
 /** Null if the request fails or hangs, which says nothing about the payment. */

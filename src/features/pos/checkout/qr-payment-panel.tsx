@@ -17,7 +17,7 @@ function emailHint({ customer }: Checkout): string {
 export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label: string }) {
   const { formatPrice } = useCurrency()
   const { selectedPayment, missing, qrUrl, qrWaiting, customerEmail } = checkout
-  const receiptEmail = describePaymentMethod(selectedPayment)?.receiptEmail
+  const receiptEmail = describePaymentMethod(selectedPayment)?.page?.receiptEmail
 
   if (qrUrl) {
     return (

@@ -1,7 +1,5 @@
-import { Smartphone } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { getMpesaC2bCallbackUrls, type PaymentSettingsForm } from '@/services/settings/payment-settings'
-import { CredentialField } from '@/shared/providers/credential-field'
 import { ProviderCard } from '@/shared/providers/provider-card'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
@@ -11,16 +9,17 @@ import { ToggleSwitch } from '@/ui/toggle-switch'
 import {
   AddressBox,
   AddressToCopy,
+  CredentialFields,
   EnvironmentToggle,
+  headOf,
+  type MethodForm,
   type MethodSwitches,
   TestResult,
 } from './provider-fields'
 
 type Mpesa = PaymentSettingsForm['mpesa']
 
-export interface MpesaMethodCardProps extends MethodSwitches {
-  value: Mpesa
-  onChange: (changes: Partial<Mpesa>) => void
+export interface MpesaMethodCardProps extends MethodSwitches, MethodForm {
   /** Null until the settings are saved for the first time. */
   settingsId: string | null
   storeId: string | null
@@ -57,8 +56,8 @@ function MpesaOptionSwitch({ title, description, checked, onChange, children }: 
 }
 
 export function MpesaMethodCard({
-  value,
-  onChange,
+  form,
+  setForm,
   settingsId,
   storeId,
   testing,
@@ -66,21 +65,12 @@ export function MpesaMethodCard({
   onTest,
   ...switches
 }: MpesaMethodCardProps) {
+  const value = form.mpesa
+  const onChange = (changes: Partial<Mpesa>) => setForm({ ...form, mpesa: { ...value, ...changes } })
   const addresses = storeId ? getMpesaC2bCallbackUrls(storeId) : null
-  const environment = (
-    <EnvironmentToggle
-      value={value.environment}
-      onChange={(next) => onChange({ environment: next })}
-      environments={['sandbox', 'production']}
-    />
-  )
+  const environment = <EnvironmentToggle provider="mpesa" form={form} setForm={setForm} />
   return (
-    <ProviderCard
-      {...switches}
-      title="M-Pesa"
-      description="Accept M-Pesa via STK Push (automated prompt) and/or C2B (customers pay your Till/Paybill directly)."
-      icon={Smartphone}
-    >
+    <ProviderCard {...switches} {...headOf('mpesa')}>
       <MpesaOptionSwitch
         title="STK Push (automated prompt)"
         description="A prompt pops up on the customer's phone. Uses your own Daraja API credentials."
@@ -97,28 +87,8 @@ export function MpesaMethodCard({
               onValueChange={(businessNumber) => onChange({ businessNumber })}
             />
           </Field>
-          <CredentialField
-            label="Consumer Key"
-            type="secret"
-            value={value.apiKey}
-            onChange={(apiKey) => onChange({ apiKey })}
-            placeholder="Your Daraja consumer key"
-          />
-          <CredentialField
-            label="Consumer Secret"
-            type="secret"
-            value={value.apiSecret}
-            onChange={(apiSecret) => onChange({ apiSecret })}
-            placeholder="Your Daraja consumer secret"
-          />
-          <CredentialField
-            label="Passkey"
-            type="secret"
-            value={value.passkey}
-            onChange={(passkey) => onChange({ passkey })}
-            placeholder="Your STK passkey"
-          />
-          {value.environment === 'production' && (
+          <CredentialFields provider="mpesa" form={form} setForm={setForm} />
+          {form.environment.mpesa === 'production' && (
             <Field
               label={
                 <>

@@ -1,15 +1,12 @@
 import { Fragment, type ReactNode } from 'react'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
 import {
+  isLinkMethod,
+  type LinkMethod,
+  PAYMENT_METHOD_IDS,
   PAYMENT_METHODS,
   type PaymentMethod,
-  type PaymentProvider,
 } from '@/services/payments/payment-methods'
-import {
-  PAYSTACK_MERCHANT_WEBHOOK_URL,
-  type PaymentSettingsForm,
-  STRIPE_MERCHANT_WEBHOOK_URL,
-} from '@/services/settings/payment-settings'
 import { AgencyAppsPanel } from '@/shared/agency-apps/agency-apps-panel'
 import { SaveBar } from '@/shared/forms/save-bar'
 import { Card } from '@/ui/card'
@@ -24,12 +21,13 @@ import { SectionSkeleton } from '../section-skeleton'
 import { CashMethodCard } from './cash-method-card'
 import { MpesaMethodCard } from './mpesa-method-card'
 import { lacksKeys, switchMethod } from './payment-form'
-import { PayPalMethodCard } from './paypal-method-card'
 import { PaystackMethodCard } from './paystack-method-card'
+import { ProviderMethodCard } from './provider-method-card'
 import { StripeMethodCard } from './stripe-method-card'
 import { usePaymentSettingsForm } from './use-payment-settings-form'
 
-type ProviderForms = Pick<PaymentSettingsForm, PaymentProvider>
+/** The international ones first, then the rest as the till has them. */
+const METHODS = [...new Set<PaymentMethod>(['cash', 'stripe', 'paypal', ...PAYMENT_METHOD_IDS])]
 
 /** The result of a save is shown at the top of the page, far from its button. */
 const scrollIntoView = (outcome: HTMLElement | null) => outcome?.scrollIntoView({ block: 'center' })
@@ -62,21 +60,15 @@ export function PaymentSettingsTab() {
     onToggle: (isOn: boolean) => setForm(switchMethod(form, method, 'enabled', isOn)),
     onToggleInStore: (isOn: boolean) => setForm(switchMethod(form, method, 'inStore', isOn)),
   })
-  const changeOf =
-    <Provider extends keyof ProviderForms>(provider: Provider) =>
-    (changes: Partial<ProviderForms[Provider]>) =>
-      setForm({ ...form, [provider]: { ...form[provider], ...changes } })
+  const settingsOf = (method: PaymentMethod) => ({ ...switches(method), form, setForm, storeCurrency })
 
-  /** In the order of the page. */
-  const cards: Record<PaymentMethod, ReactNode> = {
+  /** Most providers' cards follow from their description; these have more to them. */
+  const cards: Record<Exclude<PaymentMethod, LinkMethod>, ReactNode> &
+    Partial<Record<LinkMethod, ReactNode>> = {
     cash: <CashMethodCard {...switches('cash')} />,
     stripe: (
       <StripeMethodCard
-        {...switches('stripe')}
-        value={form.stripe}
-        onChange={changeOf('stripe')}
-        storeCurrency={storeCurrency}
-        webhookUrl={STRIPE_MERCHANT_WEBHOOK_URL}
+        {...settingsOf('stripe')}
         testing={settings.testing.stripe}
         testResult={settings.testResults.stripe}
         testType={settings.stripeTestType}
@@ -86,20 +78,9 @@ export function PaymentSettingsTab() {
         onResetTest={settings.resetStripeTest}
       />
     ),
-    paypal: (
-      <PayPalMethodCard
-        {...switches('paypal')}
-        value={form.paypal}
-        onChange={changeOf('paypal')}
-        storeCurrency={storeCurrency}
-      />
-    ),
     paystack: (
       <PaystackMethodCard
-        {...switches('paystack')}
-        value={form.paystack}
-        onChange={changeOf('paystack')}
-        webhookUrl={PAYSTACK_MERCHANT_WEBHOOK_URL}
+        {...settingsOf('paystack')}
         testing={settings.testing.paystack}
         testResult={settings.testResults.paystack}
         onTest={() => settings.testConfiguration('paystack')}
@@ -108,8 +89,8 @@ export function PaymentSettingsTab() {
     mpesa: (
       <MpesaMethodCard
         {...switches('mpesa')}
-        value={form.mpesa}
-        onChange={changeOf('mpesa')}
+        form={form}
+        setForm={setForm}
         settingsId={settings.settingsId}
         storeId={storeId}
         testing={settings.testing.mpesa}
@@ -118,7 +99,6 @@ export function PaymentSettingsTab() {
       />
     ),
   }
-  const methods = Object.keys(cards) as PaymentMethod[]
 
   return (
     <div className="flex flex-col gap-4">
@@ -132,8 +112,11 @@ export function PaymentSettingsTab() {
           {settings.success && <Notice tone="success">Payment settings saved.</Notice>}
         </div>
       )}
-      {methods.filter(isOffered).map((method) => (
-        <Fragment key={method}>{cards[method]}</Fragment>
+      {METHODS.filter(isOffered).map((method) => (
+        <Fragment key={method}>
+          {cards[method] ??
+            (isLinkMethod(method) && <ProviderMethodCard {...settingsOf(method)} method={method} />)}
+        </Fragment>
       ))}
       <AgencyAppsPanel provides="PaymentProvider" />
       <Card
@@ -144,11 +127,11 @@ export function PaymentSettingsTab() {
           <Field label="Default Payment Method">
             <Select
               value={form.defaultPaymentMethod}
-              options={methods
-                .filter((method) => isOffered(method) || method === form.defaultPaymentMethod)
-                .map((method) => ({ value: method, label: PAYMENT_METHODS[method].label }))}
+              options={METHODS.filter(
+                (method) => isOffered(method) || method === form.defaultPaymentMethod,
+              ).map((method) => ({ value: method, label: PAYMENT_METHODS[method].label }))}
               onValueChange={(chosen) => {
-                const method = methods.find((one) => one === chosen)
+                const method = METHODS.find((one) => one === chosen)
                 if (method) setForm({ ...form, defaultPaymentMethod: method })
               }}
             />

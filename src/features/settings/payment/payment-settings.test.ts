@@ -35,29 +35,39 @@ const secrets = () =>
     [shop.id],
   )
 
-const STRIPE: PaymentSettingsForm = {
-  ...FRESH,
-  inStore: { ...FRESH.inStore, stripe: true },
-  stripe: { ...FRESH.stripe, publishableKey: 'pk_test_1', secretKey: 'sk_test_1' },
-}
+const typed = (form: PaymentSettingsForm, keys: Partial<PaymentSettingsForm['credentials']>) => ({
+  ...form,
+  credentials: { ...form.credentials, ...keys },
+})
+const live = (form: PaymentSettingsForm) => ({
+  ...form,
+  environment: { ...form.environment, stripe: 'live' },
+})
+
+const STRIPE = typed(
+  { ...FRESH, inStore: { ...FRESH.inStore, stripe: true } },
+  { stripe_publishable_key: 'pk_test_1', stripe_secret_key: 'sk_test_1' },
+)
 
 test('keys go into the vault and never come back, also for a method of the till alone', async () => {
   await store(shop.id, STRIPE, 'kes')
   const stored = await getPaymentSettings(shop.id)
   expect(JSON.stringify(stored)).not.toMatch(/[ps]k_test/)
   const form = toPaymentForm(stored)
-  expect(form.stripe).toEqual({
-    environment: 'test',
-    publishableKey: MASKED_SECRET,
-    secretKey: MASKED_SECRET,
-    webhookSecret: '',
-    defaultCurrency: 'KES',
+  expect(form).toMatchObject({
+    environment: { stripe: 'test' },
+    currency: { stripe: 'KES' },
+    credentials: {
+      stripe_publishable_key: MASKED_SECRET,
+      stripe_secret_key: MASKED_SECRET,
+      stripe_webhook_secret: '',
+    },
   })
   expect([form.enabled.stripe, form.inStore.stripe]).toEqual([false, true])
 
   // Only what was typed anew is sent.
   const [publishable, secret] = await secrets()
-  await store(shop.id, { ...form, stripe: { ...form.stripe, publishableKey: 'pk_test_2' } }, 'KES')
+  await store(shop.id, typed(form, { stripe_publishable_key: 'pk_test_2' }), 'KES')
   const [changed, kept] = await secrets()
   expect(kept).toEqual(secret)
   expect(changed?.secret).not.toBe(publishable?.secret)
@@ -70,32 +80,33 @@ test('a form that was loaded earlier keeps what another window has switched on s
   // A new store's row is all but empty.
   await backend.database.query('insert into payment_settings (store_id) values ($1)', [shop.id])
   const loaded = await getPaymentSettings(shop.id)
-  const stripe = { ...STRIPE.stripe, environment: 'live' as const, defaultCurrency: 'USD' }
-  await store(shop.id, { ...STRIPE, stripe }, 'KES', loaded)
+  const currency = { ...FRESH.currency, stripe: 'USD' }
+  await store(shop.id, { ...live(STRIPE), currency }, 'KES', loaded)
   await store(shop.id, { ...toPaymentForm(loaded), minimumAmount: '5' }, 'KES', loaded)
   expect(await load()).toMatchObject({
     minimumAmount: '5',
     inStore: { stripe: true },
-    stripe: { secretKey: MASKED_SECRET, environment: 'live', defaultCurrency: 'USD' },
+    environment: { stripe: 'live' },
+    currency: { stripe: 'USD' },
+    credentials: { stripe_secret_key: MASKED_SECRET },
   })
 })
 
 test('a key is stored with the environment that it was typed for', async () => {
   await store(shop.id, STRIPE, 'KES')
   const loaded = await getPaymentSettings(shop.id)
-  await store(shop.id, { ...STRIPE, stripe: { ...STRIPE.stripe, environment: 'live' } }, 'KES', loaded)
-  const form = toPaymentForm(loaded)
-  await store(shop.id, { ...form, stripe: { ...form.stripe, secretKey: 'sk_test_2' } }, 'KES', loaded)
-  expect(await load()).toMatchObject({ stripe: { environment: 'test' } })
+  await store(shop.id, live(STRIPE), 'KES', loaded)
+  await store(shop.id, typed(toPaymentForm(loaded), { stripe_secret_key: 'sk_test_2' }), 'KES', loaded)
+  expect(await load()).toMatchObject({ environment: { stripe: 'test' } })
 })
 
 test('a key that is refused leaves the settings as they were', async () => {
   await store(shop.id, { ...FRESH, minimumAmount: '5' }, 'KES')
-  const refused = { ...STRIPE, minimumAmount: '9', stripe: { ...STRIPE.stripe, secretKey: '   ' } }
+  const refused = { ...typed(STRIPE, { stripe_secret_key: '   ' }), minimumAmount: '9' }
   await expect(store(shop.id, refused, 'KES')).rejects.toThrow(
     'Failed to encrypt stripe credential: The credential is empty.',
   )
-  expect(await load()).toMatchObject({ minimumAmount: '5', stripe: { publishableKey: '' } })
+  expect(await load()).toMatchObject({ minimumAmount: '5', credentials: { stripe_publishable_key: '' } })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(store(shop.id, FRESH, 'KES')).rejects.toMatchObject({ code: '42501' })

@@ -1,6 +1,15 @@
-import { Check, Copy } from 'lucide-react'
+import { Banknote, Check, Copy, CreditCard, Landmark, Smartphone, Wallet } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { capitalize } from '@/foundation/text/words'
+import {
+  PAYMENT_CREDENTIAL_NAMES,
+  PAYMENT_CREDENTIALS,
+  PAYMENT_METHODS,
+  type PaymentMethod,
+  type PaymentProvider,
+} from '@/services/payments/payment-methods'
+import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
+import { CredentialField } from '@/shared/providers/credential-field'
 import type { ProviderCardProps } from '@/shared/providers/provider-card'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -8,32 +17,60 @@ import { Input } from '@/ui/input'
 import { RadioGroup } from '@/ui/radio-group'
 import { useCopy } from '@/ui/use-copy'
 
+const ICONS = { bank: Landmark, card: CreditCard, cash: Banknote, phone: Smartphone, wallet: Wallet }
+
+/** The head of a method's card. */
+export function headOf(method: PaymentMethod) {
+  const { label, description, icon } = PAYMENT_METHODS[method]
+  return { title: label, description, icon: ICONS[icon] }
+}
+
+/** The settings as a method's card edits them. */
+export interface MethodForm {
+  form: PaymentSettingsForm
+  setForm: (form: PaymentSettingsForm) => void
+}
+
 /** The two switches that every payment method has. */
 export type MethodSwitches = Required<
   Pick<ProviderCardProps, 'enabled' | 'onToggle' | 'inStore' | 'onToggleInStore'>
 > &
   Pick<ProviderCardProps, 'warning'>
 
-export interface EnvironmentToggleProps<T extends string> {
-  value: T
-  onChange: (value: T) => void
-  environments: readonly T[]
-}
-
-export function EnvironmentToggle<T extends string>({
-  value,
-  onChange,
-  environments,
-}: EnvironmentToggleProps<T>) {
+export function EnvironmentToggle({ provider, form, setForm }: MethodForm & { provider: PaymentProvider }) {
+  const { test, live } = PAYMENT_METHODS[provider].environments
   return (
     <Field label="Environment">
       <RadioGroup
         look="segments"
-        value={value}
-        onValueChange={onChange}
-        options={environments.map((environment) => ({ value: environment, label: capitalize(environment) }))}
+        value={form.environment[provider]}
+        onValueChange={(chosen) =>
+          setForm({ ...form, environment: { ...form.environment, [provider]: chosen } })
+        }
+        options={[test, live].map((environment) => ({ value: environment, label: capitalize(environment) }))}
       />
     </Field>
+  )
+}
+
+/** A field for each key of the provider. */
+export function CredentialFields({ provider, form, setForm }: MethodForm & { provider: PaymentProvider }) {
+  const named = (text?: string) => text?.replace('{environment}', form.environment[provider])
+  return PAYMENT_CREDENTIAL_NAMES.filter((name) => PAYMENT_CREDENTIALS[name].provider === provider).map(
+    (name) => {
+      const { label, placeholder, hint, isSecret } = PAYMENT_CREDENTIALS[name]
+      return (
+        <CredentialField
+          key={name}
+          label={label}
+          type={isSecret ? 'secret' : 'text'}
+          value={form.credentials[name]}
+          onChange={(value) => setForm({ ...form, credentials: { ...form.credentials, [name]: value } })}
+          placeholder={named(placeholder)}
+          hint={named(hint)}
+        />
+      )
+    },
   )
 }
 

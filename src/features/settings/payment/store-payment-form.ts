@@ -1,7 +1,8 @@
 import type { RowChanges } from '@/foundation/backend/records'
+import { PAYMENT_CREDENTIALS } from '@/services/payments/payment-methods'
 import { encryptPaymentCredential, type PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { updatePaymentSettings } from '@/services/settings/store-settings-service'
-import { CREDENTIALS, toPaymentForm, toPaymentRow, typedCredentials } from './payment-form'
+import { toPaymentForm, toPaymentRow, typedCredentials } from './payment-form'
 
 /**
  * Stores the form, each typed credential in the vault first. What is still as in `known`, the row that the form was
@@ -23,10 +24,10 @@ export async function storePaymentForm(
   )
   // One after another, so that the first refusal leaves the settings as they were.
   for (const name of typedCredentials(form)) {
-    const { provider, read } = CREDENTIALS[name]
+    const { provider } = PAYMENT_CREDENTIALS[name]
     row[`${name}_vault_id`] = await encryptPaymentCredential(
       storeId,
-      read(form),
+      form.credentials[name],
       `${name}_${storeId}`,
       provider,
     )

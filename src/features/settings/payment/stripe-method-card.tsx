@@ -1,28 +1,14 @@
-import { CreditCard } from 'lucide-react'
-import { isMaskedSecret, type PaymentSettingsForm } from '@/services/settings/payment-settings'
-import { CredentialField } from '@/shared/providers/credential-field'
-import { ProviderCard } from '@/shared/providers/provider-card'
+import { isMaskedSecret, STRIPE_MERCHANT_WEBHOOK_URL } from '@/services/settings/payment-settings'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { QrCode } from '@/ui/qr-code'
 import { RadioGroup } from '@/ui/radio-group'
-import {
-  AddressBox,
-  AddressToCopy,
-  CurrencyCodeField,
-  EnvironmentToggle,
-  type MethodSwitches,
-  TestResult,
-} from './provider-fields'
+import { AddressBox, AddressToCopy, TestResult } from './provider-fields'
+import { ProviderMethodCard, type ProviderMethodCardProps } from './provider-method-card'
 
-type Stripe = PaymentSettingsForm['stripe']
 type TestType = 'qr' | 'direct'
 
-export interface StripeMethodCardProps extends MethodSwitches {
-  value: Stripe
-  onChange: (changes: Partial<Stripe>) => void
-  storeCurrency: string
-  webhookUrl: string
+export interface StripeMethodCardProps extends Omit<ProviderMethodCardProps, 'method' | 'children'> {
   testing: boolean
   testResult: string | null
   testType: TestType
@@ -48,10 +34,6 @@ const TESTS = {
 }
 
 export function StripeMethodCard({
-  value,
-  onChange,
-  storeCurrency,
-  webhookUrl,
   testing,
   testResult,
   testType,
@@ -59,55 +41,15 @@ export function StripeMethodCard({
   checkoutUrl,
   onTest,
   onResetTest,
-  ...switches
+  ...settings
 }: StripeMethodCardProps) {
-  const { environment, publishableKey } = value
+  const publishableKey = settings.form.credentials.stripe_publishable_key
   const isStored = isMaskedSecret(publishableKey)
   const test = TESTS[testType]
   return (
-    <ProviderCard
-      {...switches}
-      title="Stripe"
-      description="Cards, wallets and 100+ methods. Funds settle to your own Stripe account."
-      icon={CreditCard}
-    >
-      <EnvironmentToggle
-        value={environment}
-        onChange={(next) => onChange({ environment: next })}
-        environments={['test', 'live']}
-      />
-      <div className="grid gap-4 md:grid-cols-2">
-        <CredentialField
-          label="Publishable Key"
-          value={publishableKey}
-          onChange={(next) => onChange({ publishableKey: next })}
-          placeholder={`pk_${environment}_...`}
-          hint={`Starts with pk_${environment}_`}
-        />
-        <CredentialField
-          label="Secret Key"
-          type="secret"
-          value={value.secretKey}
-          onChange={(secretKey) => onChange({ secretKey })}
-          placeholder={`sk_${environment}_...`}
-          hint="Encrypted and stored securely."
-        />
-        <CredentialField
-          label="Webhook Signing Secret"
-          type="secret"
-          value={value.webhookSecret}
-          onChange={(webhookSecret) => onChange({ webhookSecret })}
-          placeholder="whsec_..."
-          hint="From your Stripe webhook endpoint. Starts with whsec_"
-        />
-        <CurrencyCodeField
-          value={value.defaultCurrency}
-          onChange={(defaultCurrency) => onChange({ defaultCurrency })}
-          storeCurrency={storeCurrency}
-        />
-      </div>
+    <ProviderMethodCard {...settings} method="stripe">
       <AddressBox title="Webhook URL (add this in your Stripe dashboard)">
-        <AddressToCopy address={webhookUrl} />
+        <AddressToCopy address={STRIPE_MERCHANT_WEBHOOK_URL} />
       </AddressBox>
       {publishableKey !== '' && !isStored && (
         <Notice tone="warning">Save your settings first — keys must be encrypted before you can test.</Notice>
@@ -141,6 +83,6 @@ export function StripeMethodCard({
         </Button>
       </div>
       <TestResult text={testResult} />
-    </ProviderCard>
+    </ProviderMethodCard>
   )
 }

@@ -29,7 +29,7 @@ export function usePaymentSettingsForm() {
   const [draft, setDraft] = useState<Draft | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const form = draft?.form ?? toPaymentForm(stored.data ?? null)
-  const tests = useProviderTests(storeId, form.mpesa)
+  const tests = useProviderTests(storeId, form)
   const known = toPaymentForm(draft ? draft.known : (stored.data ?? null))
   // What was changed back by hand is as stored.
   const isDirty = draft !== null && !draft.isSaved && JSON.stringify(form) !== JSON.stringify(known)

@@ -3,7 +3,7 @@ import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { createStripeTest, type TestedProvider, testMpesa, testPaystack } from './provider-tests'
 
 /** Tries of the stored keys. They may run side by side, each with a result of its own. */
-export function useProviderTests(storeId: string | null, mpesa: PaymentSettingsForm['mpesa']) {
+export function useProviderTests(storeId: string | null, { environment, mpesa }: PaymentSettingsForm) {
   const [testing, setTesting] = useState({ mpesa: false, paystack: false, stripe: false })
   const [testResults, setTestResults] = useState<Record<TestedProvider, string | null>>({
     mpesa: null,
@@ -33,7 +33,7 @@ export function useProviderTests(storeId: string | null, mpesa: PaymentSettingsF
     return true
   }
 
-  const testPhoneNumber = mpesa.environment === 'production' ? mpesa.testPhoneNumber : ''
+  const testPhoneNumber = environment.mpesa === 'production' ? mpesa.testPhoneNumber : ''
 
   const testConfiguration = async (provider: TestedProvider) => {
     if (!storeId) return
