@@ -1081,6 +1081,7 @@ declare
   payment record := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);
   was_refunded boolean := app.is_order_refunded(request);
+  payable numeric := case when was_refunded then 0 else amount end;
   gift record := app.gift_card_share(request, amount);
   to_gift_card numeric := 0;
   to_send numeric := 0;
@@ -1091,9 +1092,9 @@ declare
 begin
   if coalesce(p_process_type, '') not in ('refund', 'store_credit') then
     raise exception 'A return is processed as a refund or as store credit.';
-  elsif round(p_amount, 2) <> case when was_refunded then 0 else amount end then
+  elsif round(p_amount, 2) <> payable then
     raise exception 'The return has changed: it now comes to %. Look at it again before you pay.',
-      app.money_text(p_store_id, case when was_refunded then 0 else amount end);
+      app.money_text(p_store_id, payable);
   elsif was_refunded then
     amount := 0;
     if is_posted then lines := app.restock_return(request); end if;
