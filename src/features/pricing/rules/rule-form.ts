@@ -96,7 +96,11 @@ function conditionsOf(
   ]
 }
 
-const TOGETHER: (keyof RuleChanges)[] = ['rule_type', 'discount_value', 'currency_code']
+const TOGETHER: ('rule_type' | 'discount_value' | 'currency_code')[] = [
+  'rule_type',
+  'discount_value',
+  'currency_code',
+]
 
 /** The rule as the form would write it unedited, to compare with. */
 const asWritten = (rule: PricingRule) => ({ ...rule, conditions: conditionsOf(ruleFields({ rule }), rule) })
