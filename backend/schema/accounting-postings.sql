@@ -383,16 +383,19 @@ begin
 end $$;
 select app.callable('post_campaign_budget_journal');
 
-/** A deleted campaign's prepaid budget goes back to the bank; a restored one's is set aside again. */
-create function app.campaign_deleted_or_restored() returns trigger
+/**
+ * The prepaid budget of a campaign that is deleted, or pays as it goes from now on, goes back to the bank. That of one that is
+ * restored, or prepaid from now on, is set aside.
+ */
+create function app.follow_prepaid_campaign() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   perform app.post_campaign_budget(new, app.prepaid_budget(new) - new.budget_posted, false);
   return null;
 end $$;
-create trigger deleted_or_restored after update of deleted_at on campaigns
-  for each row when (old.deleted_at is distinct from new.deleted_at)
-  execute function app.campaign_deleted_or_restored();
+create trigger follow_prepaid after update of deleted_at, budget_type on campaigns
+  for each row when ((old.deleted_at, old.budget_type) is distinct from (new.deleted_at, new.budget_type))
+  execute function app.follow_prepaid_campaign();
 
 -- == stock ==
 
