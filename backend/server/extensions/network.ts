@@ -3,6 +3,7 @@ import * as z from 'zod'
 import type { SecretRef } from '../../../src/services/integrations/extension-catalogue.ts'
 import type { Backend } from '../backend.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
+import { hideSecrets } from '../outbound/hide-secrets.ts'
 import { OutboundError } from '../outbound/outbound-error.ts'
 import { readSecret } from '../vault.ts'
 
@@ -10,8 +11,6 @@ const MAX_REQUESTS = 20
 const MAX_RESPONSE_BYTES = 1024 * 1024
 /** Secrets are put in and blanked in the main thread, so the work that code can cause there is bounded. */
 const MAX_FILLED_LENGTH = 1024 * 1024
-/** Blanking anything shorter would garble the response. */
-const MIN_HIDDEN_LENGTH = 4
 
 export const requestSchema = z.object({
   url: z.string(),
@@ -29,23 +28,6 @@ export const requestSchema = z.object({
 const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
 const base64 = (text: string) => Buffer.from(text).toString('base64')
 const asIs = (text: string) => text
-
-/** Searches only the original text: replacing secrets in turn would also find them in each other's replacement. */
-function redact(text: string, secrets: string[]): string {
-  const coveredBytes = new Uint8Array(text.length)
-  for (const secret of new Set(secrets.filter(({ length }) => length >= MIN_HIDDEN_LENGTH))) {
-    for (let at = text.indexOf(secret); at >= 0; at = text.indexOf(secret, at + secret.length))
-      coveredBytes.fill(1, at, at + secret.length)
-  }
-  let result = ''
-  for (let from = 0; from >= 0; ) {
-    const start = coveredBytes.indexOf(1, from)
-    if (start < 0) return result + text.slice(from)
-    result += `${text.slice(from, start)}[secret]`
-    from = coveredBytes.indexOf(0, start)
-  }
-  return result
-}
 
 export type Network = Awaited<ReturnType<typeof openNetwork>>
 
@@ -118,9 +100,9 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
       ok: response.ok,
       status: response.status,
       headers: Object.fromEntries(
-        [...response.headers].map(([name, value]) => [name, redact(value, hiddenTexts)]),
+        [...response.headers].map(([name, value]) => [name, hideSecrets(value, hiddenTexts)]),
       ),
-      text: redact(await response.text(), hiddenTexts),
+      text: hideSecrets(await response.text(), hiddenTexts),
     }
   }
   return { handles, fetch }

@@ -44,8 +44,7 @@ const RETURN = {
   names: namesOf('returns', 'return_number'),
   facts:
     lines(
-      `(select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
-          app.money_text(r.store_id, i.return_amount)), E'\\n') from return_items i where i.return_id = r.id)`,
+      `app.return_lines_text(r.id)`,
       `'Customer: ' || (select name from customers where id = r.customer_id)`,
       `'Reason: ' || coalesce(nullif(r.reason_description, ''), replace(r.reason_code, '_', ' '))`,
     ) + selectedRows('returns r'),

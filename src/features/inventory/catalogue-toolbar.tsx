@@ -2,6 +2,7 @@ import { Layers, LayoutGrid, List } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { Category } from '@/services/taxonomy/category-service'
 import { type DeletedFilter, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { WhileDeleted } from '@/shared/deleted/while-deleted'
 import { Button } from '@/ui/button'
 import { SearchField } from '@/ui/search-field'
 import { SearchableSelect } from '@/ui/searchable-select'
@@ -55,7 +56,12 @@ export function CatalogueToolbar({
     <DeletedFilterSelect value={shownView.records} onChange={(records) => onChange({ records })} />
   )
   // Nothing to search yet, but perhaps something to restore.
-  if (isEmpty) return <Toolbar end={deletedFilter} />
+  if (isEmpty)
+    return (
+      <WhileDeleted table="products">
+        <Toolbar end={deletedFilter} />
+      </WhileDeleted>
+    )
   return (
     <Toolbar filtered={shownView.category !== 'all' || shownView.stock !== 'all' || !isActive}>
       <SearchField

@@ -62,7 +62,11 @@ function Inventory({ storeId }: { storeId: string }) {
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
   const shownView = list.filters
-  useLinkedFilters(list, { search: 'any', stock: STOCK_CHOICES })
+  useLinkedFilters(list, {
+    search: 'any',
+    stock: STOCK_CHOICES,
+    category: categories.map(({ id }) => ({ value: id })),
+  })
   // Deferred, so that filtering doesn't block typing.
   const settledView = useDeferredValue(shownView)
   const visible = useMemo(

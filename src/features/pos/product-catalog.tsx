@@ -1,13 +1,12 @@
 import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useState } from 'react'
-import { Link } from 'react-router'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
-import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { CartItem } from '@/services/checkout/cart'
 import { inSizeOrder } from '@/services/products/size-order'
 import type { TillProduct } from '@/services/products/till-products'
 import { CameraScanButton } from '@/shared/camera-scan-button'
-import { Button, buttonStyles } from '@/ui/button'
+import { FirstProductLink } from '@/shared/products/first-product-link'
+import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { Input } from '@/ui/input'
@@ -88,7 +87,6 @@ export function ProductCatalog({
   onEnter,
   onCount,
 }: ProductCatalogProps) {
-  const { mayOpen } = usePermissions()
   const [search, setSearch] = useState('')
   const [page, setPage] = useState(1)
   const [marked, setMarked] = useState(0)
@@ -259,14 +257,7 @@ export function ProductCatalog({
                     ? 'Try fewer words, the SKU or the barcode.'
                     : 'Add products in Inventory to sell them here.'
                 }
-                action={
-                  !restedSearch &&
-                  mayOpen('/inventory') && (
-                    <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
-                      Add product
-                    </Link>
-                  )
-                }
+                action={!restedSearch && <FirstProductLink />}
               />
             }
           />

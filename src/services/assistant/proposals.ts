@@ -33,11 +33,13 @@ const DETAIL_READERS: Record<
   async gift_cards(storeId, ids) {
     const cards = backendClient
       .from('gift_cards')
-      .select('id, value, issued_to, type, minimum_purchase_amount')
+      .select('id, value, issued_to, type, minimum_purchase_amount, expiry_date')
     return withDetails(await filterProduction(cards.eq('store_id', storeId).in('id', ids)), describeGiftCard)
   },
   async promotions(storeId, ids) {
-    const offers = backendClient.from('promotions').select('id, name, type, value, min_purchase')
+    const offers = backendClient
+      .from('promotions')
+      .select('id, name, type, value, min_purchase, start_date, end_date')
     return withDetails(
       await filterProduction(offers.eq('store_id', storeId).in('id', ids)),
       describePromotion,
@@ -50,7 +52,9 @@ const DETAIL_READERS: Record<
     return withDetails(await rules.eq('store_id', storeId).in('id', ids), describeSearchRule)
   },
   async pricing_rules(storeId, ids) {
-    const rules = backendClient.from('pricing_rules').select('id, name, rule_type, discount_value')
+    const rules = backendClient
+      .from('pricing_rules')
+      .select('id, name, rule_type, discount_value, target_ids, start_date, end_date')
     return withDetails(
       await filterProduction(rules.eq('store_id', storeId).in('id', ids)),
       describePricingRule,

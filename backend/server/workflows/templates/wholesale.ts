@@ -14,10 +14,11 @@ export const staleQuote = defineTemplate({
     const quotes = await backend.database.query<{
       name: string
       total: number
-      currency: string
+      worth: string
       day: string
     }>(
-      `select c.name, q.total::float8, q.currency, (q.created_at at time zone app.store_time_zone($1))::date::text as day
+      `select c.name, q.total::float8, app.money_text_in($1, q.currency, q.total) as worth,
+         to_char(q.created_at at time zone app.store_time_zone($1), 'FMDD FMMonth YYYY') as day
        from ${BUYERS} join b2b_quotes q on q.buyer_account_id = a.id
        where q.store_id = $1 and q.environment = 'production' and q.status = 'draft'
          and q.created_at < app.now() - make_interval(days => $2)
@@ -27,7 +28,7 @@ export const staleQuote = defineTemplate({
     const [oldest] = quotes
     const basis = { days_in_draft, stale_quotes: quotes.length, oldest_total: oldest?.total ?? null }
     if (!oldest) return { outcome: 'evaluated', summary: 'No quote has been left in draft.', basis }
-    const summary = `The quote of ${oldest.currency} ${oldest.total} for ${oldest.name} has been a draft since ${oldest.day} and waits for you to send it.`
+    const summary = `The quote of ${oldest.worth} for ${oldest.name} has been a draft since ${oldest.day} and waits for you to send it.`
     return { outcome: 'proposed', summary, basis, tellAt: '/b2b/quotes' }
   },
 })

@@ -11,12 +11,12 @@ import type {
   PostingQueueItem,
 } from '@/services/accounting/posting-status'
 import { saleNumber } from '@/services/sales/sale-number'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { StatusBadge, type Tone } from '@/ui/badge'
-import { EmptyState } from '@/ui/empty-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -126,19 +126,21 @@ export function PostingQueueTab() {
           <>
             {counts.failed > 0 && <FailedPostingsNotice failed={counts.failed} />}
             <QueueCounts counts={counts} />
-            <ListToolbar
-              end={<ExportCsvButton onClick={() => exportItems(items)} />}
-              list={list}
-              label="Search transactions"
-              placeholder="Search by reference or amount..."
-              filters={[
-                {
-                  name: 'status',
-                  label: 'Status',
-                  options: [{ value: 'all', label: 'All statuses' }, ...STATUSES],
-                },
-              ]}
-            />
+            {(items.length > 0 || list.isFiltered) && (
+              <ListToolbar
+                end={<ExportCsvButton onClick={() => exportItems(items)} />}
+                list={list}
+                label="Search transactions"
+                placeholder="Search by reference or amount..."
+                filters={[
+                  {
+                    name: 'status',
+                    label: 'Status',
+                    options: [{ value: 'all', label: 'All statuses' }, ...STATUSES],
+                  },
+                ]}
+              />
+            )}
             <ResponsiveDataList
               label="Transactions"
               items={list.pageOf(foundItems)}
@@ -149,7 +151,14 @@ export function PostingQueueTab() {
               trailing={(item) => <AccountingStatusBadge item={item} />}
               actionsHeader="Actions"
               actions={action}
-              empty={<EmptyState title="No transactions found" />}
+              empty={
+                <ListEmptyState
+                  list={list}
+                  label="transactions"
+                  title={list.isFiltered ? 'No transactions found' : 'No transactions yet'}
+                  description="Each sale appears here with whether it has reached the books."
+                />
+              }
             />
             <PaginationFooter {...list.pagination(foundItems.length)} label="transactions" />
           </>

@@ -2,6 +2,7 @@ import { Plus, Users } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { RFM_SEGMENT_NAMES } from '@/services/customers/rfm-segments'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { WhileDeleted } from '@/shared/deleted/while-deleted'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -56,6 +57,7 @@ export function CustomerListTab({
   const matches = filterCustomers(loadedCustomers, list.filters)
   const loadError = `Failed to load ${isDeletedView ? 'deleted customers' : 'data'}. Please try again.`
   const failed = [query, statistics].filter(({ isError }) => isError)
+  const viewFilter = <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
@@ -77,37 +79,41 @@ export function CustomerListTab({
           customers and encourage repeat purchases.
         </Notice>
       )}
-      <Toolbar filtered={list.isNarrowed}>
-        {!isNew && (
+      {isNew ? (
+        actions.mayChange && (
+          <WhileDeleted table="customers">
+            <Toolbar end={viewFilter} />
+          </WhileDeleted>
+        )
+      ) : (
+        <Toolbar filtered={list.isNarrowed}>
           <SearchField
             label="Search customers"
             placeholder="Search customers..."
             value={search}
             onValueChange={(search) => list.setFilters({ search })}
           />
-        )}
-        {actions.mayChange && (
-          <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
-        )}
-        {!isDeletedView && !isNew && (
-          <>
-            <Select
-              aria-label="Status"
-              className="w-auto"
-              options={STATUSES}
-              value={status}
-              onValueChange={(status) => list.setFilters({ status })}
-            />
-            <Select
-              aria-label="Segment"
-              className="w-auto"
-              options={SEGMENTS}
-              value={segment}
-              onValueChange={(segment) => list.setFilters({ segment })}
-            />
-          </>
-        )}
-      </Toolbar>
+          {actions.mayChange && viewFilter}
+          {!isDeletedView && (
+            <>
+              <Select
+                aria-label="Status"
+                className="w-auto"
+                options={STATUSES}
+                value={status}
+                onValueChange={(status) => list.setFilters({ status })}
+              />
+              <Select
+                aria-label="Segment"
+                className="w-auto"
+                options={SEGMENTS}
+                value={segment}
+                onValueChange={(segment) => list.setFilters({ segment })}
+              />
+            </>
+          )}
+        </Toolbar>
+      )}
       <QueryState
         query={query}
         errorTitle={loadError}
