@@ -342,7 +342,9 @@ test('a till that saves its new customer again after a lost response adds one cu
 test('a till gives no customer a tier, which sets prices', async () => {
   const customer = { id: crypto.randomUUID(), store_id: shop.id, name: 'Friend', email: 'friend@example.com' }
   const { cashier, manager } = clients
-  expect((await cashier.from('customers').insert({ ...customer, tier: 'Gold' })).error?.message).toMatch('tier')
+  expect((await cashier.from('customers').insert({ ...customer, tier: 'Gold' })).error?.message).toMatch(
+    'tier',
+  )
   const added = await cashier
     .from('customers')
     .insert({ ...customer, created_at: '2000-01-01' })

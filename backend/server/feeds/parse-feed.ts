@@ -37,11 +37,11 @@ function withoutComment(text: string): string {
 function readCsv(text: string): Promise<Table> {
   const file: Table = { headers: [], rows: [] }
   return new Promise((resolve, reject) => {
-    Papa.parse<Record<string, string>>(text, {
+    Papa.parse(text, {
       header: true,
       skipEmptyLines: 'greedy',
       chunkSize: CSV_CHUNK,
-      chunk({ data, errors, meta }, parser) {
+      chunk({ data, errors, meta }: Papa.ParseResult<Record<string, string>>, parser: Papa.Parser) {
         file.headers = meta.fields ?? file.headers
         for (const record of data) file.rows.push(file.headers.map((name) => record[name] ?? ''))
         if (errors.some(({ code }) => code === 'MissingQuotes'))
@@ -51,7 +51,9 @@ function readCsv(text: string): Promise<Table> {
         else if (file.rows.length > MOST_RECORDS) reject(tooLong())
         else {
           parser.pause()
-          return void setImmediate().then(() => parser.resume())
+          return void setImmediate()
+            .then(() => parser.resume())
+            .catch(reject)
         }
         parser.abort()
       },
