@@ -48,7 +48,7 @@ export default function WholesaleConversionsPage() {
   const matching = (query.data ?? []).filter((entry) =>
     matchesSearch([entry.store_name, entry.agency_name], search),
   )
-  const shown = list.pageOf(matching)
+  const shownRows = list.pageOf(matching)
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -66,7 +66,7 @@ export default function WholesaleConversionsPage() {
             <ListToolbar
               end={
                 matching.length > 0 && (
-                  <p className="text-ink-soft text-sm tabular-nums">{`Showing ${shown.length} of ${matching.length}`}</p>
+                  <p className="text-ink-soft text-sm tabular-nums">{`Showing ${shownRows.length} of ${matching.length}`}</p>
                 )
               }
               list={list}
@@ -89,7 +89,7 @@ export default function WholesaleConversionsPage() {
               <div ref={list.topRef} className="scroll-mt-20">
                 <ResponsiveDataList
                   label="Wholesale requests"
-                  items={shown}
+                  items={shownRows}
                   columns={COLUMNS}
                   rowKey={(entry) => entry.request_id}
                   primary={nameOf}

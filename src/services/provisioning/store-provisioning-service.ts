@@ -175,18 +175,18 @@ export async function setupStoreAccounting(
   })
   if (businessType) {
     await step('Failed to create expense categories', async () => {
-      const made = await provisionExpenseCategories(storeId, businessType, includeOptionalCategories)
-      result.categoriesCreated = made.created
-      errors.push(...made.errors)
+      const madeCount = await provisionExpenseCategories(storeId, businessType, includeOptionalCategories)
+      result.categoriesCreated = madeCount.created
+      errors.push(...madeCount.errors)
     })
   }
   await step('Failed to create master product categories', async () => {
     result.productCategoriesCreated = (await createMasterProductCategories(storeId)).length
   })
   await step('Failed to create master specification templates', async () => {
-    const made = await provisionSpecTemplates(storeId)
-    result.templatesCreated = made.templatesCreated
-    if (made.error) errors.push(`Failed to create specification templates: ${made.error}`)
+    const madeCount = await provisionSpecTemplates(storeId)
+    result.templatesCreated = madeCount.templatesCreated
+    if (madeCount.error) errors.push(`Failed to create specification templates: ${madeCount.error}`)
   })
   await step('Failed to create custom categories', async () => {
     for (const { name, budget } of customCategories) {

@@ -115,6 +115,6 @@ export function ruleChanges(values: RuleValues, { rule, product, selection }: Ed
     ...(!product && { conditions: conditionsOf(values, rule) }),
   }
   if (!rule) return changes
-  const stored = { ...rule, conditions: conditionsOf(ruleFields({ rule }), rule) }
-  return editedFields(changes, stored, ['rule_type', 'discount_value', 'currency_code'])
+  const storedRule = { ...rule, conditions: conditionsOf(ruleFields({ rule }), rule) }
+  return editedFields(changes, storedRule, ['rule_type', 'discount_value', 'currency_code'])
 }

@@ -41,14 +41,14 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
         text?.toLowerCase().includes(sought),
       ),
   )
-  const shown = list.pageOf(matching)
+  const shownEntries = list.pageOf(matching)
 
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
       <Toolbar
         end={
           <p className="text-ink-soft text-sm tabular-nums">
-            Showing {shown.length} of {matching.length}
+            Showing {shownEntries.length} of {matching.length}
             {matching.length !== entries.length && ` (filtered from ${entries.length})`}
           </p>
         }
@@ -80,7 +80,7 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
         aria-label="Activity"
         className="divide-y divide-line-soft rounded-lg border border-line bg-surface empty:hidden"
       >
-        {shown.map((entry) => (
+        {shownEntries.map((entry) => (
           <ActivityEntry key={entry.id} entry={entry} />
         ))}
       </ul>
