@@ -74,7 +74,7 @@ export async function recordPaymentRequest(
   once = false,
 ): Promise<{ id: string; reference: string; isNew: boolean }> {
   const [request] = await store.backend.database.query<{ id: string; reference: string; isNew: boolean }>(
-    'select (asked).id, (asked).reference, is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
+    'select (request).id, (request).reference, is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
     [
       isUuid(id) ? id : crypto.randomUUID(),
       store.id,

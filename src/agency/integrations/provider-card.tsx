@@ -39,14 +39,14 @@ export function ProviderCard({ agencyId, spec, existing }: ProviderCardProps) {
     errorToast: false,
   })
   async function askToDisconnect() {
-    const agreed = await question.confirm({
+    const isConfirmed = await question.confirm({
       title: `Disconnect ${label}?`,
       message: `Your credentials for ${label} are deleted and it stops being offered to your merchants. Merchants who already connected it will need to reconnect once you configure it again.`,
       confirmLabel: 'Disconnect',
       tone: 'danger',
       undo: null,
     })
-    if (agreed) disconnect.mutate()
+    if (isConfirmed) disconnect.mutate()
   }
   const storedCount = existing?.configured_secrets.length ?? 0
   return (

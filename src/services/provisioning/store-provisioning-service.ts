@@ -40,9 +40,9 @@ async function addMissing<Default, Existing, Stored>(
   insert: (missing: Default[]) => PromiseLike<PostgrestSingleResponse<Stored[]>>,
   readAll: () => PromiseLike<PostgrestSingleResponse<Stored[]>>,
 ): Promise<(Existing | Stored)[]> {
-  const missing = defaults.filter((row) => !existing.some((one) => isSame(row, one)))
-  if (!missing.length) return existing
-  const { data, error } = await insert(missing)
+  const missingRows = defaults.filter((row) => !existing.some((one) => isSame(row, one)))
+  if (!missingRows.length) return existing
+  const { data, error } = await insert(missingRows)
   if (!error) return data
   if (!isUniqueViolation(error)) throw new PostgrestError(error)
   return (await readAll()).data ?? []
@@ -72,11 +72,11 @@ export async function ensureStandardAccountTypes(storeId: string): Promise<void>
   const { account_types: types } = await storeDefaults()
   const existing = await backendClient.from('account_types').select('id').eq('store_id', storeId)
   if (existing.error) console.error('Failed to fetch existing account_types:', existing.error)
-  const missing = types.filter((type) => !existing.data?.some(({ id }) => id === type.id))
-  if (!missing.length) return
+  const missingTypes = types.filter((type) => !existing.data?.some(({ id }) => id === type.id))
+  if (!missingTypes.length) return
   const { error } = await backendClient
     .from('account_types')
-    .insert(missing.map((type) => ({ ...type, store_id: storeId })))
+    .insert(missingTypes.map((type) => ({ ...type, store_id: storeId })))
   if (error && !isUniqueViolation(error)) throw new PostgrestError(error)
 }
 
