@@ -87,9 +87,9 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
       (await confirm({
         title: 'Save changes to general settings?',
         message:
-          currency === stored.currency
+          currency === storedDetails.currency
             ? 'Your store information will be updated.'
-            : currencyWarning(stored.currency, currency),
+            : currencyWarning(storedDetails.currency, currency),
         confirmLabel: 'Save',
       }))
     if (isConfirmed) await form.submit()
