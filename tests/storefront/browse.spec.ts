@@ -44,9 +44,11 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   const search = page.getByLabel('Search the marketplace')
   await search.fill('zeppelin')
   await expect(page.getByText('No results found')).toBeVisible()
-  const asked = new Promise<Route>((hold) => page.route('**/rpc/storefront_products', hold, { times: 1 }))
+  const heldRequest = new Promise<Route>((hold) =>
+    page.route('**/rpc/storefront_products', hold, { times: 1 }),
+  )
   await search.fill('baobab face')
-  const question = await asked
+  const question = await heldRequest
   await expect(page.getByText('No results found')).toBeHidden()
   await question.continue()
   await page.getByRole('search').getByRole('link', { name: /30 ml/ }).click()

@@ -155,11 +155,11 @@ test('the outbox forgets mails after a month', async () => {
   for (const day of ['2027-02-28', '2027-03-02'])
     await send(letter, { id: day, date: new Date(`${day}T12:00:00Z`) })
   await pruneOutbox(settings, now)
-  const kept = () => readdir(join(settings.dataDir, 'outbox'))
-  expect(await kept()).toEqual([expect.stringContaining('2027-03-02')])
+  const outboxFiles = () => readdir(join(settings.dataDir, 'outbox'))
+  expect(await outboxFiles()).toEqual([expect.stringContaining('2027-03-02')])
 
   // A process that the daily schedule doesn't reach does so with its first mail of the day.
   await send(letter, { id: 'old', date: new Date('2020-01-01') })
   await createMailer(settings)(letter)
-  expect(String(await kept())).not.toContain('old')
+  expect(String(await outboxFiles())).not.toContain('old')
 })

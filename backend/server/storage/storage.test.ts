@@ -19,7 +19,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 const storeAssets = (who?: Shop) => backend.client(who?.token).storage.from('store-assets')
-const kept = () => readdir(join(backend.settings.dataDir, 'storage'))
+const storedFiles = () => readdir(join(backend.settings.dataDir, 'storage'))
 
 interface Answer {
   presigned_url: string
@@ -46,12 +46,12 @@ it('refuses what exceeds the allowance of a store, says how much is used, and ke
     backend.settings.storageAllowance - 10,
     full.id,
   ])
-  const before = await kept().catch(() => [])
+  const before = await storedFiles().catch(() => [])
   const upload = (name: string) =>
     storeAssets(full).upload(`${full.id}/${name}.png`, PNG, { contentType: 'image/png' })
   expect((await upload('one')).error).toBeNull()
   expect((await upload('two')).error?.message).toContain('20.0 GB of 20.0 GB are used')
-  expect(await kept()).toHaveLength(before.length + 1)
+  expect(await storedFiles()).toHaveLength(before.length + 1)
   await storeAssets(full).remove([`${full.id}/one.png`])
 })
 
@@ -83,7 +83,7 @@ describe('the bucket of older images', () => {
     expect(escaped).toContain('%20')
     expect((await mine.remove([escaped])).data).toMatchObject([{ name: path }])
     expect((await backend.fetch(address)).status).toBe(404)
-    expect(await kept()).toEqual([])
+    expect(await storedFiles()).toEqual([])
   })
 
   it('keeps other stores and visitors out', async () => {
@@ -196,7 +196,7 @@ describe('presigned uploads', () => {
     expect((await put(target.presigned_url, PNG, 'image/png')).status).toBe(200)
     expect((await put(target.presigned_url, PNG, 'image/png')).status).toBe(409)
     expect((await backend.fetch(target.public_url)).status).toBe(200)
-    expect((await kept()).filter((name) => name.endsWith('.part'))).toEqual([])
+    expect((await storedFiles()).filter((name) => name.endsWith('.part'))).toEqual([])
   })
 
   it.each([

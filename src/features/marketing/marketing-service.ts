@@ -108,8 +108,8 @@ interface CampaignSave {
 
 async function storedBudget(storeId: string, id: string) {
   await setStoreContext(storeId)
-  const stored = backendClient.from('campaigns').select('budget').match({ id, store_id: storeId })
-  return unwrap(await stored.maybeSingle())?.budget ?? 0
+  const budgetQuery = backendClient.from('campaigns').select('budget').match({ id, store_id: storeId })
+  return unwrap(await budgetQuery.maybeSingle())?.budget ?? 0
 }
 
 /** Saves the campaign, then posts its prepaid budget or the change of it. A failed posting leaves it saved. */
@@ -122,8 +122,8 @@ export async function saveCampaign(
     campaign && editedFields(columns, storedOffer(campaign), ['discount_type', 'discount_value'])
   // The budget may have been changed, and posted, from another window. One that is as typed already can also be from an
   // attempt whose answer was lost, and which posted nothing; what is posted is not posted again.
-  const stored = campaign ? await storedBudget(storeId, id) : 0
-  const before = stored === columns.budget ? (campaign?.budget ?? 0) : stored
+  const earlierBudget = campaign ? await storedBudget(storeId, id) : 0
+  const before = earlierBudget === columns.budget ? (campaign?.budget ?? 0) : earlierBudget
   const savedOffer = await (changes
     ? updateCampaign(id, changes, storeId)
     : createCampaign({ ...columns, id }, storeId))

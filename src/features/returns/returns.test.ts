@@ -467,9 +467,9 @@ test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = no
     const codes: (string | null)[] = []
     for (let unit = 0; unit < 3; unit++) {
       const returnId = await approved(sale)
-      const asked = await decide.previewReturn(id, returnId)
+      const preview = await decide.previewReturn(id, returnId)
       const done = await decide.processReturn(id, returnId, 'refund')
-      expect(asked).toMatchObject({
+      expect(preview).toMatchObject({
         providers: [],
         gift_card_refund: done.gift_card_refund,
         gift_card_code: null,
@@ -926,8 +926,8 @@ test("the store's window and switch are obeyed", async () => {
 test('the replacement in an exchange is found by its whole name, commas and brackets included', async () => {
   const { id, stock } = await setUp()
   const variant = await stock('Kettle, 2 l (steel)', 50)
-  const found = await appQueryClient.fetchQuery(decide.replacementsQuery(id, 'kettle, 2 l (steel)'))
-  expect(found).toMatchObject([{ variant_id: variant }])
+  const replacements = await appQueryClient.fetchQuery(decide.replacementsQuery(id, 'kettle, 2 l (steel)'))
+  expect(replacements).toMatchObject([{ variant_id: variant }])
 })
 
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {

@@ -423,8 +423,8 @@ test('both sides are mailed when a dispute needs their answer, and what was deci
   await sql(`update deployment_config set branding = branding || '{"support_email": "help@market.test"}'`)
   await runJobs(backend)
   await sql(`update deployment_config set branding = branding - 'support_email'`)
-  const asked = backend.mails.filter(({ subject }) => subject.endsWith('needs your reply'))
-  expect(asked).toMatchObject([{ to: 'wanjiru@buyer.test', replyTo: 'help@market.test' }])
+  const questions = backend.mails.filter(({ subject }) => subject.endsWith('needs your reply'))
+  expect(questions).toMatchObject([{ to: 'wanjiru@buyer.test', replyTo: 'help@market.test' }])
 
   await adjudicateDispute(id, 'penalty', 200)
   await runJobs(backend)

@@ -26,11 +26,11 @@ const renameSchema = z.object({ label: requiredText('Label is required'), descri
 function RenameForm({ role, onClose }: { role: Role; onClose: () => void }) {
   const update = useUpdateRole(role.id)
   // The list reloads under the open form.
-  const [seen] = useState(role)
+  const [seenRole] = useState(role)
   const form = useZodForm({
     schema: renameSchema,
     defaultValues: { label: role.label ?? '', description: role.description ?? '' },
-    onSubmit: (values) => update.mutateAsync(editedFields(values, seen)).then(onClose),
+    onSubmit: (values) => update.mutateAsync(editedFields(values, seenRole)).then(onClose),
   })
   return (
     <Form form={form} className="min-w-0 flex-1 flex-row items-start gap-1">
