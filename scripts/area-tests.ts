@@ -14,10 +14,10 @@ export function findAreaTests(areas: string[]): string[] {
       .filter((file) => /\.(test|spec)\.tsx?$/.test(file))
       .map((file) => `${root}/${file.replaceAll(sep, '/')}`),
   )
-  const found = areas.flatMap((area) => {
+  const testFiles = areas.flatMap((area) => {
     const files = all.filter((file) => belongsTo(area, file))
     if (files.length === 0) throw new Error(`No test has "${area}" in its path.`)
     return files
   })
-  return [...new Set(found)]
+  return [...new Set(testFiles)]
 }

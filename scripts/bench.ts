@@ -7,9 +7,9 @@ import { isOverLimit } from './figures.ts'
 
 const NAMED_ONLY = ['fill.ts', 'platform.ts']
 
-const [, ...wanted] = process.argv.slice(2)
-const names = wanted.length
-  ? wanted
+const [, ...requestedNames] = process.argv.slice(2)
+const names = requestedNames.length
+  ? requestedNames
   : readdirSync('scripts/bench')
       .filter((file) => file.endsWith('.ts') && !NAMED_ONLY.includes(file))
       .map((file) => file.replace(/\.ts$/, ''))
@@ -24,11 +24,11 @@ async function run(name: string): Promise<string[]> {
   return measure()
 }
 
-const misses: string[] = []
-let running = ''
+const failures: string[] = []
+let currentName = ''
 function fail(error: unknown): void {
   console.error(error)
-  misses.push(`${running} failed: ${Object(error).message ?? error}`)
+  failures.push(`${currentName} failed: ${Object(error).message ?? error}`)
 }
 process.on('unhandledRejection', fail)
 
@@ -36,17 +36,17 @@ const secondsSince = (began: number) => `${((performance.now() - began) / 1000).
 
 console.log(`${cpus().length} cores, ${cpus()[0]?.model ?? 'unknown processor'}, Node.js ${process.version}`)
 for (const name of names) {
-  running = name
+  currentName = name
   console.log(`\n${name}`)
   const began = performance.now()
   await run(name).then((lines) => {
     for (const line of lines) console.log(`  ${line}`)
-    misses.push(...lines.filter(isOverLimit).map((line) => `${name}: ${line.trim()}`))
+    failures.push(...lines.filter(isOverLimit).map((line) => `${name}: ${line.trim()}`))
   }, fail)
   console.log(`  (ran ${secondsSince(began)})`)
 }
 console.log(
-  `\nAfter ${secondsSince(0)}, ${misses.length ? 'over their limit or failed:' : 'every figure is within its limit.'}`,
+  `\nAfter ${secondsSince(0)}, ${failures.length ? 'over their limit or failed:' : 'every figure is within its limit.'}`,
 )
-for (const miss of misses) console.log(`  ${miss}`)
-process.exit(misses.length ? 1 : 0)
+for (const failure of failures) console.log(`  ${failure}`)
+process.exit(failures.length ? 1 : 0)

@@ -32,14 +32,14 @@ if (!address) {
 }
 
 const name = `schema_check_${process.pid}`
-const own = new URL(address)
-own.pathname = `/${name}`
+const databaseUrl = new URL(address)
+databaseUrl.pathname = `/${name}`
 const findings: Finding[] = []
 
 const server = await openRemote(address)
 await server.script(`create database ${name}`)
 try {
-  const database = await openRemote(own.href)
+  const database = await openRemote(databaseUrl.href)
   try {
     await loadSchema(database)
     await database.script('create extension plpgsql_check')

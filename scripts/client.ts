@@ -31,9 +31,9 @@ const ASSETS = 'dist/client/assets'
 const PREVIOUS = 'dist/previous/assets'
 
 function filesOf(path: string): string[] {
-  const found = statSync(path, { throwIfNoEntry: false })
-  if (!found) return []
-  if (found.isFile()) return [path]
+  const stats = statSync(path, { throwIfNoEntry: false })
+  if (!stats) return []
+  if (stats.isFile()) return [path]
   return readdirSync(path, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name))
@@ -42,8 +42,8 @@ function filesOf(path: string): string[] {
 
 function sourcesHash(): string {
   const hash = createHash('sha256')
-  const fixed = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
-  hash.update(JSON.stringify(fixed.sort()))
+  const buildSettings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  hash.update(JSON.stringify(buildSettings.sort()))
   for (const file of SOURCES.flatMap(filesOf)) hash.update(`\n${file}\n`).update(readFileSync(file))
   return hash.digest('hex')
 }

@@ -69,9 +69,9 @@ export async function fillPlatform(url: string, storeCode: string, stores: numbe
     await client.unsafe(
       `create table copies as select n, gen_random_uuid() as id from generate_series(1, ${stores}) n; analyze copies`,
     )
-    const waiting = tables.values()
+    const tableQueue = tables.values()
     async function copyNext(): Promise<void> {
-      for (const { name, columns, values, own, indexes } of waiting) {
+      for (const { name, columns, values, own, indexes } of tableQueue) {
         const document = DOCUMENTS[name]
         const share = document ? `and get_byte(uuid_send(t.${document}), 5) % 10 = n % 10` : 'order by n'
         await client.begin(async (inside) => {

@@ -44,12 +44,12 @@ function chunkNames(graph: Graph): Map<string, string> {
     (id.startsWith(SRC) ? (graph.getModuleInfo(id)?.importedIds ?? []) : []).flatMap((next) =>
       ICONS.test(next) ? iconsOf(id, next, iconFiles) : [next],
     )
-  function reach(modules: string[]): Set<string> {
-    const found = new Set(modules.map((module) => `${SRC}/${module}`))
-    for (const id of found) for (const next of importsOf(id)) found.add(next)
-    return found
+  function withAllImports(modules: string[]): Set<string> {
+    const reachedModules = new Set(modules.map((module) => `${SRC}/${module}`))
+    for (const id of reachedModules) for (const next of importsOf(id)) reachedModules.add(next)
+    return reachedModules
   }
-  const entry = reach(['shell/main.tsx'])
+  const entry = withAllImports(['shell/main.tsx'])
   /** Brings nothing along that a page could do without, and so closes no cycle of chunks either. */
   const isLight = (id: string): boolean =>
     id.includes('/lucide-react/') ||
@@ -61,7 +61,8 @@ function chunkNames(graph: Graph): Map<string, string> {
 
   const names = new Map<string, string>()
   for (const [name, screens] of Object.entries(CHUNKS))
-    for (const id of reach(screens)) if (!entry.has(id) && !names.has(id) && isLight(id)) names.set(id, name)
+    for (const id of withAllImports(screens))
+      if (!entry.has(id) && !names.has(id) && isLight(id)) names.set(id, name)
   return names
 }
 

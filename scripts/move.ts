@@ -10,12 +10,12 @@ import { tryBucket } from '../backend/server/storage/bucket-store.ts'
 import { moveFiles } from '../backend/server/storage/move-files.ts'
 
 async function moveDatabase(settings: Settings): Promise<void> {
-  const nothing = new StartError(`${settings.dataDir} holds no database to move.`)
-  if (!existsSync(databaseFolder(settings))) throw nothing
+  const noDatabase = new StartError(`${settings.dataDir} holds no database to move.`)
+  if (!existsSync(databaseFolder(settings))) throw noDatabase
   const from = await openDatabase({ ...settings, databaseUrl: null }, console.log)
   const to = await openDatabase(settings, console.log)
   try {
-    if (from.fresh) throw nothing
+    if (from.fresh) throw noDatabase
     if (!to.fresh) throw new StartError('The database at DATABASE_URL is in use already; name an empty one.')
     const rows = await moveRows(from.database, to.database)
     await markComplete(to.database)

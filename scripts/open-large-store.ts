@@ -54,9 +54,9 @@ export async function openLargeStore(fills: Fill[] = []): Promise<Shop & { backe
   const { id, ownerId, files } = await snapshotOf(Math.max(depth, 0))
   const backend = await openCopy(files)
   const { database, settings } = backend
-  const own = fills.filter((fill) => !LAYERS.flat().includes(fill))
-  for (const fill of own) await fill({ database, storeId: id })
-  if (own.length > 0) await database.script('analyze')
+  const lastFills = fills.filter((fill) => !LAYERS.flat().includes(fill))
+  for (const fill of lastFills) await fill({ database, storeId: id })
+  if (lastFills.length > 0) await database.script('analyze')
   const token = await sessionToken(backend, ownerId)
   // The first request of a backend reads the database's catalogue.
   await backend.client(token).from('stores').select('id').limit(1).throwOnError()

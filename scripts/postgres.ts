@@ -21,7 +21,7 @@ const freePort = () =>
 
 const idOf = (flag: string) => Number(execFileSync('id', [flag, 'postgres'], { encoding: 'utf8' }))
 
-export async function startPostgres(others: Record<string, string> = {}): Promise<PostgresServer> {
+export async function startPostgres(extraSettings: Record<string, string> = {}): Promise<PostgresServer> {
   const programs = findPostgres()
   if (!programs) throw new Error('PostgreSQL is not installed')
   const folder = mkdtempSync(join(tmpdir(), 'merovant-postgres-'))
@@ -43,15 +43,15 @@ export async function startPostgres(others: Record<string, string> = {}): Promis
     synchronous_commit: 'off',
     full_page_writes: 'off',
     max_connections: 300,
-    ...others,
+    ...extraSettings,
   }
   const control = (...rest: string[]) =>
     execFileSync(join(programs, 'pg_ctl'), ['--pgdata=data', '--silent', '--wait', ...rest], {
       ...options,
       stdio: 'ignore',
     })
-  const given = Object.entries(settings).map(([name, value]) => `-c ${name}='${value}'`)
-  control('start', '--log=log', `--options=${given.join(' ')}`)
+  const settingFlags = Object.entries(settings).map(([name, value]) => `-c ${name}='${value}'`)
+  control('start', '--log=log', `--options=${settingFlags.join(' ')}`)
   return {
     url: `postgres://postgres@127.0.0.1:${port}/postgres`,
     stop: async () => {

@@ -21,10 +21,14 @@ function filesOf(module: string, chunks: Rollup.OutputChunk[]): string[] {
   const root = chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(`/src/${module}`)))
   if (!root) throw new Error(`The build has no chunk for src/${module}`)
   // A set's iterator also visits what is added meanwhile.
-  const needed = new Set([root])
-  for (const { imports } of needed)
-    for (const chunk of chunks) if (imports.includes(chunk.fileName) && !chunk.isEntry) needed.add(chunk)
-  return [...needed].flatMap(({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])])
+  const neededChunks = new Set([root])
+  for (const { imports } of neededChunks)
+    for (const chunk of chunks)
+      if (imports.includes(chunk.fileName) && !chunk.isEntry) neededChunks.add(chunk)
+  return [...neededChunks].flatMap(({ fileName, viteMetadata }) => [
+    fileName,
+    ...(viteMetadata?.importedCss ?? []),
+  ])
 }
 
 /**

@@ -17,7 +17,7 @@ export async function startServer(
   root?: string,
 ): Promise<RunningServer> {
   // Whatever a real installation has set on this machine must not be reached from here.
-  const inherited = {
+  const inheritedEnvironment = {
     ...process.env,
     DATABASE_URL: '',
     PUBLIC_URL: '',
@@ -29,7 +29,7 @@ export async function startServer(
   const program = spawn(process.execPath, ['scripts/run.mjs', 'start'], {
     cwd: root,
     env: {
-      ...inherited,
+      ...inheritedEnvironment,
       HOST: '127.0.0.1',
       PORT: '0',
       DATA_DIR: folder,
@@ -44,8 +44,8 @@ export async function startServer(
     for (const stream of [program.stdout, program.stderr]) {
       stream.on('data', (text) => {
         output += text
-        const running = output.match(/runs at (\S+)/)
-        if (running?.[1]) done(running[1])
+        const startLine = output.match(/runs at (\S+)/)
+        if (startLine?.[1]) done(startLine[1])
       })
     }
     void ended.then(() => fail(new Error(`The program ended before it was ready:\n${output}`)))

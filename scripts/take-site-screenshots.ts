@@ -41,7 +41,7 @@ globalThis.Date = class extends Date {
   static now() { return now() - behind }
 }`
 
-const wanted = process.argv.slice(2)
+const requestedNames = process.argv.slice(2)
 const folder = mkdtempSync(join(tmpdir(), 'merovant-screenshots-'))
 const server = await startServer(folder, {
   NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(turnClocks)}`,
@@ -58,7 +58,7 @@ try {
   await page.clock.setSystemTime(evening)
   await signIn(page)
   for (const [name, open] of Object.entries(SCREENS)) {
-    if (wanted.length > 0 && !wanted.includes(name)) continue
+    if (requestedNames.length > 0 && !requestedNames.includes(name)) continue
     await open(page)
     await page.waitForLoadState('networkidle')
     // Leaves time for the launch panel to fade, and for charts to finish drawing.

@@ -18,7 +18,7 @@ const bin = (name: string, ...rest: string[]) => [`node_modules/.bin/${name}`, .
 const script = (name: string, ...rest: string[]) => [process.execPath, 'scripts/run.mjs', name, ...rest]
 const SUMMARY = /^ *(Test Files|Tests|\d+ (passed|failed|flaky|skipped|did not run)\b).*$/gm
 
-const running = new Set<ChildProcess>()
+const runningPrograms = new Set<ChildProcess>()
 const summaries: string[] = []
 const counts = { passed: 0, failed: 0, skipped: 0 }
 let server: PostgresServer | undefined
@@ -39,12 +39,12 @@ function run({ name, command: [program = '', ...rest], tests, env }: Step): Prom
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...process.env, NO_COLOR: '1', FORCE_COLOR: undefined, ...env },
   })
-  running.add(child)
+  runningPrograms.add(child)
   let output = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
   return new Promise((done, fail) => {
     child.once('close', (code) => {
-      running.delete(child)
+      runningPrograms.delete(child)
       if (failed) return
       const seconds = ((performance.now() - began) / 1000).toFixed(1)
       if (tests) {
@@ -65,15 +65,15 @@ function run({ name, command: [program = '', ...rest], tests, env }: Step): Prom
 
 function close(reason?: string): void {
   if (summaries.length) console.log(`\n${summaries.join('\n')}\n`)
-  const skipped = counts.skipped ? `, ${counts.skipped} skipped` : ''
-  console.log(`${counts.passed} passed, ${counts.failed} failed${skipped}`)
+  const skippedText = counts.skipped ? `, ${counts.skipped} skipped` : ''
+  console.log(`${counts.passed} passed, ${counts.failed} failed${skippedText}`)
   if (reason) console.log(reason)
 }
 
 async function runInParallel(steps: Step[]): Promise<void> {
-  const waiting = [...steps]
+  const waitingSteps = [...steps]
   async function work() {
-    for (let step = waiting.shift(); step && !failed; step = waiting.shift()) await run(step)
+    for (let step = waitingSteps.shift(); step && !failed; step = waitingSteps.shift()) await run(step)
   }
   await Promise.all(Array.from({ length: testWorkers() ?? steps.length }, work))
 }
@@ -81,12 +81,12 @@ async function runInParallel(steps: Step[]): Promise<void> {
 ensureTools()
 try {
   const [, ...areas] = process.argv.slice(2)
-  const selected = areas.length ? findAreaTests(areas) : undefined
+  const selectedFiles = areas.length ? findAreaTests(areas) : undefined
   /** Runs the selected files that match, if there are any; without a selection, the command's whole suite. */
-  async function runTests(step: Step, pattern: RegExp, whole: string[] = []) {
-    const files = selected?.filter((file) => pattern.test(file))
+  async function runTests(step: Step, pattern: RegExp, wholeSuite: string[] = []) {
+    const files = selectedFiles?.filter((file) => pattern.test(file))
     if (files?.length === 0) return
-    await run({ ...step, command: [...step.command, ...(files ?? whole)], tests: true })
+    await run({ ...step, command: [...step.command, ...(files ?? wholeSuite)], tests: true })
   }
 
   await runInParallel([
@@ -123,7 +123,7 @@ try {
   await run({ name: 'unused packages and files', command: bin('knip') })
   close()
 } catch (error) {
-  for (const child of running) child.kill()
+  for (const child of runningPrograms) child.kill()
   await server?.stop()
   close(error instanceof Error ? error.message : String(error))
   process.exitCode = 1

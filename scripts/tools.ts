@@ -32,9 +32,12 @@ export function findPostgres(): string | null {
     return join(DEBIAN, String(oldest), 'bin')
   const configuration = onPath('pg_config')
   if (!configuration) return null
-  const read = (what: string) => execFileSync(configuration, [what], { encoding: 'utf8' }).trim()
-  const checks = existsSync(join(read('--sharedir'), 'extension/plpgsql_check.control'))
-  return checks && Number.parseInt(read('--version').replace(/\D+/, ''), 10) >= 15 ? read('--bindir') : null
+  const readConfiguration = (option: string) =>
+    execFileSync(configuration, [option], { encoding: 'utf8' }).trim()
+  const checks = existsSync(join(readConfiguration('--sharedir'), 'extension/plpgsql_check.control'))
+  return checks && Number.parseInt(readConfiguration('--version').replace(/\D+/, ''), 10) >= 15
+    ? readConfiguration('--bindir')
+    : null
 }
 
 /** Installs what is missing where that is allowed; otherwise says what to install. */

@@ -86,14 +86,14 @@ function typeOf(sql: string): string {
 }
 
 /** A comment in braces gives the type of what the database only knows as JSON. */
-const said = (comment: string | null) =>
+const typeInComment = (comment: string | null) =>
   comment && /^\{.*\}$/s.test(comment) ? comment.slice(1, -1).trim() : null
 const field = (name: string, type: string, optional = false) => `${name}${optional ? '?' : ''}: ${type}`
 
 function relation(table: Relation): string {
   const type = (column: Column) => {
-    const base = said(column.comment) ?? typeOf(column.type)
-    return column.nullable && !(table.view && said(column.comment)) ? `${base} | null` : base
+    const base = typeInComment(column.comment) ?? typeOf(column.type)
+    return column.nullable && !(table.view && typeInComment(column.comment)) ? `${base} | null` : base
   }
   const shape = (columns: Column[], optional: (column: Column) => boolean) =>
     `{ ${columns.map((column) => field(column.name, type(column), optional(column))).join('; ')} }`
@@ -125,7 +125,7 @@ function procedure(call: Procedure): string {
     : call.outputs
       ? `{ ${call.outputs.map((output) => field(output.name, `${typeOf(output.type)} | null`)).join('; ')} }`
       : typeOf(call.returns)
-  const answer = said(call.comment) ?? (call.is_set ? `(${row})[]` : row)
+  const answer = typeInComment(call.comment) ?? (call.is_set ? `(${row})[]` : row)
   return `      ${call.name}: { Args: ${args.length ? `{ ${args.join('; ')} }` : 'Record<PropertyKey, never>'}; Returns: ${answer} }`
 }
 
@@ -167,7 +167,7 @@ ${procedures.map(procedure).join('\n')}
 
 /** What each action takes: one of the permissions, and its page's own where it names one. */
 export const ACTIONS = {
-${actions.map(({ name, ...needed }) => `  ${name}: ${JSON.stringify(needed)},`).join('\n')}
+${actions.map(({ name, ...requirements }) => `  ${name}: ${JSON.stringify(requirements)},`).join('\n')}
 } as const
 `
 

@@ -47,11 +47,11 @@ export async function procedureCalls(database: Queries): Promise<Map<string, Att
       if (signatures.findIndex((one) => one.name === name) < at)
         throw new Error(`${name} is overloaded: only one form would be tried`)
       const values = { ...BY_NAME, ...BY_PROCEDURE[name] }
-      const given = inputs.map(({ name, type, optional }) => {
+      const inputValues = inputs.map(({ name, type, optional }) => {
         const key = name.replace(/^p_/, '')
         return [name, key in values ? values[key] : optional ? undefined : (BY_TYPE[type] ?? [])]
       })
-      return [name, { method: 'POST', path: `/rest/v1/rpc/${name}`, body: Object.fromEntries(given) }]
+      return [name, { method: 'POST', path: `/rest/v1/rpc/${name}`, body: Object.fromEntries(inputValues) }]
     }),
   )
 }

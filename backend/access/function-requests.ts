@@ -14,18 +14,21 @@ const NAMES_ACTIONS =
 
 /** Each edge function, and each of its actions as `name:action`. */
 export async function functionActions(): Promise<string[]> {
-  const found = modulesIn('server/mail/notifications').map(
+  const names = modulesIn('server/mail/notifications').map(
     (type) => `email-notifications:${type.replaceAll('-', '_')}`,
   )
   for (const name of modulesIn('functions')) {
     const file = join(BACKEND, 'functions', `${name}.ts`)
     const module: { default: { actions?: string[] } } = await import(file)
-    const written = [...readFileSync(file, 'utf8').matchAll(NAMES_ACTIONS)].flatMap(
+    const actionNames = [...readFileSync(file, 'utf8').matchAll(NAMES_ACTIONS)].flatMap(
       ([, one, several]) => (one ?? several)?.match(/[\w-]+/g) ?? [],
     )
-    found.push(name, ...[...written, ...(module.default.actions ?? [])].map((action) => `${name}:${action}`))
+    names.push(
+      name,
+      ...[...actionNames, ...(module.default.actions ?? [])].map((action) => `${name}:${action}`),
+    )
   }
-  return found
+  return names
 }
 
 /** Functions ignore the fields that they don't know, so one body aims at the victim for most. */

@@ -98,16 +98,16 @@ async function findTargets({ database }: TestBackend, owner: Row) {
   const [store = {}] = await database.query<Row>('select * from stores where store_code = $1', [
     DEMO_STORE.code,
   ])
-  const known: Record<string, Row> = { stores: store, users: owner }
+  const knownRows: Record<string, Row> = { stores: store, users: owner }
   for (const { name, columns } of tables) {
     const order = columns.some((column) => column.name === 'store_id')
       ? `store_id = '${store.id}' desc nulls last,`
       : ''
     const [row] = await database.query<Row>(`select * from ${name} order by ${order} ctid limit 1`)
-    if (row) known[name] ??= row
+    if (row) knownRows[name] ??= row
   }
-  const rows = new StoreRows(database, tables, known)
-  const targets: Record<string, string> = { store: String(store.id), agency: String(known.agencies?.id) }
+  const rows = new StoreRows(database, tables, knownRows)
+  const targets: Record<string, string> = { store: String(store.id), agency: String(knownRows.agencies?.id) }
   const victimIds = new Set<string>()
   for (const { name, columns } of tables) {
     const row = await rows.row(name)
@@ -158,12 +158,12 @@ async function addOwnRows({ database }: TestBackend, rival: Shop, agencyId: stri
 }
 
 /** Deletes the rows of all other stores and agencies, but for the platform's own. */
-export async function keepOnly(database: TestBackend['database'], own: World['own']) {
+export async function keepOnly(database: TestBackend['database'], ownIds: World['own']) {
   const tables = await tablesOf(database)
   const deletions = tables.flatMap(({ name, columns }) =>
     (['store', 'agency'] as const)
       .filter((owner) => columns.some((column) => column.name === `${owner}_id`))
-      .map((owner) => `delete from ${name} where ${owner}_id not in ('${own[owner]}', '${PLATFORM}');`),
+      .map((owner) => `delete from ${name} where ${owner}_id not in ('${ownIds[owner]}', '${PLATFORM}');`),
   )
   await database.script(
     `set session_replication_role = replica; ${deletions.join('\n')} set session_replication_role = default`,
@@ -223,7 +223,7 @@ export async function openWorld(): Promise<World> {
     builder: (await signedIn('builder')).token,
     customer: (await signedIn('shopper')).token,
   }
-  const own = { store: rival.id, wholesaler: rival.id, clientStore: rival.id, agency: rivalAgency.id }
+  const ownIds = { store: rival.id, wholesaler: rival.id, clientStore: rival.id, agency: rivalAgency.id }
   const ownRows = await addOwnRows(backend, rival, rivalAgency.id)
-  return { backend, tokens, targets, own, ownRows, victimIds }
+  return { backend, tokens, targets, own: ownIds, ownRows, victimIds }
 }

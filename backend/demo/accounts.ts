@@ -18,10 +18,10 @@ export async function guardDemoAccounts(backend: Backend): Promise<void> {
   const { demoPassword, host, publicUrl } = backend.settings
   if (demoPassword === DEFAULT_DEMO_PASSWORD && isLoopback(host) && !isPublished(backend.settings)) return
   const accounts = await demoAccountsIn(backend)
-  const published = await Promise.all(
+  const arePublished = await Promise.all(
     accounts.map((account) => matchesPassword(DEFAULT_DEMO_PASSWORD, account.password_hash)),
   )
-  const open = accounts.filter((_, n) => published[n])
+  const open = accounts.filter((_, n) => arePublished[n])
   if (!open.length) return
   if (demoPassword === DEFAULT_DEMO_PASSWORD) {
     const opener = isLoopback(host) ? `PUBLIC_URL ${publicUrl}` : `HOST ${host}`
@@ -38,9 +38,9 @@ export async function guardDemoAccounts(backend: Backend): Promise<void> {
 
 /** What to say of the demo accounts at a start; nothing where there are none. */
 export async function describeDemoAccounts(backend: Backend): Promise<string[]> {
-  const there = new Set((await demoAccountsIn(backend)).map((account) => account.email))
+  const presentEmails = new Set((await demoAccountsIn(backend)).map((account) => account.email))
   const lines = Object.values(DEMO_PEOPLE)
-    .filter(({ email }) => there.has(email))
+    .filter(({ email }) => presentEmails.has(email))
     .map(({ email, does }) => `  ${email.padEnd(22)}${does}`)
   if (!lines.length) return []
   const password =

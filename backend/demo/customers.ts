@@ -40,11 +40,11 @@ const HABITS = [
 ]
 
 /** As many as the share of the usual crowd, led by the shop's best customer. */
-export function inviteCustomers(random: Random, best: string, share = 1): Customer[] {
-  const names = new Set([best])
+export function inviteCustomers(random: Random, bestCustomer: string, share = 1): Customer[] {
+  const names = new Set([bestCustomer])
   return HABITS.flatMap(({ count, visits, from, until, joined: [earliest = 0, latest = 0] }, group) =>
     Array.from({ length: Math.ceil(count * share) }, (_, n) => {
-      let name = best
+      let name = bestCustomer
       if (group || n) while (names.has(name)) name = `${random.pick(FIRST)} ${random.pick(LAST)}`
       names.add(name)
       const handle = name.toLowerCase().replace(' ', '.')

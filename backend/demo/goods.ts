@@ -35,8 +35,8 @@ function readAxes(text: string): Axis[] {
     return {
       name,
       values: values.split(', ').map((value) => {
-        const [own = '', factor = '1'] = value.split(' ×')
-        return { name: own, factor: Number(factor) }
+        const [goodName = '', factor = '1'] = value.split(' ×')
+        return { name: goodName, factor: Number(factor) }
       }),
     }
   })

@@ -54,7 +54,7 @@ export function planOffers(random: Random, customers: Customer[]): Offers {
     given: 0,
     revenue: 0,
   })
-  const best = customers.find(({ name }) => name === KNOWN_CUSTOMER.name) ?? null
+  const bestCustomer = customers.find(({ name }) => name === KNOWN_CUSTOMER.name) ?? null
   const giftCards = Array.from({ length: 26 }, (_, n): GiftCard => {
     const value = n ? random.pick([1000, 1500, 2000, 2500, 3000, 5000]) : KNOWN_GIFT_CARD.value
     return {
@@ -64,7 +64,7 @@ export function planOffers(random: Random, customers: Customer[]): Offers {
         : KNOWN_GIFT_CARD.code,
       value,
       balance: value,
-      customer: n ? (random.chance(0.6) ? random.pick(customers) : null) : best,
+      customer: n ? (random.chance(0.6) ? random.pick(customers) : null) : bestCustomer,
       issuedDaysAgo: n ? random.between(3, 88) : 20,
       uses: 0,
       lastUsed: null,
@@ -166,7 +166,7 @@ export async function writeOffers(
     created_at: shopTime(offer.from + 6, 11),
     ...changes,
   })
-  const coming: Offer = {
+  const comingOffer: Offer = {
     ...blank,
     id: random.uuid(),
     name: 'Gift Season Preview',
@@ -176,7 +176,7 @@ export async function writeOffers(
   }
   await insertRows(inside, 'campaigns', [
     ...campaigns.map((offer) => campaign(offer, offer.until > 0 ? { type: 'holiday' } : {})),
-    campaign(coming, {
+    campaign(comingOffer, {
       budget_type: 'immediate',
       budget_posted: 0,
       budget_account_id: null,

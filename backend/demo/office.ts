@@ -58,22 +58,22 @@ export async function writeExpenses(
   random: Random,
   books: Books,
 ): Promise<void> {
-  const found = await inside.query<{ id: string; name: string }>(
+  const storedCategories = await inside.query<{ id: string; name: string }>(
     'select id, name from expense_categories where store_id = $1',
     [store],
   )
-  const categories = new Map(found.map(({ id, name }) => [name, id]))
+  const categories = new Map(storedCategories.map(({ id, name }) => [name, id]))
   const expenses: Row[] = []
   const templates: Row[] = []
   for (const [name, account, , payments] of COSTS) {
-    for (const [latest, usual, words, method] of payments) {
+    for (const [latestDay, usual, words, method] of payments) {
       const fixed =
         ['Rent & Lease', 'Insurance', 'Professional Services'].includes(name) || words === 'Fibre internet'
       for (const month of [0, 1, 2]) {
-        const at = shopTime(latest + month * 30, random.between(9, 16), random.between(0, 59))
+        const at = shopTime(latestDay + month * 30, random.between(9, 16), random.between(0, 59))
         if (at.getTime() > Date.now()) continue
         const amount = fixed ? usual : Math.round((usual * (0.9 + random.next() * 0.2)) / 50) * 50
-        const status = latest + month * 30 > 6 ? 'paid' : words === 'Salaries' ? 'approved' : 'pending'
+        const status = latestDay + month * 30 > 6 ? 'paid' : words === 'Salaries' ? 'approved' : 'pending'
         const id = random.uuid()
         expenses.push({
           id,
@@ -100,8 +100,8 @@ export async function writeExpenses(
         name: words,
         amount: usual,
         frequency: 'monthly',
-        start_date: dateOf(shopTime(latest + 60, 12)),
-        next_due_date: dateOf(shopTime(latest - 30, 12)),
+        start_date: dateOf(shopTime(latestDay + 60, 12)),
+        next_due_date: dateOf(shopTime(latestDay - 30, 12)),
         payment_method: method,
         approval_required: usual > 50000,
         is_active: true,
@@ -215,12 +215,14 @@ export async function writeInvoices(
   })
 
   // Bills with lines enter the books when they are paid at the till.
-  const quoted = articles.filter(({ price, coded }) => price > 900 && price < 5000 && !coded).slice(0, 40)
+  const quotedArticles = articles
+    .filter(({ price, coded }) => price > 900 && price < 5000 && !coded)
+    .slice(0, 40)
   const items: Row[] = []
   for (const [n, name] of ['Lantern Studio', 'Juniper Events', 'Riverside Clinic'].entries()) {
     const id = random.uuid()
     const lines = [0, 1, 2].map((sort_order) => {
-      const article = random.pick(quoted)
+      const article = random.pick(quotedArticles)
       return {
         id: random.uuid(),
         collection_id: id,

@@ -24,24 +24,24 @@ export class Random {
   }
 
   pick<T>(list: readonly T[]): T {
-    const picked = list[Math.floor(this.next() * list.length)]
-    if (picked === undefined) throw new Error('there is nothing to pick from')
-    return picked
+    const item = list[Math.floor(this.next() * list.length)]
+    if (item === undefined) throw new Error('there is nothing to pick from')
+    return item
   }
 
   /** Picks by weights that were added up along the list. */
   pickBySum<T>(list: readonly T[], sums: readonly number[]): T {
-    const wanted = this.next() * (sums.at(-1) ?? 0)
+    const target = this.next() * (sums.at(-1) ?? 0)
     let low = 0
     let high = sums.length - 1
     while (low < high) {
       const middle = (low + high) >> 1
-      if ((sums[middle] ?? 0) > wanted) high = middle
+      if ((sums[middle] ?? 0) > target) high = middle
       else low = middle + 1
     }
-    const picked = list[low]
-    if (picked === undefined) throw new Error('there is nothing to pick from')
-    return picked
+    const item = list[low]
+    if (item === undefined) throw new Error('there is nothing to pick from')
+    return item
   }
 
   text(letters: string, length: number): string {

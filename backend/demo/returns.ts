@@ -25,16 +25,16 @@ export function planReturns({ store, random, stockroom, books }: Shop, purchases
   const now = Date.now()
   for (const purchase of purchases) {
     const line = purchase.basket.find(({ article }) => article.category !== 'Beverages')
-    const whole = purchase.basket.reduce((sum, one) => sum + one.article.price * one.quantity, 0)
-    if (!line || purchase.total < whole) continue
+    const wholeAmount = purchase.basket.reduce((sum, one) => sum + one.article.price * one.quantity, 0)
+    if (!line || purchase.total < wholeAmount) continue
     const at = new Date(purchase.at.getTime() + random.between(1, 9) * DAY + random.between(-3, 3) * 3600000)
     if (at.getTime() > now) continue
     const age = (now - at.getTime()) / DAY
     const settled = age > 6 && returns.length % 14 !== 9
     const status = settled ? 'processed' : age > 6 ? 'cancelled' : age > 2.5 ? 'approved' : 'pending'
     // The latest returns are still open, so that there are always a few to work on.
-    const others = returns.filter((one) => one.status === status).length
-    if (age > 6 ? !random.chance(purchase.channel === 'pos' ? 0.022 : 0.05) : others >= 3) continue
+    const sameStatus = returns.filter((one) => one.status === status).length
+    if (age > 6 ? !random.chance(purchase.channel === 'pos' ? 0.022 : 0.05) : sameStatus >= 3) continue
     const reason = random.pick(REASONS)
     const { article } = line
     const quantity = 1
@@ -53,7 +53,7 @@ export function planReturns({ store, random, stockroom, books }: Shop, purchases
       customer_id: purchase.customer?.id ?? null,
       return_number: number,
       channel: purchase.channel,
-      return_type: asCredit ? 'store_credit' : amount === whole ? 'full_refund' : 'partial_refund',
+      return_type: asCredit ? 'store_credit' : amount === wholeAmount ? 'full_refund' : 'partial_refund',
       reason_code: reason.code,
       reason_description: reason.words,
       status,

@@ -12,15 +12,15 @@ interface Module<Context> {
  * names them: `export const after = ['wholesale']`.
  */
 export async function runModules<Context>(folder: string, context: Context): Promise<void> {
-  const done = new Set<string>()
-  async function run(name: string, waiting: string[]): Promise<void> {
-    if (done.has(name)) return
-    if (waiting.includes(name))
-      throw new Error(`These wait for each other: ${[...waiting, name].join(' -> ')}`)
+  const finishedModules = new Set<string>()
+  async function run(name: string, waitingModules: string[]): Promise<void> {
+    if (finishedModules.has(name)) return
+    if (waitingModules.includes(name))
+      throw new Error(`These wait for each other: ${[...waitingModules, name].join(' -> ')}`)
     const module: Module<Context> = await import(pathToFileURL(join(folder, `${name}.ts`)).href)
-    for (const earlier of module.after ?? []) await run(earlier, [...waiting, name])
+    for (const earlierModule of module.after ?? []) await run(earlierModule, [...waitingModules, name])
     await module.default(context)
-    done.add(name)
+    finishedModules.add(name)
   }
   for (const file of readdirSync(folder).sort()) {
     if (/^[\w-]+\.ts$/.test(file)) await run(file.slice(0, -'.ts'.length), [])

@@ -86,24 +86,24 @@ async function insertSubcategories(
 export async function insertCatalogue(inside: Queries, store: string, shop: string): Promise<Shelves> {
   const random = new Random(`goods of ${shop}`)
   const goods = readGoods(shop)
-  const used = [...new Set(goods.map(({ shelf }) => shelf[0] ?? ''))]
-  const found = await inside.query<{ id: string; name: string }>(
+  const categoryNames = [...new Set(goods.map(({ shelf }) => shelf[0] ?? ''))]
+  const storedCategories = await inside.query<{ id: string; name: string }>(
     `update categories set active = name = any ($2) where store_id = $1 returning id, name`,
-    [store, used],
+    [store, categoryNames],
   )
-  const categories = new Map(found.map(({ id, name }) => [name, id]))
+  const categories = new Map(storedCategories.map(({ id, name }) => [name, id]))
   const shelves = await insertSubcategories(inside, store, goods, categories, random)
 
   const products: Row[] = []
   const variants: Row[] = []
   const articles: Article[] = []
   const skus = new Set<string>()
-  const known = goods.map((good) => ({ ...good, id: random.uuid() }))
+  const listedGoods = goods.map((good) => ({ ...good, id: random.uuid() }))
   const isOnline = ({ shelf }: { shelf: string[] }) => shelf[0] !== 'Cleaning & Household'
   // The online products list allows four featured rows, and each variant is a row.
-  const plain = known.filter((good) => isOnline(good) && good.axes.length === 0)
+  const plain = listedGoods.filter((good) => isOnline(good) && good.axes.length === 0)
   const featured = plain.filter((_, at) => at % Math.ceil(plain.length / 4) === 0)
-  for (const [at, good] of known.entries()) {
+  for (const [at, good] of listedGoods.entries()) {
     const created = new Date(Date.now() - random.between(at % 12 ? 120 : 2, at % 12 ? 800 : 28) * 86400000)
     const combinations = combine(good.axes)
     // A product has one sale price, so its variants must cost the same.
@@ -176,5 +176,5 @@ export async function insertCatalogue(inside: Queries, store: string, shop: stri
   }
   await insertRows(inside, 'products', products)
   await insertRows(inside, 'product_variants', variants)
-  return { articles, products: known }
+  return { articles, products: listedGoods }
 }

@@ -13,4 +13,4 @@ export const shopWeekday = (daysAgo: number): number =>
   new Date(shopTime(daysAgo, 12).getTime() + AHEAD).getUTCDay()
 
 /** The calendar date on the shop's clocks. */
-export const dateOf = (moment: Date): string => new Date(moment.getTime() + AHEAD).toISOString().slice(0, 10)
+export const dateOf = (date: Date): string => new Date(date.getTime() + AHEAD).toISOString().slice(0, 10)

@@ -26,9 +26,9 @@ export class Stockroom {
     private readonly articles: Article[],
     private readonly books: Books,
   ) {
-    const known = new Set(Object.values(KNOWN_GOODS).map(({ name }) => name))
+    const knownNames = new Set(Object.values(KNOWN_GOODS).map(({ name }) => name))
     this.forgotten = new Set(
-      articles.filter(({ name }) => !known.has(name) && this.random.chance(0.14)).map(({ id }) => id),
+      articles.filter(({ name }) => !knownNames.has(name) && this.random.chance(0.14)).map(({ id }) => id),
     )
   }
 
@@ -40,12 +40,12 @@ export class Stockroom {
   deliver(at: Date, daysAgo: number): void {
     const opening = this.stock.size === 0
     for (const article of this.articles) {
-      const left = this.stock.get(article.id) ?? 0
-      if (!opening && (left > article.threshold * 2 || (this.forgotten.has(article.id) && daysAgo < 40)))
+      const unitsLeft = this.stock.get(article.id) ?? 0
+      if (!opening && (unitsLeft > article.threshold * 2 || (this.forgotten.has(article.id) && daysAgo < 40)))
         continue
       const full = article.price > 50000 ? 3 : article.price > 10000 ? 5 : article.price > 3000 ? 9 : 26
-      const quantity = full + this.random.between(0, Math.ceil(full / 3)) - left
-      this.stock.set(article.id, left + quantity)
+      const quantity = full + this.random.between(0, Math.ceil(full / 3)) - unitsLeft
+      this.stock.set(article.id, unitsLeft + quantity)
       if (article.coded) this.label(article, quantity, at)
       const words = `${article.name} (${article.sku}) - Qty: ${quantity}`
       this.books.post(
@@ -64,14 +64,14 @@ export class Stockroom {
 
   /** Takes goods out; returns the codes of the units where they have some. */
   take(article: Article, quantity: number, at: Date): string[] {
-    const left = (this.stock.get(article.id) ?? 0) - quantity
-    if (left < 0) throw new Error(`${article.sku} is out of stock`)
-    this.stock.set(article.id, left)
-    const sold = (this.units.get(article.id) ?? [])
+    const unitsLeft = (this.stock.get(article.id) ?? 0) - quantity
+    if (unitsLeft < 0) throw new Error(`${article.sku} is out of stock`)
+    this.stock.set(article.id, unitsLeft)
+    const soldUnits = (this.units.get(article.id) ?? [])
       .filter(({ status }) => status === 'available')
       .slice(0, article.coded ? quantity : 0)
-    for (const unit of sold) Object.assign(unit, { status: 'sold', changed: at })
-    return sold.map(({ barcode }) => barcode)
+    for (const unit of soldUnits) Object.assign(unit, { status: 'sold', changed: at })
+    return soldUnits.map(({ barcode }) => barcode)
   }
 
   putBack(article: Article, quantity: number, codes: string[], at: Date): void {
@@ -101,8 +101,8 @@ export class Stockroom {
         threshold: article.threshold,
       })),
     )
-    const units: Row[] = [...this.units].flatMap(([variant_id, own]) =>
-      own.map(({ id, barcode, status, created, changed }) => ({
+    const units: Row[] = [...this.units].flatMap(([variant_id, ownUnits]) =>
+      ownUnits.map(({ id, barcode, status, created, changed }) => ({
         id,
         store_id: this.store,
         variant_id,

@@ -99,13 +99,13 @@ export async function openOnlineStore(
   random: Random,
   { products }: Shelves,
 ): Promise<void> {
-  const own = <T extends Row>(row: T) => ({ id: random.uuid(), store_id: store, ...row })
+  const ownRow = <T extends Row>(row: T) => ({ id: random.uuid(), store_id: store, ...row })
   const idOf = (name: string) => products.find((product) => product.name === name)?.id
   await insertRows(
     inside,
     'delivery_zones',
     ZONES.map(({ corners, ...zone }, n) =>
-      own({ ...zone, zone_polygon: `POLYGON((${corners}))`, priority: n + 1, is_active: true }),
+      ownRow({ ...zone, zone_polygon: `POLYGON((${corners}))`, priority: n + 1, is_active: true }),
     ),
   )
   await insertRows(
@@ -116,7 +116,7 @@ export async function openOnlineStore(
       ['5 to 12 km', 5001, 12000, 400, 7000],
       ['12 to 25 km', 12001, 25000, 650, null],
     ].map(([tier_name, min_distance_meters, max_distance_meters, delivery_fee, free_delivery_threshold], n) =>
-      own({
+      ownRow({
         tier_name,
         min_distance_meters,
         max_distance_meters,
@@ -134,11 +134,11 @@ export async function openOnlineStore(
     'store_operating_hours',
     [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => {
       const [open_time, close_time] = hours(day_of_week)
-      return own({ day_of_week, slot_number: 1, open_time, close_time, is_closed: false, is_active: true })
+      return ownRow({ day_of_week, slot_number: 1, open_time, close_time, is_closed: false, is_active: true })
     }),
   )
   const exception = (daysAhead: number, exception_type: string, reason: string, close_time: string | null) =>
-    own({
+    ownRow({
       exception_date: dateOf(shopTime(-daysAhead, 12)),
       exception_type,
       reason,
@@ -155,7 +155,7 @@ export async function openOnlineStore(
     `select id from product_collections where store_id = $1 and slug = 'featured'`,
     [store],
   )
-  const gifts = own({
+  const gifts = ownRow({
     name: 'Gifts under 6,000',
     slug: 'gifts-under-6000',
     description: 'Wrapped on request, with a card in your words.',
@@ -191,14 +191,14 @@ export async function openOnlineStore(
         'Good news: {{order_number}} has left {{store_name}}. The rider calls before arriving.',
       ],
       ['delivered', 'Enjoy', 'We hope that you enjoy {{items}}. Tell us how it tastes!'],
-    ].map(([to_status, name, body]) => own({ to_status, name, body, enabled: true, send_message: true })),
+    ].map(([to_status, name, body]) => ownRow({ to_status, name, body, enabled: true, send_message: true })),
   )
 
-  const guides = own({ name: 'Brew guides', slug: 'brew-guides', icon: 'Coffee', sort_order: 1 })
+  const guides = ownRow({ name: 'Brew guides', slug: 'brew-guides', icon: 'Coffee', sort_order: 1 })
   await insertRows(inside, 'cms_categories', [guides])
   const posts = STORIES.map((story) => ({
     about: story.about,
-    row: own({
+    row: ownRow({
       category_id: guides.id,
       title: story.title,
       slug: story.slug,
@@ -236,7 +236,7 @@ export async function openOnlineStore(
     ),
   )
   await insertRows(inside, 'search_rules', [
-    own({
+    ownRow({
       query_pattern: 'gift',
       match_type: 'contains',
       action: 'pin',
@@ -246,7 +246,7 @@ export async function openOnlineStore(
       note: 'Boxes first',
     }),
   ])
-  const rule = own({
+  const rule = ownRow({
     name: 'Gold regulars',
     description: 'Five per cent for customers of the gold tier.',
     rule_type: 'percentage',
@@ -258,6 +258,6 @@ export async function openOnlineStore(
   })
   await insertRows(inside, 'pricing_rules', [rule])
   await insertRows(inside, 'pricing_rule_conditions', [
-    own({ rule_id: rule.id, condition_type: 'customer_tier', operator: 'equals', value: 'Gold' }),
+    ownRow({ rule_id: rule.id, condition_type: 'customer_tier', operator: 'equals', value: 'Gold' }),
   ])
 }

@@ -42,7 +42,7 @@ export async function openStore(
   ownerId: string,
   { name, code, address, city, ...store }: StoreDetails,
 ): Promise<string> {
-  const [opened] = await inside.query<{ id: string }>(
+  const [newStore] = await inside.query<{ id: string }>(
     `insert into stores (store_name, store_code, owner_id, business_type, description, email, phone, website, full_address,
          address, city, country, currency, timezone, latitude, longitude, location_source, created_at)
        values ($1, $2, $3, 'retail', $4, $5, $6, $7, $8, $9, $10, 'Kenya', 'KES', 'Africa/Nairobi', $11, $12, 'manual',
@@ -62,13 +62,13 @@ export async function openStore(
       store.longitude,
     ],
   )
-  if (!opened) throw new Error(`${name} was not opened`)
+  if (!newStore) throw new Error(`${name} was not opened`)
   await inside.query(
     `insert into store_currencies (store_id, currency_code, currency_name, currency_symbol, is_default) values ($1, 'KES', 'Kenyan Shilling', 'KSh', true)`,
-    [opened.id],
+    [newStore.id],
   )
-  await inside.query(`select app.provision_store($1, 'retail')`, [opened.id])
-  return opened.id
+  await inside.query(`select app.provision_store($1, 'retail')`, [newStore.id])
+  return newStore.id
 }
 
 export async function openStores(inside: Queries, people: People): Promise<[string, string]> {

@@ -53,7 +53,7 @@ const HOURS = [4, 9, 8, 6, 5, 7, 8, 5, 4, 5, 8, 9, 5]
 
 export const taxWithin = (amount: number): number => cents((amount * TAX_PERCENT) / (100 + TAX_PERCENT))
 
-const spent = (basket: Basket[]): number =>
+const amountSpent = (basket: Basket[]): number =>
   basket.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0)
 
 const costOf = (basket: Basket[]): number =>
@@ -63,11 +63,11 @@ const costOf = (basket: Basket[]): number =>
 function discount(offers: Offer[], daysAgo: number, amount: number): { offer: Offer; given: number } | null {
   const offer = offers.find((one) => isOn(one, daysAgo, amount))
   if (!offer) return null
-  const given = cents((amount * offer.percent) / 100)
+  const discountAmount = cents((amount * offer.percent) / 100)
   offer.uses += 1
-  offer.given = cents(offer.given + given)
-  offer.revenue = cents(offer.revenue + amount - given)
-  return { offer, given }
+  offer.given = cents(offer.given + discountAmount)
+  offer.revenue = cents(offer.revenue + amount - discountAmount)
+  return { offer, given: discountAmount }
 }
 
 /** The days behind the shop: who bought what when, in the shop and online. */
@@ -121,7 +121,7 @@ export class Trade {
     const { random, articles, stockroom } = this.shop
     const basket: Basket[] = []
     const lines = random.pickBySum([1, 2, 3, 4], online ? [25, 58, 84, 100] : [46, 77, 92, 100])
-    for (let tries = 0; basket.length < lines && tries < 12; tries++) {
+    for (let attempts = 0; basket.length < lines && attempts < 12; attempts++) {
       const article = random.pickBySum(articles, this.demand)
       const quantity =
         article.price < 700 ? random.between(1, 3) : random.chance(article.price < 2000 ? 0.14 : 0) ? 2 : 1
@@ -138,9 +138,9 @@ export class Trade {
   }
 
   private whoComes(customers: Customer[], daysAgo: number): Customer | null {
-    const around = customers.filter(({ from, until }) => daysAgo <= from && daysAgo >= until)
-    return around.length
-      ? this.shop.random.pickBySum(around, addUp(around.map(({ visits }) => visits)))
+    const activeCustomers = customers.filter(({ from, until }) => daysAgo <= from && daysAgo >= until)
+    return activeCustomers.length
+      ? this.shop.random.pickBySum(activeCustomers, addUp(activeCustomers.map(({ visits }) => visits)))
       : null
   }
 
@@ -192,11 +192,11 @@ export class Trade {
     if (!basket.length) return
     const id = random.uuid()
     const customer = random.chance(0.46) ? this.whoComes(customers, daysAgo) : null
-    const subtotal = spent(basket)
+    const subtotal = amountSpent(basket)
     const promotion = discount(offers.promotions, daysAgo, subtotal)
     const reward = subtotal >= offers.thanks.threshold ? offers.thanks.reward : 0
-    const given = cents((promotion?.given ?? 0) + reward)
-    const beforeCard = cents(subtotal - given)
+    const discountAmount = cents((promotion?.given ?? 0) + reward)
+    const beforeCard = cents(subtotal - discountAmount)
     const card = offers.giftCards.find(
       (one) =>
         one.balance > 0 &&
@@ -212,7 +212,7 @@ export class Trade {
     const total = cents(beforeCard - fromCard)
     const tax = taxWithin(beforeCard)
     const method = random.pickBySum(['mpesa_c2b', 'cash', 'paystack'], [58, 86, 100])
-    const received = Math.ceil(total / 500) * 500
+    const cashReceived = Math.ceil(total / 500) * 500
     const seller = random.pickBySum(
       sellers,
       sellers.map(({ upTo }) => upTo),
@@ -234,8 +234,8 @@ export class Trade {
       payment_provider: method,
       payment_reference: method === 'cash' ? null : random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10),
       paystack_channel: method === 'paystack' ? 'card' : null,
-      change: method === 'cash' ? cents(received - total) : 0,
-      discount_total: given,
+      change: method === 'cash' ? cents(cashReceived - total) : 0,
+      discount_total: discountAmount,
       gift_card_amount: fromCard,
       automation_reward: reward,
       discount_breakdown: {
@@ -244,7 +244,7 @@ export class Trade {
         campaigns_total: 0,
         automation_total: reward,
         gift_cards_total: fromCard,
-        total_discounts: cents(given + fromCard),
+        total_discounts: cents(discountAmount + fromCard),
         final_total: total,
       },
       applied_promotions: promotion
@@ -259,7 +259,16 @@ export class Trade {
     })
     this.purchases.push({ id, channel: 'pos', number: '', at, customer, basket, paidBy: method, total })
     const revenue = cents(subtotal - tax)
-    this.postSale(at, 'SALE', { id, method, paid: total, given, card: fromCard, revenue, tax, cost })
+    this.postSale(at, 'SALE', {
+      id,
+      method,
+      paid: total,
+      given: discountAmount,
+      card: fromCard,
+      revenue,
+      tax,
+      cost,
+    })
   }
 
   private order(at: Date, daysAgo: number): void {
@@ -270,11 +279,11 @@ export class Trade {
     if (!customer) return
     const id = random.uuid()
     const number = `ORD${String(at.getTime()).slice(-9, -3)}${random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 3)}`
-    const subtotal = spent(basket)
+    const subtotal = amountSpent(basket)
     const campaign = discount(offers.campaigns, daysAgo, subtotal)
-    const given = campaign?.given ?? 0
+    const discountAmount = campaign?.given ?? 0
     const shipping = subtotal >= 6000 ? 0 : random.pick([200, 350, 350, 500])
-    const total = cents(subtotal - given + shipping)
+    const total = cents(subtotal - discountAmount + shipping)
     const tax = taxWithin(total)
 
     const hours = (Date.now() - at.getTime()) / 3600000
@@ -308,7 +317,7 @@ export class Trade {
       customer_email: customer.email,
       customer_phone: customer.phone,
       subtotal,
-      discount_amount: given,
+      discount_amount: discountAmount,
       shipping_amount: shipping,
       tax_amount: tax,
       total_amount: total,
@@ -325,7 +334,11 @@ export class Trade {
       shipping_address: { ...address, phone: customer.phone },
       billing_address: address,
       attribution: {
-        discount_breakdown: { campaign_discount: given, promotion_discount: 0, gift_card_discount: 0 },
+        discount_breakdown: {
+          campaign_discount: discountAmount,
+          promotion_discount: 0,
+          gift_card_discount: 0,
+        },
       },
       accounting_status: paid ? 'complete' : 'pending',
       accounting_completed_at: paid ? paidAt : null,
@@ -353,7 +366,16 @@ export class Trade {
     this.purchases.push({ id, channel: 'online', number, at, customer, basket, paidBy: method, total })
     const revenue = cents(subtotal + shipping - tax)
     const cost = costOf(basket)
-    this.postSale(paidAt, 'ONLINE_ORDER', { id, method, paid: total, given, card: 0, revenue, tax, cost })
+    this.postSale(paidAt, 'ONLINE_ORDER', {
+      id,
+      method,
+      paid: total,
+      given: discountAmount,
+      card: 0,
+      revenue,
+      tax,
+      cost,
+    })
   }
 
   async write(inside: Queries): Promise<void> {

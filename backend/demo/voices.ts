@@ -161,18 +161,18 @@ export async function writeReviewsAndMessages(
   purchases: Purchase[],
   kinds: Map<string, string>,
 ): Promise<void> {
-  const ordered = purchases.filter(({ channel, customer }) => channel === 'online' && customer).reverse()
+  const onlineOrders = purchases.filter(({ channel, customer }) => channel === 'online' && customer).reverse()
   const reviews: Row[] = []
-  const told = new Set<string>()
-  for (const { at, customer, basket } of ordered) {
-    const written = new Date(at.getTime() + random.between(5, 12) * DAY)
+  const reviewedTitles = new Set<string>()
+  for (const { at, customer, basket } of onlineOrders) {
+    const writtenAt = new Date(at.getTime() + random.between(5, 12) * DAY)
     const line = basket[0]
-    if (!line || written.getTime() > Date.now() || !random.chance(0.3)) continue
+    if (!line || writtenAt.getTime() > Date.now() || !random.chance(0.3)) continue
     const opinions = OPINIONS[kinds.get(line.article.productId) ?? ''] ?? OPINIONS.other ?? []
     const [rating, title, body] = random.pick(opinions)
-    if (told.has(title)) continue
-    told.add(title)
-    const fresh = Date.now() - written.getTime() < 3 * DAY
+    if (reviewedTitles.has(title)) continue
+    reviewedTitles.add(title)
+    const fresh = Date.now() - writtenAt.getTime() < 3 * DAY
     reviews.push({
       id: random.uuid(),
       store_id: store,
@@ -184,7 +184,7 @@ export async function writeReviewsAndMessages(
       body,
       verified_purchase: true,
       helpful_count: fresh ? 0 : random.between(0, 14),
-      created_at: written,
+      created_at: writtenAt,
     })
   }
   await insertRows(inside, 'product_reviews', reviews)
@@ -192,7 +192,7 @@ export async function writeReviewsAndMessages(
   const threads: Row[] = []
   const messages: Row[] = []
   for (const [n, { subject, type, status, priority = 'normal', hours, lines }] of THREADS.entries()) {
-    const order = ordered.find(
+    const order = onlineOrders.find(
       ({ at, customer }) =>
         at.getTime() < Date.now() - hours * 3600000 &&
         !threads.some((thread) => thread.customer_id === customer?.id),
@@ -201,14 +201,16 @@ export async function writeReviewsAndMessages(
     if (!customer) continue
     const id = random.uuid()
     const began = Date.now() - hours * 3600000
-    const said = lines.map((line, at) => ({
+    const thread = lines.map((line, at) => ({
       shop: line.startsWith('> '),
       line,
       at: new Date(began + at * 11 * 60000),
     }))
-    const answered = said.find(({ shop }) => shop)
+    const firstAnswer = thread.find(({ shop }) => shop)
     const unread =
-      status === 'active' && !said.at(-1)?.shop ? said.length - 1 - said.findLastIndex(({ shop }) => shop) : 0
+      status === 'active' && !thread.at(-1)?.shop
+        ? thread.length - 1 - thread.findLastIndex(({ shop }) => shop)
+        : 0
     threads.push({
       id,
       store_id: store,
@@ -222,15 +224,15 @@ export async function writeReviewsAndMessages(
       subject,
       status,
       priority,
-      last_message_at: said.at(-1)?.at,
-      last_message_by: said.at(-1)?.shop ? DEMO_STORE.name : customer.name,
+      last_message_at: thread.at(-1)?.at,
+      last_message_by: thread.at(-1)?.shop ? DEMO_STORE.name : customer.name,
       is_pinned: n === 2,
-      first_response_time_minutes: answered ? 11 : null,
+      first_response_time_minutes: firstAnswer ? 11 : null,
       customer_satisfaction: status === 'resolved' ? 5 : null,
       created_at: new Date(began),
-      updated_at: said.at(-1)?.at,
+      updated_at: thread.at(-1)?.at,
     })
-    for (const { shop, line, at } of said) {
+    for (const { shop, line, at } of thread) {
       messages.push({
         id: random.uuid(),
         store_id: store,
@@ -240,7 +242,7 @@ export async function writeReviewsAndMessages(
         sender_type: shop ? 'store' : 'customer',
         sender_id: shop ? store : customer.id,
         sender_name: shop ? DEMO_STORE.name : customer.name,
-        message_status: unread && !shop && at === said.at(-1)?.at ? 'delivered' : 'read',
+        message_status: unread && !shop && at === thread.at(-1)?.at ? 'delivered' : 'read',
         created_at: at,
         updated_at: at,
       })

@@ -45,12 +45,12 @@ const signIn = withFlatErrors(async (call) => {
   if (!asText(call.body.code).trim()) throw refuse('code_required')
   const { outcome } = await checkCode(database, purpose, requireUserId(call), call.body.code)
   if (outcome !== 'ok') throw refuse(MARKERS[outcome])
-  const kept = await database.query(
+  const keptSessions = await database.query(
     `insert into app.agency_sessions (session_id, agency_id) select id, $2 from auth.sessions where id = $1
      on conflict (session_id, agency_id) do update set agency_id = excluded.agency_id returning session_id`,
     [call.caller.sessionId, agency.id],
   )
-  if (!kept.length) throw refuse('could_not_establish_session')
+  if (!keptSessions.length) throw refuse('could_not_establish_session')
   return { ok: true }
 })
 

@@ -39,12 +39,12 @@ async function accountFor(
   inside: Queries,
   { email, name, passwordHash }: { email: string; name: string; passwordHash: string | null },
 ): Promise<string> {
-  const known = await accountByEmail(inside, email)
+  const account = await accountByEmail(inside, email)
   // Confirmed just now, or the password would have been spared.
-  if (known?.confirmed_at && passwordHash) throw refuse('email_already_registered')
-  if (!known) return addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true })
-  await confirmAddress(inside, known.id, passwordHash)
-  return known.id
+  if (account?.confirmed_at && passwordHash) throw refuse('email_already_registered')
+  if (!account) return addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true })
+  await confirmAddress(inside, account.id, passwordHash)
+  return account.id
 }
 
 /** Opens an invited supplier's wholesale store, and their account if they have none. */
@@ -66,7 +66,7 @@ async function register({ backend, body, caller, sender }: EdgeCall) {
       throw new HttpError('unknown_vendor_type', 'Please tell us what kind of business you are')
     const id = await accountFor(inside, { email, name, passwordHash })
     await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: id })])
-    const [opened] = await inside.query<{ id: string }>(
+    const [newStore] = await inside.query<{ id: string }>(
       `select create_owner_store(p_user_id => $1, p_name => $2, p_email => $3, p_permissions => '["all"]',
          p_store_name => $4, p_store_code => $5, p_b2b_enabled => true, p_vendor_type => $6, p_country => $7,
          p_currency => $8, p_phone => $9, p_store_email => $3, p_agency_id => $10) ->> 'id' as id`,
@@ -84,11 +84,11 @@ async function register({ backend, body, caller, sender }: EdgeCall) {
         invitation.agency_id,
       ],
     )
-    await inside.query('update stores set wholesale_only = true where id = $1', [opened?.id])
-    await inside.query('select provision_store_defaults($1)', [opened?.id])
-    await inside.query('select app.require_listing_review($1)', [opened?.id])
+    await inside.query('update stores set wholesale_only = true where id = $1', [newStore?.id])
+    await inside.query('select provision_store_defaults($1)', [newStore?.id])
+    await inside.query('select app.require_listing_review($1)', [newStore?.id])
     await inside.query(`update b2b_supplier_invites set status = 'accepted' where id = $1`, [invitation.id])
-    return opened
+    return newStore
   })
   return { success: true, store_id: store?.id }
 }

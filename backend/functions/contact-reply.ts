@@ -31,8 +31,8 @@ const contactReply: EdgeFunction = async (call) => {
     [submission_id],
   )
   if (!submission) throw new HttpError('not_found', 'That message no longer exists.', 404)
-  const sent = await backend.database.query('select from contact_replies where id = $1', [id])
-  if (sent.length > 0) return { ok: true }
+  const sentReplies = await backend.database.query('select from contact_replies where id = $1', [id])
+  if (sentReplies.length > 0) return { ok: true }
 
   const site = await siteOf(backend, null)
   const replyTo = platformMailbox(backend.settings, persona)

@@ -7,11 +7,12 @@ const exportStoreData: EdgeFunction = async (call) => {
   const { backend } = call
   const userId = requireUserId(call)
   const { store_id: storeId } = parseBody(call, z.object({ store_id: z.guid() }))
-  const owned = await backend.database.query('select from stores where id = $1 and owner_id = $2', [
+  const ownedStores = await backend.database.query('select from stores where id = $1 and owner_id = $2', [
     storeId,
     userId,
   ])
-  if (owned.length === 0) throw new HttpError('forbidden', 'Only the store owner can export its data.', 403)
+  if (ownedStores.length === 0)
+    throw new HttpError('forbidden', 'Only the store owner can export its data.', 403)
   await limit(backend, `export:${userId}`, 20)
   return startExport(backend, storeId)
 }

@@ -26,12 +26,12 @@ async function start(call: EdgeCall) {
   // Started again under its id after a lost response, a job runs, and is paid for, once.
   const id = isUuid(call.body.id) ? call.body.id : randomUUID()
   await backend.database.transaction(async (inside) => {
-    const added = await inside.query(
+    const newJobs = await inside.query(
       `insert into media_generation_jobs (id, store_id, created_by, request, created_at)
        values ($1, $2, $3, $4::text::jsonb, app.now()) on conflict (id) do nothing returning id`,
       [id, storeId, call.caller.userId, JSON.stringify(request)],
     )
-    if (added.length > 0) await generateMediaJob.enqueue(inside, { id }, { key: id, storeId })
+    if (newJobs.length > 0) await generateMediaJob.enqueue(inside, { id }, { key: id, storeId })
   })
   return { job_id: id }
 }

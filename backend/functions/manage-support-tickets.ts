@@ -49,18 +49,18 @@ const OPERATOR_ACTIONS = ['list_operator', 'answered_operator']
 
 const AGENCY_ACTIONS = ['list_agency', 'list_agency_own', 'create_agency', 'reply_agency', 'answered_agency']
 
-const answered = { ticket_id: z.string(), is_answered: z.boolean() }
+const answeredSchema = { ticket_id: z.string(), is_answered: z.boolean() }
 
 const operatorSchema = z.discriminatedUnion('action', [
   z.object({ action: z.literal('list_operator') }),
-  z.object({ action: z.literal('answered_operator'), ...answered }),
+  z.object({ action: z.literal('answered_operator'), ...answeredSchema }),
 ])
 
 const agencySchema = z.discriminatedUnion('action', [
   z.object({ action: z.enum(['list_agency', 'list_agency_own']) }),
   z.object({ action: z.literal('create_agency'), subject, message, message_id }),
   z.object({ action: z.literal('reply_agency'), ticket_id: z.string(), message, message_id }),
-  z.object({ action: z.literal('answered_agency'), ...answered }),
+  z.object({ action: z.literal('answered_agency'), ...answeredSchema }),
 ])
 
 /** Every member who holds the support section reads and writes, whatever their role. */
@@ -74,8 +74,8 @@ async function answerAgency(call: EdgeCall) {
     return { success: true }
   }
   if (!('message' in body)) {
-    const whose = body.action === 'list_agency' ? 'merchants' : 'own'
-    return { tickets: await listAgencyTickets(database, agencyId, whose) }
+    const audience = body.action === 'list_agency' ? 'merchants' : 'own'
+    return { tickets: await listAgencyTickets(database, agencyId, audience) }
   }
   if (body.action === 'create_agency')
     await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
@@ -121,8 +121,8 @@ const manageSupportTickets: EdgeFunction = async (call) => {
       await limit(call.backend, `support ${author.userId}`, NEW_REQUESTS_IN_TEN_MINUTES)
       return {
         ticket: await database.transaction(async (inside) => {
-          const sent = await findSentMessage(inside, author.userId, body.message_id)
-          if (sent) return sent
+          const sentMessage = await findSentMessage(inside, author.userId, body.message_id)
+          if (sentMessage) return sentMessage
           const ticket = await createTicket(inside, author, body)
           const request = { number: ticket.frappe_ticket_id, message: body.message }
           await mailSupport(call.backend, inside, author, request)

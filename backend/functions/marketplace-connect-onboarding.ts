@@ -11,8 +11,8 @@ const connectOnboarding: EdgeFunction = async (call) => {
   const storeId = await storeOfCaller(call, body.store_id, 'all')
   if (parseBody(call, bodySchema).action === 'status') return refreshPayoutAccount(backend, storeId)
   const back = await returnAddress(backend, body.return_url)
-  const again = await returnAddress(backend, body.refresh_url)
-  return { onboarding_url: await payoutOnboardingUrl(backend, storeId, back.url, again.url) }
+  const refreshAddress = await returnAddress(backend, body.refresh_url)
+  return { onboarding_url: await payoutOnboardingUrl(backend, storeId, back.url, refreshAddress.url) }
 }
 
 export default connectOnboarding

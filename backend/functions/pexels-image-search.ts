@@ -24,9 +24,12 @@ const searchPhotos: EdgeFunction = async (call) => {
   if (!photosKey) {
     throw new MissingSetting('not_configured', 'The image search is not connected.', ['PEXELS_KEY'], 503)
   }
-  const wanted = Math.min(Math.max(Math.trunc(Number(searchParams.get('per_page'))) || 6, 1), MAX_RESULTS)
+  const resultCount = Math.min(
+    Math.max(Math.trunc(Number(searchParams.get('per_page'))) || 6, 1),
+    MAX_RESULTS,
+  )
   const answer = await callProvider<{ photos?: Photo[] } | null>(call.backend, 'pexels', '/v1/search', {
-    query: { query, per_page: String(wanted) },
+    query: { query, per_page: String(resultCount) },
     headers: { authorization: photosKey },
     timeoutMs: TIMEOUT_MS,
   }).catch(withoutReason('The image search could not answer. Please try again later.'))

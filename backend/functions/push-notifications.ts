@@ -52,14 +52,14 @@ const pushNotifications: EdgeFunction = async (call) => {
 
   const { data } = parseBody(call, testSchema)
   await limit(backend, `test push ${userId}`, TESTS_IN_TEN_MINUTES)
-  const own = await database.query<{ id: string }>(
+  const ownDevices = await database.query<{ id: string }>(
     'select id from app.push_subscriptions where user_id = $1',
     [userId],
   )
   const push = { ...data, tag: 'test-notification', clickAction: '/settings/notifications' }
-  const outcomes = await Promise.allSettled(own.map(({ id }) => sendPush(backend, id, push)))
-  const sent = outcomes.filter((outcome) => outcome.status === 'fulfilled' && outcome.value).length
-  return { success: sent > 0, sent }
+  const outcomes = await Promise.allSettled(ownDevices.map(({ id }) => sendPush(backend, id, push)))
+  const sentCount = outcomes.filter((outcome) => outcome.status === 'fulfilled' && outcome.value).length
+  return { success: sentCount > 0, sent: sentCount }
 }
 
 export default pushNotifications

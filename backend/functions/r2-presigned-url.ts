@@ -85,11 +85,11 @@ async function scopeTarget(call: EdgeCall, name: string, caller: string): Promis
   }
   if (scope.owner === 'application') {
     const drafted = typeof id === 'string' && /^new-\d+$/.test(id)
-    const own = `exists (select from mv_connect_applications where id::text = $1 and applicant_user_id = $2)
+    const isOwnApplication = `exists (select from mv_connect_applications where id::text = $1 and applicant_user_id = $2)
       or exists (select from mv_connect_clients where client_id = $1 and applicant_user_id = $2)`
     const developer = `exists (select from users where id = $2 and is_developer)`
     const [answer] = await call.backend.database.query<{ yes: boolean }>(
-      `select ($3 and ${developer}) or ${own} as yes`,
+      `select ($3 and ${developer}) or ${isOwnApplication} as yes`,
       [String(id), caller, drafted],
     )
     if (!answer?.yes) throw notYours()

@@ -19,12 +19,13 @@ async function preview(call: EdgeCall) {
 async function syncNow(call: EdgeCall) {
   const storeId = await storeOfCaller(call, call.body.store_id, ...MANAGES_CONNECTORS)
   const { channel_id } = parseBody(call, z.object({ channel_id: z.guid() }))
-  const started = await call.backend.database.query(
+  const startedPushes = await call.backend.database.query(
     `select app.start_channel_sync(id, 'manual') from sales_channels
      where id = $1 and store_id = $2 and environment = 'production' and status <> 'disconnected' and is_enabled`,
     [channel_id, storeId],
   )
-  if (started.length === 0) throw new HttpError('not_connected', 'Connect and enable the channel first.', 409)
+  if (startedPushes.length === 0)
+    throw new HttpError('not_connected', 'Connect and enable the channel first.', 409)
   return { started: true }
 }
 

@@ -8,8 +8,10 @@ const Body = z.object({ incident_id: z.guid(), event: z.enum(['posted', 'updated
 const statusNotify: EdgeFunction = async (call) => {
   await requireOperator(call, 'observability')
   const { incident_id } = parseBody(call, Body)
-  const found = await call.backend.database.query('select from status_incidents where id = $1', [incident_id])
-  if (!found.length) throw new HttpError('not_found', 'There is no such incident.', 404)
+  const incidents = await call.backend.database.query('select from status_incidents where id = $1', [
+    incident_id,
+  ])
+  if (!incidents.length) throw new HttpError('not_found', 'There is no such incident.', 404)
   return { emailed: 0 }
 }
 

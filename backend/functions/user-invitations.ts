@@ -48,8 +48,8 @@ async function mailInvitation(call: EdgeCall, email: string, token: string): Pro
     note: 'The link works once, within 7 days. If you did not expect this, ignore this mail.',
   })
   // The link proves ownership of the address, so it never goes through a mail provider that the store can read.
-  const sending = takeMail(backend, storeId).then(() => backend.sendMail(mail))
-  return sending.then(
+  const delivery = takeMail(backend, storeId).then(() => backend.sendMail(mail))
+  return delivery.then(
     () => ({ emailed: true }),
     (error: unknown) => {
       logFailure('invitation could not be mailed', error)
@@ -76,14 +76,14 @@ async function create(call: EdgeCall) {
 async function resend(call: EdgeCall) {
   const token = makeToken()
   await limit(call.backend, `invite:${requireUserId(call)}`, 60)
-  const [renewed] = await call.asCaller((inside) =>
+  const [invitation] = await call.asCaller((inside) =>
     inside.query<{ email: string }>('select app.renew_invitation($1, $2, $3) as email', [
       call.body.store_id ?? null,
       call.body.invite_id ?? null,
       hashOfLink(token),
     ]),
   )
-  return mailInvitation(call, renewed?.email ?? '', token)
+  return mailInvitation(call, invitation?.email ?? '', token)
 }
 
 async function revoke(call: EdgeCall) {
@@ -128,10 +128,10 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
       [link],
     )
     if (!free.length) throw refuse('already_in_progress')
-    const known = await accountByEmail(inside, email)
-    if (known?.confirmed_at && !confirmed) throw refuse('already_accepted')
+    const account = await accountByEmail(inside, email)
+    if (account?.confirmed_at && !confirmed) throw refuse('already_accepted')
     const id =
-      known?.id ??
+      account?.id ??
       (await addAccount(inside, {
         email,
         passwordHash,

@@ -87,16 +87,25 @@ $$;
 
 /** An amount with the code of its currency, which may be another than the store's. */
 create function app.currency_text(currency text, amount numeric) returns text language sql immutable as $$
-  select currency || ' ' || to_char(amount, 'FM999,999,999,999,990.00')
+  select case when amount < 0 then '-' else '' end || currency || ' ' || to_char(abs(amount), 'FM999,999,999,999,990.00')
 $$;
 
 /** An amount in the store's currency, for an entry's description. */
 create function app.money_text(store uuid, amount numeric) returns text
 language sql stable set search_path = public as $$
-  select symbol || case when length(symbol) > 1 and symbol ~ '[A-Za-z]' then ' ' else '' end
-    || to_char(amount, 'FM999,999,999,999,990.00')
+  select case when amount < 0 then '-' else '' end || symbol
+    || case when length(symbol) > 1 and symbol ~ '[A-Za-z]' then ' ' else '' end
+    || to_char(abs(amount), 'FM999,999,999,999,990.00')
   from coalesce((select coalesce(nullif(currency_symbol, ''), currency_code) from store_currencies
     where store_id = store and is_default limit 1), '$') symbol
+$$;
+
+/** An amount for a store's people: as the store writes it, or with the code of its currency if that is another. */
+create function app.money_text_in(store uuid, currency text, amount numeric) returns text
+language sql stable set search_path = public as $$
+  select case when exists (select from store_currencies c
+      where c.store_id = store and c.is_default and c.currency_code = upper(currency))
+    then app.money_text(store, amount) else app.currency_text(currency, amount) end
 $$;
 
 -- == expenses ==

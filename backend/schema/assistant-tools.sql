@@ -158,6 +158,9 @@ begin
       array(select id from product_collections where store_id = store and deleted_at is null and id = any (targets))
     else array(select id from products where store_id = store and deleted_at is null and id = any (targets)) end;
   if not targets <@ own_ids then raise exception 'Not all of these ids belong to the store.'; end if;
+  if coalesce(fields ->> 'end_date', fields ->> 'ends_on', fields ->> 'expiry_date')::date < app.store_day(store) then
+    raise exception 'The last day has already passed. Today is %.', app.store_day(store);
+  end if;
   return app.propose(store, kind, fields, rationale);
 end $$;
 

@@ -225,7 +225,7 @@ begin
     'subject', format('The winning bid of %s could not be charged', contact.store_name),
     'text', array['Hello' || coalesce(' ' || contact.name, '') || ',',
       format('Your bid for "%s" won, but your card could not be charged %s. The placement goes to the next bid.',
-        (select name from ad_slots where id = booking.slot_id), app.currency_text(booking.currency, booking.amount))],
+        (select name from ad_slots where id = booking.slot_id), app.money_text_in(booking.merchant_store_id, booking.currency, booking.amount))],
     'button', jsonb_build_object('label', 'Open advertisements', 'url', '/advertisements')),
     store => booking.merchant_store_id);
 end $$;
@@ -308,11 +308,11 @@ begin
     perform app.notify_merchant(booking.merchant_store_id, 'ad_slot_closed', jsonb_build_object('note', format(
       case when booking.card_setup_id is not null and booking.amount_paid is null
         then '%s, booked from %s to %s: your bid was not charged.'
-        else '%s, booked from %s to %s: you get %s %s back, on the card that paid for it.' end,
+        else '%s, booked from %s to %s: you get %s back, on the card that paid for it.' end,
       (select name from ad_slots where id = booking.slot_id),
       to_char(booking.starts_at at time zone 'UTC', 'FMDD Mon YYYY'),
-      to_char(booking.ends_at at time zone 'UTC', 'FMDD Mon YYYY'), booking.currency,
-      to_char(booking.amount - app.ad_charge(booking), 'FM999,999,990.00'))));
+      to_char(booking.ends_at at time zone 'UTC', 'FMDD Mon YYYY'),
+      app.money_text_in(booking.merchant_store_id, booking.currency, booking.amount - app.ad_charge(booking)))));
   end loop;
 end $$;
 

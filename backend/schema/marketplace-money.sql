@@ -471,7 +471,7 @@ comment on function marketplace_payout_destination is '{{
 create function app.mail_payout() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   contact record := app.merchant_contact(new.merchant_store_id);
-  total text := app.currency_text(new.currency, abs(new.net_payout));
+  total text := app.money_text_in(new.merchant_store_id, new.currency, abs(new.net_payout));
 begin
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', case
@@ -483,9 +483,9 @@ begin
     'text', array['Hello' || coalesce(' ' || contact.name, '') || ',']
       || case when new.status in ('pending', 'settled') then array[(
         select string_agg(format('%s: %s', rtrim(line ->> 'label', '.'),
-          app.currency_text(new.currency, (line ->> 'amount')::numeric)) || E'\n', '' order by position)
+          app.money_text_in(new.merchant_store_id, new.currency, (line ->> 'amount')::numeric)) || E'\n', '' order by position)
         from jsonb_array_elements(new.lines) with ordinality as lines (line, position))
-        || 'Total: ' || app.currency_text(new.currency, new.net_payout)] else '{}' end
+        || 'Total: ' || app.money_text_in(new.merchant_store_id, new.currency, new.net_payout)] else '{}' end
       || case
         when new.status = 'failed' then format('Your bank sent the transfer %s back: %s. Please check the bank account '
           'that you gave. The marketplace will pay you again.', new.payout_reference, rtrim(new.failure_reason, '.'))
@@ -640,8 +640,8 @@ comment on function marketplace_order_details is '{{
 
 /** A storefront checkout counts once it is paid. */
 create view app.operator_fulfilled_orders as
-select o.id, o.order_number, s.store_name, o.customer_name, o.total_amount, o.tracking_number, o.created_at,
-  coalesce(o.order_status, 'pending') as order_status
+select o.id, o.order_number, s.store_name, o.customer_name, o.total_amount, app.order_currency(o) as currency,
+  o.tracking_number, o.created_at, coalesce(o.order_status, 'pending') as order_status
 from online_orders o join stores s on s.id = o.store_id
 where s.fulfillment_mode = 'operator' and o.environment = 'production' and not exists (
   select from app.checkout_orders l join app.shop_checkouts c on c.id = l.checkout_id
@@ -649,20 +649,21 @@ where s.fulfillment_mode = 'operator' and o.environment = 'production' and not e
 
 /** Open orders oldest first, finished ones newest first. */
 create function marketplace_operator_fulfillment_queue(p_status text default null) returns table (
-  order_id uuid, order_number text, merchant_name text, customer_name text, total_amount numeric, order_status text,
-  tracking_number text
+  order_id uuid, order_number text, merchant_name text, customer_name text, total_amount numeric, currency text,
+  order_status text, tracking_number text
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
   return query
-  select o.id, o.order_number, o.store_name, o.customer_name, o.total_amount, o.order_status, o.tracking_number
+  select o.id, o.order_number, o.store_name, o.customer_name, o.total_amount, o.currency, o.order_status,
+    o.tracking_number
   from app.operator_fulfilled_orders o where p_status is null or o.order_status = p_status
   order by case when o.order_status not in ('delivered', 'cancelled') then o.created_at end, o.created_at desc, o.id;
 end $$;
 select app.callable('marketplace_operator_fulfillment_queue');
 comment on function marketplace_operator_fulfillment_queue is '{{
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
-  order_status: string; tracking_number: string | null
+  currency: string; order_status: string; tracking_number: string | null
 }[]}';
 
 /** How many orders wait in each status that has a next step. */
@@ -840,11 +841,15 @@ language sql set search_path = public as $$
     'text', jsonb_build_array(concat_ws(' ', 'Hello', nullif(trim(o.customer_name), '')) || ',',
       format('%s sold you order %s. %s', s.store_name, o.order_number, case dispute.status
         when 'awaiting_buyer' then 'There is a dispute over it.' else 'We have decided the dispute over it.' end),
+      (select string_agg(format('%s × %s: %s', item ->> 'quantity',
+          concat_ws(' – ', item ->> 'name', nullif(item ->> 'variant', 'Default')), item ->> 'amount') || E'\n', '')
+        from jsonb_array_elements(app.order_for_mail(o.id) -> 'items') item)
+        || 'Total: ' || app.order_amount(o, s, o.total_amount),
       case
         when dispute.status = 'awaiting_buyer' then
           'Please reply to this mail with your side of it, so that we can decide.'
-        when dispute.resolution = 'refund' then format('You get %s %s back, the way you paid.', app.order_currency(o),
-          to_char(dispute.resolution_amount, 'FM999,999,999,990.00'))
+        when dispute.resolution = 'refund' then format('You get %s back, the way you paid.',
+          app.order_amount(o, s, dispute.resolution_amount))
         when dispute.resolution = 'penalty' then 'The seller pays us a penalty. You get no money back.'
         else 'We found for the seller, so you get no money back.' end)))
   from stores s where s.id = o.store_id

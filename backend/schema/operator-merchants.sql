@@ -85,10 +85,12 @@ where o.environment = 'production' and o.status <> 'cancelled'
 
 /**
  * Paid production orders as [{currency, amount}], most orders first, without cancelled ones, like the sellers' earnings.
- * There are no rates to add them up with. Those of a wholesale network count where no store is named.
+ * There are no rates to add them up with. Those of a wholesale network count where no store is named, unless only online
+ * orders are asked for.
  */
 create function app.paid_by_currency(
-  store uuid default null, since timestamptz default '-infinity', until timestamptz default 'infinity'
+  store uuid default null, since timestamptz default '-infinity', until timestamptz default 'infinity',
+  online_only boolean default false
 ) returns jsonb language sql stable set search_path = public as $$
   select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount)
     order by orders desc, currency), '[]')
@@ -102,7 +104,8 @@ create function app.paid_by_currency(
       group by store_id
       union all
       select store_id, sum(paid), count(*) from app.network_orders
-      where store is null and paid > 0 and created_at >= since and created_at < until group by store_id
+      where store is null and not online_only and paid > 0 and created_at >= since and created_at < until
+      group by store_id
     ) store_sales join app.merchant_stores m on m.id = store_sales.store_id
     group by m.currency
   ) totals
@@ -332,7 +335,7 @@ begin
     (count(*) filter (where app.is_paid(payment_status, paid_at) and order_status is distinct from 'cancelled'))::integer,
     -- A checkout that was never paid for is cancelled, and stays unpaid for good.
     (count(*) filter (where payment_status = 'pending' and order_status is distinct from 'cancelled'))::integer,
-    app.paid_by_currency(p_store_id)
+    app.paid_by_currency(p_store_id, online_only => true)
   from online_orders where environment = 'production' and (p_store_id is null or store_id = p_store_id);
 end $$;
 select app.callable('operator_order_stats');

@@ -510,6 +510,13 @@ language sql stable set search_path = public as $$
   select trim(c.email), c.name::text from customers c where c.id = request.customer_id and trim(c.email) <> ''
 $$;
 
+/** What a return is about, one item a line, for a mail. */
+create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
+  select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
+    app.money_text(r.store_id, i.return_amount)), E'\n')
+  from return_items i join returns r on r.id = i.return_id where r.id = request
+$$;
+
 /** Refuses a retry that asks for other items than the return that was recorded under its key. */
 create function app.require_same_return(request returns, items jsonb) returns void
 language plpgsql stable set search_path = public as $$
@@ -555,8 +562,7 @@ create function app.confirm_return(request returns) returns void language sql se
   select app.queue_customer_message(request.store_id, jsonb_build_object('to', r.email,
     'subject', format('We received your return %s', request.return_number),
     'text', jsonb_build_array(format('Hello %s,', r.name),
-      (select string_agg(format('%s × %s: %s', trim_scale(quantity_returned), product_name,
-        app.money_text(request.store_id, return_amount)), E'\n') from return_items where return_id = request.id),
+      app.return_lines_text(request.id),
       'We will write again once we have reviewed your return.')))
   from app.return_recipient(request) r
 $$;

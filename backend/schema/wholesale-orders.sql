@@ -273,16 +273,23 @@ begin
 end $$;
 create trigger price before insert on b2b_quotes for each row execute function app.price_quote();
 
+/** What a quote or an order comes to, line by line, for a mail. */
+create function app.wholesale_lines_text(store uuid, lines jsonb, tax numeric, total numeric) returns text
+language sql stable set search_path = public as $$
+  select concat_ws(E'\n',
+    string_agg(format('%s × %s: %s', trim_scale(l.quantity), l.name, app.money_text(store, l.line_total)), E'\n'),
+    case when tax > 0 then 'Tax: ' || app.money_text(store, tax) end,
+    'Total: ' || app.money_text(store, total))
+  from jsonb_to_recordset(lines) l (quantity numeric, name text, line_total numeric)
+$$;
+
 /** Buyers have no page for quotes, so a quote reaches them by mail. */
 create function app.mail_quote() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email,
     'subject', 'Your quote for ' || app.money_text(new.store_id, new.total),
     'text', jsonb_build_array(format('Hello %s,', c.name), 'Here is our offer.',
-      (select string_agg(format('%s × %s: %s', l.quantity, l.name, app.money_text(new.store_id, l.line_total)), E'\n')
-        from jsonb_to_recordset(new.line_items) l (quantity numeric, name text, line_total numeric)),
-      case when new.tax_amount > 0 then 'Tax: ' || app.money_text(new.store_id, new.tax_amount) end,
-      'Total: ' || app.money_text(new.store_id, new.total),
+      app.wholesale_lines_text(new.store_id, new.line_items, new.tax_amount, new.total),
       'It is valid until ' || to_char(new.valid_until, 'FMDD FMMonth YYYY') || '.',
       'Let us know if you would like to order.')))
   from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = new.buyer_account_id;
@@ -395,14 +402,16 @@ end $$;
 create function app.mail_approvers() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   subject text;
+  goods text;
   body text[];
 begin
-  select format('%s for %s', o.po_number, app.money_text(o.store_id, o.total)) into subject
+  select format('%s for %s', o.po_number, app.money_text(o.store_id, o.total)),
+    app.wholesale_lines_text(o.store_id, o.line_items, o.tax_amount, o.total) into subject, goods
   from b2b_purchase_orders o where o.id = new.purchase_order_id;
   if tg_op = 'INSERT' then
     body := array[format('%s has ordered %s, which is above their limit of %s.',
         (select c.name from b2b_buyer_users u join customers c on c.id = u.customer_id where u.id = new.requested_by),
-        subject, app.money_text(new.store_id, new.threshold_cents / 100.0)),
+        subject, app.money_text(new.store_id, new.threshold_cents / 100.0)), goods,
       'The order waits until you tell us whether to go ahead.'];
     subject := subject || ' needs your approval';
   else
@@ -467,7 +476,8 @@ begin
   perform app.queue_customer_message(quote.store_id, jsonb_build_object('to', c.email,
     'subject', format('Our quote for %s is withdrawn', app.money_text(quote.store_id, quote.total)),
     'text', jsonb_build_array(format('Hello %s,', c.name),
-      format('Our quote for %s no longer applies. Please disregard it.', app.money_text(quote.store_id, quote.total)))))
+      'Our quote no longer applies. Please disregard it.',
+      app.wholesale_lines_text(quote.store_id, quote.line_items, quote.tax_amount, quote.total))))
   from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = quote.buyer_account_id;
 end $$;
 select app.callable('b2b_withdraw_quote');

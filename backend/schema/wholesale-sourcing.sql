@@ -165,7 +165,7 @@ begin
     'subject', 'Request for a quote: ' || l.title,
     'text', jsonb_build_array(format('Hello %s,', s.display_name),
       format('We would like a quote for %s units.', new.quantity),
-      'Target price per unit: ' || l.currency || ' ' || new.target_price, new.message)))
+      'Target price per unit: ' || app.currency_text(l.currency, new.target_price), new.message)))
   from sourcing_listings l join sourcing_suppliers s on s.id = l.supplier_id where l.id = new.listing_id;
   return null;
 end $$;

@@ -31,37 +31,37 @@ const text = (claim: unknown) => (typeof claim === 'string' && claim ? claim : n
 const callersByKeys = new WeakMap<Keys, Map<string, { caller: Caller; ends: number }>>()
 const REMEMBERED = 1000
 
-async function verified(token: string, keys: Keys): Promise<Caller> {
-  const good = callersByKeys.get(keys) ?? new Map<string, { caller: Caller; ends: number }>()
-  callersByKeys.set(keys, good)
-  const cachedCaller = good.get(token)
+async function verifyCaller(token: string, keys: Keys): Promise<Caller> {
+  const cachedCallers = callersByKeys.get(keys) ?? new Map<string, { caller: Caller; ends: number }>()
+  callersByKeys.set(keys, cachedCallers)
+  const cachedCaller = cachedCallers.get(token)
   if (cachedCaller && cachedCaller.ends > Date.now()) return cachedCaller.caller
   const { payload } = await jwtVerify(token, Buffer.from(keys.secret, 'base64url'), { algorithms: ['HS256'] })
   const role = ROLES.find((one) => one === payload.role)
   if (!role) throw new Unauthorized('JWT names no known role')
   const caller = { role, userId: text(payload.sub), sessionId: text(payload.session_id), claims: payload }
-  if (good.size >= REMEMBERED) good.clear()
-  good.set(token, { caller, ends: (payload.exp ?? 0) * 1000 })
+  if (cachedCallers.size >= REMEMBERED) cachedCallers.clear()
+  cachedCallers.set(token, { caller, ends: (payload.exp ?? 0) * 1000 })
   return caller
 }
 
 /** Large stores' reports may take longer than what a newcomer sends. */
 const ESTABLISHED_MS = 5000
 /** Asked once for each token. */
-const established = new WeakMap<Caller, boolean>()
+const establishedCallers = new WeakMap<Caller, boolean>()
 
 async function identify(caller: Caller, database: Database): Promise<void> {
   if (caller.role === 'service_role') identifySender({ name: caller.role, limitMs: Number.POSITIVE_INFINITY })
   if (!caller.userId) return
   identifySender({ name: caller.userId })
-  if (!established.has(caller)) {
+  if (!establishedCallers.has(caller)) {
     const [person] = await database.query<{ established: boolean }>(
       'select app.is_established($1) as established',
       [caller.userId],
     )
-    established.set(caller, person?.established === true)
+    establishedCallers.set(caller, person?.established === true)
   }
-  if (established.get(caller)) identifySender({ limitMs: ESTABLISHED_MS })
+  if (establishedCallers.get(caller)) identifySender({ limitMs: ESTABLISHED_MS })
 }
 
 /** Who sends a request: the bearer of its session token, else of its key, else a visitor. */
@@ -73,7 +73,7 @@ export async function callerOf(request: Request, backend: Backend): Promise<Call
 
 /** The bearer of a session token or a key that is not sent in the usual headers. */
 export async function bearerOf(token: string, { keys, database }: Backend): Promise<Caller> {
-  const caller = await verified(token, keys).catch((error: unknown) => {
+  const caller = await verifyCaller(token, keys).catch((error: unknown) => {
     if (error instanceof errors.JWTExpired) throw new Unauthorized('JWT expired')
     if (error instanceof errors.JOSEError) throw new Unauthorized('JWT invalid')
     throw error

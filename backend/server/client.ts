@@ -41,13 +41,13 @@ function withSettings(page: string, { settings, keys }: Backend): string {
 
 /** A first visit has no branding stored yet, so the title and the launch panel are the server's to name. */
 function withName(page: string, name: string): string {
-  const escaped = html`${name}`
+  const escapedName = html`${name}`
   return page
-    .replace(/<title>.*?<\/title>/, () => `<title>${escaped}</title>`)
-    .replace(/(<div id="mv-boot"[^>]*>).*?<\/div>/s, (_, panel) => `${panel}${escaped}</div>`)
+    .replace(/<title>.*?<\/title>/, () => `<title>${escapedName}</title>`)
+    .replace(/(<div id="mv-boot"[^>]*>).*?<\/div>/s, (_, panel) => `${panel}${escapedName}</div>`)
 }
 
-function missing(c: Context) {
+function notFound(c: Context) {
   return c.json(
     { code: 'not_found', message: `Nothing answers at ${c.req.path}`, details: null, hint: null },
     404,
@@ -117,9 +117,9 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
     if (agency === undefined) return c.html(page)
     if (agency) {
       // At once, or its visitors would see the platform's public site until its brand is looked up.
-      const own = page.replace('</head>', () => `${sentValue('merovantBranding', agency)}</head>`)
+      const agencyPage = page.replace('</head>', () => `${sentValue('merovantBranding', agency)}</head>`)
       const name = whiteLabelOf(agency)
-      return c.html(name ? withName(own, name) : own)
+      return c.html(name ? withName(agencyPage, name) : agencyPage)
     }
     return c.html(await withFirstView(await withHead(page, backend, c.req.url), backend, c.req.url))
   }
@@ -142,7 +142,7 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
   )
   app.get('/assets/*', serveStatic({ root: PREVIOUS }))
   if (backend.settings.databaseUrl) app.get('/assets/*', assetsOfOthers(backend))
-  app.all('*', (c) => (isAppRoute(c) ? program(c) : missing(c)))
+  app.all('*', (c) => (isAppRoute(c) ? program(c) : notFound(c)))
 }
 
 /** Serves the client from its sources; a change shows in the open page at once. */
@@ -158,14 +158,14 @@ export async function serveClientSources(
     server: { middlewareMode: true, hmr: { server } },
   })
   app.all('*', async (c: Context<{ Bindings: HttpBindings }>) => {
-    if (BACKEND_PATHS.test(c.req.path)) return missing(c)
+    if (BACKEND_PATHS.test(c.req.path)) return notFound(c)
     const { incoming, outgoing } = c.env
     const passedOn = await new Promise<boolean>((done, fail) => {
       outgoing.once('close', () => done(false))
       vite.middlewares(incoming, outgoing, (error: unknown) => (error ? fail(error) : done(true)))
     })
     if (!passedOn) return RESPONSE_ALREADY_SENT
-    if (!isAppRoute(c)) return missing(c)
+    if (!isAppRoute(c)) return notFound(c)
     const file = c.req.path === '/gallery.html' ? 'gallery.html' : 'index.html'
     const page = withSettings(readFileSync(resolve(ROOT, file), 'utf8'), backend)
     return c.html(await vite.transformIndexHtml(c.req.path, page))

@@ -6,11 +6,11 @@ import { HttpError } from './edge-function.ts'
 export async function freeStoreCode(on: Queries, storeName: string): Promise<string> {
   const first = deriveStoreCode(storeName)
   const prefix = first.slice(0, 3).replace(/\d/g, '').padEnd(3, 'X')
-  const others = Array.from({ length: 999 }, (_, n) => prefix + String(n + 1).padStart(3, '0'))
+  const candidates = Array.from({ length: 999 }, (_, n) => prefix + String(n + 1).padStart(3, '0'))
   const [free] = await on.query<{ code: string }>(
     `select code from unnest($1::text[]) with ordinality as candidates (code, n)
      where not exists (select from stores where store_code = code) order by n limit 1`,
-    [[first, ...others]],
+    [[first, ...candidates]],
   )
   if (!free) throw new HttpError('no_store_code', 'Please choose another store name.')
   return free.code

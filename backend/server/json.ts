@@ -82,9 +82,9 @@ export function parseJsonObject(text: string): Fields {
 /** All that a request has sent, which has to fit into memory. */
 export async function readBodyText(request: Request, maxBytes: number): Promise<string> {
   const tooLarge = () => new HttpError('too_large', 'The request is larger than allowed', 413)
-  const announced = request.headers.get('content-length')
-  if (Number(announced) > maxBytes) throw tooLarge()
-  if (announced || !request.body) return request.text()
+  const announcedSize = request.headers.get('content-length')
+  if (Number(announcedSize) > maxBytes) throw tooLarge()
+  if (announcedSize || !request.body) return request.text()
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of request.body) {

@@ -67,22 +67,22 @@ export async function agreeOnKeys(
 ): Promise<Keys> {
   const hasFile = existsSync(fileIn(dataDir))
   if (!databaseUrl) {
-    const kept = hasFile || !secretKey ? await keepKeys(dataDir) : await makeKeys(secretKey)
-    if (!secretKey || kept.secret === secretKey) return kept
+    const ownKeys = hasFile || !secretKey ? await keepKeys(dataDir) : await makeKeys(secretKey)
+    if (!secretKey || ownKeys.secret === secretKey) return ownKeys
     throw new StartError(
       `SECRET_KEY is another than the one in ${fileIn(dataDir)}, with which credentials were stored. Leave it out.`,
     )
   }
-  const refused = new StartError(
+  const wrongKeys = new StartError(
     'The database at DATABASE_URL is used with other keys. Set SECRET_KEY to the "secret" in the keys.json of the process that began it.',
   )
-  if (!secretKey && !hasFile && !isNew) throw refused
+  if (!secretKey && !hasFile && !isNew) throw wrongKeys
   const keys = secretKey ? await makeKeys(secretKey) : await keepKeys(dataDir)
   const fingerprint = fingerprintOf(keys)
   await database.query('insert into app.keys_in_use (fingerprint) values ($1) on conflict do nothing', [
     fingerprint,
   ])
-  const [used] = await database.query<{ fingerprint: string }>('select fingerprint from app.keys_in_use')
-  if (used?.fingerprint !== fingerprint) throw refused
+  const [keysInUse] = await database.query<{ fingerprint: string }>('select fingerprint from app.keys_in_use')
+  if (keysInUse?.fingerprint !== fingerprint) throw wrongKeys
   return keys
 }

@@ -18,6 +18,6 @@ export async function readLink(
   token: string,
   claim: string,
 ): Promise<string | null> {
-  const read = await jwtVerify(token, secretOf(backend), { algorithms: ['HS256'] }).catch(() => null)
-  return read?.payload.use === use ? String(read.payload[claim]) : null
+  const verifiedToken = await jwtVerify(token, secretOf(backend), { algorithms: ['HS256'] }).catch(() => null)
+  return verifiedToken?.payload.use === use ? String(verifiedToken.payload[claim]) : null
 }

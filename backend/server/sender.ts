@@ -43,8 +43,8 @@ const withoutPort = (address: string) => address.replace(/^(?:\[(.+)\]|([\d.]+))
 export function senderOf(context: Context, settings: Trust): string {
   const address = remoteAddress(context.env)
   if (!address) return 'in-process'
-  const forwarded = context.req.header('x-forwarded-for')?.split(',') ?? []
-  const hops = [...forwarded.map((hop) => withoutPort(hop.trim())).filter(Boolean), address]
+  const forwardedAddresses = context.req.header('x-forwarded-for')?.split(',') ?? []
+  const hops = [...forwardedAddresses.map((hop) => withoutPort(hop.trim())).filter(Boolean), address]
   return networkOf(hops.findLast((hop) => !isTrusted(hop, settings)) ?? hops[0] ?? address)
 }
 

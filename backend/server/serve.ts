@@ -78,9 +78,9 @@ export async function serve(
     if (closing) return
     closing = true
     if (settings.databaseUrl) setTimeout(() => process.exit(0), LONGEST_CLOSE_MS).unref()
-    const finished = finishRequests(server, settings.databaseUrl ? LONGEST_REQUEST_MS : 2000)
+    const requestsFinished = finishRequests(server, settings.databaseUrl ? LONGEST_REQUEST_MS : 2000)
     await Promise.all([closeClient(), closeRealtime(), endHousekeeping?.(), stopWorker()])
-    await finished
+    await requestsFinished
     await database.close()
     await unlock()
     process.exit(0)

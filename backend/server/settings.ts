@@ -228,9 +228,9 @@ function deploymentMode(text: string | undefined): DeploymentMode | null {
 
 /** The client shows the storefront on hosts that begin with "shop.", and on no others. */
 function storefrontUrl(env: Environment, publicUrl: string): string {
-  const given = web(env, 'STOREFRONT_URL')
-  const url = new URL(given ?? publicUrl)
-  if (!given) url.hostname = `shop.${isLoopback(url.hostname) ? 'localhost' : url.hostname}`
+  const configuredUrl = web(env, 'STOREFRONT_URL')
+  const url = new URL(configuredUrl ?? publicUrl)
+  if (!configuredUrl) url.hostname = `shop.${isLoopback(url.hostname) ? 'localhost' : url.hostname}`
   else if (!url.hostname.startsWith('shop.'))
     throw new StartError('STOREFRONT_URL must be an address whose host begins with "shop."')
   return url.origin
@@ -242,8 +242,8 @@ export const senderAddress = ({ mailFrom, publicUrl }: Pick<Settings, 'mailFrom'
 /** The settings of this process, or an error whose message names the wrong one. */
 export function readSettings(env: Environment): Settings {
   const host = env.HOST || '127.0.0.1'
-  const listening = port(env.PORT || '4000')
-  const publicUrl = web(env, 'PUBLIC_URL') ?? `http://localhost:${listening}`
+  const listeningPort = port(env.PORT || '4000')
+  const publicUrl = web(env, 'PUBLIC_URL') ?? `http://localhost:${listeningPort}`
   const demo = flag('DEMO', env.DEMO || 'on')
   const demoPassword = env.DEMO_PASSWORD || DEFAULT_DEMO_PASSWORD
   if (demo && demoPassword === DEFAULT_DEMO_PASSWORD && !isLoopback(host)) {
@@ -252,7 +252,7 @@ export function readSettings(env: Environment): Settings {
     )
   }
   return {
-    port: listening,
+    port: listeningPort,
     host,
     dataDir: resolve(env.DATA_DIR || 'data'),
     databaseUrl: address('DATABASE_URL', env.DATABASE_URL, ['postgres:', 'postgresql:']),

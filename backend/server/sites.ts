@@ -16,15 +16,20 @@ const isThisMachine = ({ hostname }: URL) => isLoopback(hostname) || hostname.en
 
 /** The back office, the storefront or the public site; before it is published, any name of this machine. */
 function isOwnOrigin({ publicUrl, storefrontUrl, client }: Settings, url: URL): boolean {
-  const own = new URL(publicUrl)
+  const ownUrl = new URL(publicUrl)
   if (url.origin === storefrontUrl || url.origin === client.siteOrigin) return true
-  return isThisMachine(own) && isThisMachine(url) && url.protocol === own.protocol && url.port === own.port
+  return (
+    isThisMachine(ownUrl) &&
+    isThisMachine(url) &&
+    url.protocol === ownUrl.protocol &&
+    url.port === ownUrl.port
+  )
 }
 
 /** The site that a URL sent by a client belongs to; the deployment's own for an unknown host. */
 export async function siteOf(backend: Backend, address: unknown): Promise<Site> {
-  const own = new URL(backend.settings.publicUrl)
-  const requestedUrl = typeof address === 'string' && URL.canParse(address) ? new URL(address) : own
+  const ownUrl = new URL(backend.settings.publicUrl)
+  const requestedUrl = typeof address === 'string' && URL.canParse(address) ? new URL(address) : ownUrl
   const [agency] = await backend.database.query<{ id: string; name: string; accent: string | null }>(
     `select a.id, coalesce(nullif(a.brand ->> 'brand_name', ''), a.name) as name,
        (select v.overrides #>> '{palette,600}' from agency_appearance_versions v
@@ -35,15 +40,15 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
   if (agency) {
     const { id, name, accent } = agency
     // Scheme and port are ours: something else may listen on another port of that host.
-    own.hostname = requestedUrl.hostname
-    return { origin: own.origin, name, agencyId: id, accent }
+    ownUrl.hostname = requestedUrl.hostname
+    return { origin: ownUrl.origin, name, agencyId: id, accent }
   }
   const [config] = await backend.database.query<{ name: string | null }>(
     `select coalesce(nullif(trim(branding ->> 'marketplace_name'), ''), branding ->> 'name') as name
      from deployment_config where id = 1`,
   )
   return {
-    origin: isOwnOrigin(backend.settings, requestedUrl) ? requestedUrl.origin : own.origin,
+    origin: isOwnOrigin(backend.settings, requestedUrl) ? requestedUrl.origin : ownUrl.origin,
     name: config?.name || PRODUCT_NAME,
     agencyId: null,
     accent: null,

@@ -9,28 +9,28 @@ import { readSettings, refuseOpenDemo, StartError } from './settings.ts'
 import { tryBucket } from './storage/bucket-store.ts'
 
 async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
-  const configured = readSettings(process.env)
-  await mkdir(configured.dataDir, { recursive: true, mode: 0o700 })
-    .then(() => access(configured.dataDir, constants.W_OK))
+  const startSettings = readSettings(process.env)
+  await mkdir(startSettings.dataDir, { recursive: true, mode: 0o700 })
+    .then(() => access(startSettings.dataDir, constants.W_OK))
     .catch((error: Error) => {
       throw new StartError(`DATA_DIR must be a folder that this user may write to: ${error.message}`)
     })
   // The embedded database takes one process; those on a server may share their folder.
-  const unlock = configured.databaseUrl ? async () => {} : await lockFolder(configured.dataDir)
+  const unlock = startSettings.databaseUrl ? async () => {} : await lockFolder(startSettings.dataDir)
   if (!unlock)
     throw new StartError(
-      `The data folder ${configured.dataDir} is in use by another start of this program. Stop that one, or set DATA_DIR to another folder.`,
+      `The data folder ${startSettings.dataDir} is in use by another start of this program. Stop that one, or set DATA_DIR to another folder.`,
     )
   // A server's database tells only once it is open whether it is new.
-  if (!configured.databaseUrl && !existsSync(databaseFolder(configured))) refuseOpenDemo(configured)
-  const settings = readSettings({ ...process.env, PORT: String(await choosePort(configured)) })
+  if (!startSettings.databaseUrl && !existsSync(databaseFolder(startSettings))) refuseOpenDemo(startSettings)
+  const settings = readSettings({ ...process.env, PORT: String(await choosePort(startSettings)) })
   // The rest of the program loads while the database opens.
-  const rest = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
+  const serverModules = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
   const { database, fresh } = await openDatabase(settings, console.log)
   try {
     const keys = await agreeOnKeys(settings, database, fresh)
     await tryBucket(settings)
-    const [{ serve }, { createMailer }] = await rest
+    const [{ serve }, { createMailer }] = await serverModules
     await serve({ database, settings, keys, sendMail: createMailer(settings) }, fresh, unlock, clientBuilt)
   } catch (error) {
     await database.close()

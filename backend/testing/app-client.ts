@@ -18,8 +18,8 @@ function connect(backend: TestBackend, token?: string): void {
  * A test backend that the app's own client talks to. The client takes its settings when its module loads, so
  * import what uses it after this: `const { getRoles } = await import('@/foundation/users/role-service')`.
  */
-export async function openTestApp(given?: TestBackend): Promise<TestBackend> {
-  const backend = given ?? (await openTestBackend())
+export async function openTestApp(existingBackend?: TestBackend): Promise<TestBackend> {
+  const backend = existingBackend ?? (await openTestBackend())
   globalThis.merovantSettings = { backendUrl: 'http://merovant.test', anonKey: backend.keys.anon }
   connect(backend)
   return backend

@@ -17,8 +17,8 @@ export interface TestBackend extends Backend {
 }
 
 /** The whole backend in this process, on a fresh copy of the empty schema unless a database is given. */
-export async function openTestBackend(given?: TestDatabase): Promise<TestBackend> {
-  const { database, folder, close } = given ?? (await openTestDatabase())
+export async function openTestBackend(existingDatabase?: TestDatabase): Promise<TestBackend> {
+  const { database, folder, close } = existingDatabase ?? (await openTestDatabase())
   const mails: Mail[] = []
   const backend: Backend = {
     database,

@@ -10,29 +10,36 @@ const SIGNING = ['X-Amz-Signature', 'X-Amz-SignedHeaders', 'X-Amz-Credential', '
 function isSigned({ method, url = '', headers }: IncomingMessage): boolean {
   const address = new URL(url, `http://${headers.host}`)
   const query = address.searchParams
-  const given = query.get('X-Amz-Signature')
-  const [, credential = '', names = '', signature = ''] = given
-    ? ['', query.get('X-Amz-Credential') ?? '', query.get('X-Amz-SignedHeaders') ?? '', given]
+  const querySignature = query.get('X-Amz-Signature')
+  const [, credential = '', names = '', signature = ''] = querySignature
+    ? ['', query.get('X-Amz-Credential') ?? '', query.get('X-Amz-SignedHeaders') ?? '', querySignature]
     : (/Credential=(.+), SignedHeaders=(.+), Signature=(.+)/.exec(headers.authorization ?? '') ?? [])
-  const signed = Object.fromEntries(names.split(';').map((name) => [name, String(headers[name] ?? '')]))
+  const signedHeaders = Object.fromEntries(
+    names.split(';').map((name) => [name, String(headers[name] ?? '')]),
+  )
   const request = {
     service: 's3',
     region: credential.split('/')[2],
     method,
     host: headers.host,
-    headers: signed,
+    headers: signedHeaders,
   }
-  if (!given) {
-    const made = aws4.sign({ ...request, path: url }, KEYS)
-    return String(made.headers?.Authorization).endsWith(`Signature=${signature}`)
+  if (!querySignature) {
+    const signedRequest = aws4.sign({ ...request, path: url }, KEYS)
+    return String(signedRequest.headers?.Authorization).endsWith(`Signature=${signature}`)
   }
   const began = Date.parse(
     (query.get('X-Amz-Date') ?? '').replace(/(....)(..)(..T..)(..)(..Z)/, '$1-$2-$3:$4:$5'),
   )
   const isCurrent = began + Number(query.get('X-Amz-Expires')) * 1000 > Date.now()
   for (const name of SIGNING) query.delete(name)
-  const made = aws4.sign({ ...request, path: address.pathname + address.search, signQuery: true }, KEYS)
-  return isCurrent && new URL(made.path ?? '', address).searchParams.get('X-Amz-Signature') === signature
+  const signedQuery = aws4.sign(
+    { ...request, path: address.pathname + address.search, signQuery: true },
+    KEYS,
+  )
+  return (
+    isCurrent && new URL(signedQuery.path ?? '', address).searchParams.get('X-Amz-Signature') === signature
+  )
 }
 
 /** A bucket that speaks S3, as far as the server and browsers ask it. */

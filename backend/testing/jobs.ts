@@ -34,13 +34,13 @@ export async function runJobs(
     await schedule.register(database)
     await schedule.enqueueIfDue(database)
   }
-  const ran: string[] = []
+  const jobNames: string[] = []
   for (;;) {
-    const claimed = await claimJob(database, [RECORDER])
-    if (!claimed) return ran
-    ran.push(claimed.name)
-    const failure = await runClaimed(backend, registry, claimed)
-    if (failure && !mayFail) throw new Error(`${claimed.name} failed: ${failure.message}`, { cause: failure })
+    const job = await claimJob(database, [RECORDER])
+    if (!job) return jobNames
+    jobNames.push(job.name)
+    const failure = await runClaimed(backend, registry, job)
+    if (failure && !mayFail) throw new Error(`${job.name} failed: ${failure.message}`, { cause: failure })
   }
 }
 
@@ -57,16 +57,16 @@ export async function moveClock(
     typeof move === 'string'
       ? ['app.now() + $1::text::interval', [move]]
       : [`app.next_occurrence('day', $1::text::time, $2)`, [move.to, move.zone]]
-  const [moved] = await database.query<{ now: string; seconds: number }>(
+  const [clock] = await database.query<{ now: string; seconds: number }>(
     `select ${target} as now, extract(epoch from ${target} - now()) as seconds`,
     values,
   )
-  if (!moved) throw new Error('the clock was not read')
+  if (!clock) throw new Error('the clock was not read')
   await database.query(
     `create or replace function app.now() returns timestamptz language sql stable
-     as $$ select now() + interval '${moved.seconds} seconds' $$`,
+     as $$ select now() + interval '${clock.seconds} seconds' $$`,
   )
-  return new Date(moved.now)
+  return new Date(clock.now)
 }
 
 /** Subscribes to every event of every store. The answer takes the events emitted since it was last called. */

@@ -29,7 +29,7 @@ const ANSWERS: Record<string, object> = {
 export async function openKlaviyo() {
   const tokens = tokenIssuer()
   const forbidden = new Set<string>()
-  const accepted: { resource: string; json: unknown }[] = []
+  const acceptedRecords: { resource: string; json: unknown }[] = []
   const standIn = await openStandIn({
     'POST /oauth/token': tokens.grant,
     'POST /oauth/revoke': () => ({}),
@@ -42,11 +42,11 @@ export async function openKlaviyo() {
         return refusal(415, 'Unsupported media type.')
       if (forbidden.has(resource)) return refusal(403, 'A required scope is missing.')
       if (text === '{}' || text.includes('@bounce.test')) return refusal(400, 'Invalid input.')
-      if (method === 'POST') accepted.push({ resource, json })
+      if (method === 'POST') acceptedRecords.push({ resource, json })
       return ANSWERS[resource] ?? new Response(null, { status: 202 })
     },
   })
   const bodiesOf = (resource: string) =>
-    accepted.filter((one) => one.resource === resource).map((one) => one.json)
-  return { ...standIn, tokens, forbidden, accepted, bodiesOf }
+    acceptedRecords.filter((one) => one.resource === resource).map((one) => one.json)
+  return { ...standIn, tokens, forbidden, accepted: acceptedRecords, bodiesOf }
 }

@@ -20,8 +20,8 @@ export interface ScriptedModel extends StandIn {
 }
 
 /** What the tools gave the model in a request's last message. */
-export function toolResultsOf(asked: Asked | undefined): ToolResultBlockParam[] {
-  const content = asked?.messages.at(-1)?.content
+export function toolResultsOf(request: Asked | undefined): ToolResultBlockParam[] {
+  const content = request?.messages.at(-1)?.content
   if (!Array.isArray(content)) return []
   return content.flatMap((block) => (block.type === 'tool_result' ? [block] : []))
 }
@@ -38,15 +38,15 @@ function contentOf(reply: Reply): ContentBlock[] {
 }
 
 /** What the real service refuses too. */
-function faultOf(asked: Asked): string | undefined {
-  const { model, max_tokens, messages } = asked
+function faultOf(request: Asked): string | undefined {
+  const { model, max_tokens, messages } = request
   if (!model || !max_tokens || !messages?.length) return 'model, max_tokens and messages are required'
   if (messages.some(({ content }) => !content.length)) return 'messages must have non-empty content'
   const before = messages.at(-2)?.content
-  const answered = toolResultsOf(asked).map((result) => result.tool_use_id)
+  const answeredIds = toolResultsOf(request).map((result) => result.tool_use_id)
   if (
     Array.isArray(before) &&
-    before.some((block) => block.type === 'tool_use' && !answered.includes(block.id))
+    before.some((block) => block.type === 'tool_use' && !answeredIds.includes(block.id))
   )
     return 'tool_use ids were found without tool_result blocks immediately after'
   return undefined
@@ -56,20 +56,20 @@ function faultOf(asked: Asked): string | undefined {
 export async function openScriptedModel(backend?: {
   settings: { assistantKey: string | null; providerUrls: { assistant?: string } }
 }): Promise<ScriptedModel> {
-  const asked: Asked[] = []
+  const requests: Asked[] = []
   let turns: Turn[] = []
   const refusal = (message: string) =>
     Response.json({ type: 'error', error: { type: 'invalid_request_error', message } }, { status: 400 })
   const standIn = await openStandIn({
     'POST /v1/messages': ({ json, headers }) => {
       const request = json as Asked
-      asked.push(request)
+      requests.push(request)
       const fault = headers['x-api-key'] ? faultOf(request) : 'x-api-key header is required'
       const turn = turns.shift()
       if (fault || turn === undefined) return refusal(fault ?? 'The script has no turn left')
       const reply = typeof turn === 'function' ? turn(request) : turn
       return {
-        id: `msg_${asked.length}`,
+        id: `msg_${requests.length}`,
         type: 'message',
         role: 'assistant',
         model: request.model,
@@ -84,10 +84,10 @@ export async function openScriptedModel(backend?: {
   }
   return {
     ...standIn,
-    asked,
+    asked: requests,
     script(...next) {
       turns = next
-      asked.length = 0
+      requests.length = 0
     },
   }
 }

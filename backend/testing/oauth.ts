@@ -16,19 +16,19 @@ export const OAUTH_APPS: Record<string, string> = Object.fromEntries(
 
 /** A provider's token endpoint. Each grant replaces both tokens, and the earlier ones stop working. */
 export function tokenIssuer() {
-  const valid = { access: '', refresh: '' }
+  const validTokens = { access: '', refresh: '' }
   return {
-    valid,
-    accepts: ({ headers }: HeardRequest) => headers.authorization === `Bearer ${valid.access}`,
+    valid: validTokens,
+    accepts: ({ headers }: HeardRequest) => headers.authorization === `Bearer ${validTokens.access}`,
     grant({ form }: HeardRequest) {
-      if (form.grant_type === 'refresh_token' && form.refresh_token !== valid.refresh) {
+      if (form.grant_type === 'refresh_token' && form.refresh_token !== validTokens.refresh) {
         return Response.json({ error: 'invalid_grant' }, { status: 400 })
       }
-      Object.assign(valid, { access: `SECRET-${randomUUID()}`, refresh: `SECRET-${randomUUID()}` })
+      Object.assign(validTokens, { access: `SECRET-${randomUUID()}`, refresh: `SECRET-${randomUUID()}` })
       return {
         token_type: 'bearer',
-        access_token: valid.access,
-        refresh_token: valid.refresh,
+        access_token: validTokens.access,
+        refresh_token: validTokens.refresh,
         expires_in: 3600,
       } satisfies TokenResponse
     },

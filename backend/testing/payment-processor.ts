@@ -172,12 +172,12 @@ export async function openPaymentProcessor() {
     },
     /** Where the money of a payment is, in cents. */
     whereIs(payment: Payment) {
-      const sent = transfers
+      const sentAmount = transfers
         .filter(({ transfer_group }) => payment.group && transfer_group === payment.group)
         .reduce((sum, { amount }) => sum + Number(amount), 0)
-      const kept = payment.received - payment.refunded
-      const supplier = payment.direct ? kept : sent
-      return { supplier, buyer: payment.amount - kept, platform: kept - supplier }
+      const keptAmount = payment.received - payment.refunded
+      const supplier = payment.direct ? keptAmount : sentAmount
+      return { supplier, buyer: payment.amount - keptAmount, platform: keptAmount - supplier }
     },
   }
 }

@@ -31,19 +31,19 @@ export function databaseOn(server: string, name: string): string {
 async function prepareServer(server: string): Promise<void> {
   const maintenance = await openRemote(server)
   const template = templateDatabase()
-  const [found] = await maintenance.query('select from pg_database where datname = $1', [template])
-  if (!found) {
-    const building = `${template}_${process.pid}`
-    await maintenance.query(`create database ${building}`)
-    const database = await openRemote(databaseOn(server, building))
+  const [existingTemplate] = await maintenance.query('select from pg_database where datname = $1', [template])
+  if (!existingTemplate) {
+    const temporaryName = `${template}_${process.pid}`
+    await maintenance.query(`create database ${temporaryName}`)
+    const database = await openRemote(databaseOn(server, temporaryName))
     await loadSchema(database)
     await database.close()
-    await maintenance.query(`alter database ${building} rename to ${template}`)
+    await maintenance.query(`alter database ${temporaryName} rename to ${template}`)
   }
   await maintenance.close()
 }
 
-async function build(folder: string, fill: (building: string) => Promise<void>): Promise<void> {
+async function build(folder: string, fill: (fillFolder: string) => Promise<void>): Promise<void> {
   if (existsSync(folder)) return
   const building = `${folder}-${process.pid}`
   await fill(building)
@@ -61,8 +61,8 @@ export default async function prepare(): Promise<void> {
   if (existsSync(snapshot)) return
   await mkdir(CACHE, { recursive: true })
   const isOld = (path: string) => !path.startsWith(empty) && !path.startsWith(snapshot)
-  for (const old of (await readdir(CACHE)).map((name) => join(CACHE, name)))
-    if (isOld(old)) await rm(old, { recursive: true, force: true })
+  for (const oldFolder of (await readdir(CACHE)).map((name) => join(CACHE, name)))
+    if (isOld(oldFolder)) await rm(oldFolder, { recursive: true, force: true })
   await build(empty, async (building) => (await openEmbedded(building)).close())
   await build(snapshot, async (building) => {
     await cp(empty, building, { recursive: true })

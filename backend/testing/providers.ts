@@ -90,7 +90,7 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
     } satisfies OrderResponseBody
   }
   /** A write answers with id, status and links alone, unless more is asked for. */
-  const preferred = ({ headers }: HeardRequest) =>
+  const answerPreferred = ({ headers }: HeardRequest) =>
     headers.prefer === 'return=representation' ? complete : minimal
   const unprocessable = (issue: string) =>
     refusal(422, {
@@ -108,7 +108,7 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
       const amount = (request.json as CreateOrderRequestBody).purchase_units[0]?.amount
       if (!amount) return unprocessable('MISSING_REQUIRED_PARAMETER')
       const id = start('order', { amount: Number(amount.value), currency: amount.currency_code })
-      return about(id, preferred(request))
+      return about(id, answerPreferred(request))
     },
     'GET /v2/checkout/orders/:id': (_, { id }) => about(id, complete),
     'POST /v2/checkout/orders/:id/capture': (request, params) =>
@@ -117,7 +117,7 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
         if (payment.isCaptured && !request.headers['paypal-request-id'])
           return unprocessable('ORDER_ALREADY_CAPTURED')
         payment.isCaptured = true
-        return preferred(request)(payment, id)
+        return answerPreferred(request)(payment, id)
       }),
   }
 }
@@ -176,13 +176,13 @@ function mpesaRoutes({ start, about, isAnswerLost }: Ledger): Routes {
         return invalid('TransactionType')
       const id = start('ws_CO', { amount: Number(Amount), currency: 'KES', callback: CallBackURL })
       if (isAnswerLost()) return new Response('Gateway Timeout', { status: 504 })
-      const accepted = 'Success. Request accepted for processing'
+      const acceptedText = 'Success. Request accepted for processing'
       return {
         MerchantRequestID: `merchant_${id}`,
         CheckoutRequestID: id,
         ResponseCode: '0',
-        ResponseDescription: accepted,
-        CustomerMessage: accepted,
+        ResponseDescription: acceptedText,
+        CustomerMessage: acceptedText,
       }
     },
     'POST /mpesa/stkpushquery/v1/query': ({ json }) =>

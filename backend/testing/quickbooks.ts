@@ -26,7 +26,7 @@ export async function openQuickBooks() {
   const entries = new Map<string, JournalEntry>()
   const faults = { losesNextAnswer: false }
   const company = { currency: 'KES' }
-  const guarded =
+  const withSignIn =
     (handler: (request: HeardRequest) => unknown) =>
     (request: HeardRequest, path: Record<string, string>) => {
       if (!tokens.accepts(request)) return fault(401, 'AuthenticationFailed')
@@ -35,15 +35,15 @@ export async function openQuickBooks() {
   const standIn = await openStandIn({
     'POST /oauth2/v1/tokens/bearer': tokens.grant,
     'POST /v2/oauth2/tokens/revoke': () => ({}),
-    'GET /v3/company/:realm/companyinfo/:id': guarded(() => ({ CompanyInfo: { Id: '1' } })),
-    'GET /v3/company/:realm/preferences': guarded(() => ({
+    'GET /v3/company/:realm/companyinfo/:id': withSignIn(() => ({ CompanyInfo: { Id: '1' } })),
+    'GET /v3/company/:realm/preferences': withSignIn(() => ({
       Preferences: { CurrencyPrefs: { HomeCurrency: { value: company.currency } } },
     })),
-    'GET /v3/company/:realm/query': guarded(({ query }) => ({
+    'GET /v3/company/:realm/query': withSignIn(({ query }) => ({
       QueryResponse: query.query?.includes('from Account') ? { Account: ACCOUNTS } : {},
     })),
-    'POST /v3/company/:realm/customer': guarded(() => ({ Customer: { Id: '58' } })),
-    'POST /v3/company/:realm/journalentry': guarded(({ query, json }) => {
+    'POST /v3/company/:realm/customer': withSignIn(() => ({ Customer: { Id: '58' } })),
+    'POST /v3/company/:realm/journalentry': withSignIn(({ query, json }) => {
       const entry = json as JournalEntry
       const lacksCustomer = entry.Line.some(
         ({ JournalEntryLineDetail: line }) => line.AccountRef.value === '3' && !line.Entity,

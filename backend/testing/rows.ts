@@ -75,10 +75,10 @@ export class StoreRows {
     private readonly database: Queries,
     tables: Table[],
     /** The store, its owner, and rows that can't be made again. */
-    known: Record<string, Row>,
+    knownRows: Record<string, Row>,
   ) {
     this.tables = new Map(tables.map((table) => [table.name, table]))
-    for (const [name, row] of Object.entries(known)) this.rows.set(name, row)
+    for (const [name, row] of Object.entries(knownRows)) this.rows.set(name, row)
   }
 
   /** What a new row needs: references to this store's rows and a value for each column that must have one. */
@@ -99,16 +99,16 @@ export class StoreRows {
 
   /** The store's row of a table: one that is there already, else a new one. */
   async row(name: string, within: string[] = []): Promise<Row> {
-    const known = this.rows.get(name)
-    if (known) return known
+    const knownRow = this.rows.get(name)
+    if (knownRow) return knownRow
     const owned = this.tables.get(name)?.columns.some((column) => column.name === 'store_id')
-    const found = owned
+    const ownedRows = owned
       ? await this.database.query<Row>(`select * from ${name} where store_id = $1 limit 1`, [
           this.rows.get('stores')?.id,
         ])
       : []
-    const [stored] = found.length
-      ? found
+    const [stored] = ownedRows.length
+      ? ownedRows
       : await this.database.query<Row>(...insertion(name, await this.draft(name, within), ' returning *'))
     if (!stored) throw new Error(`${name} kept no row`)
     this.rows.set(name, stored)
@@ -116,12 +116,12 @@ export class StoreRows {
   }
 }
 
-export function insertion(table: string, row: Row, ending = ''): [string, unknown[]] {
+export function insertion(table: string, row: Row, suffix = ''): [string, unknown[]] {
   const columns = Object.keys(row)
   return columns.length
     ? [
-        `insert into ${table} (${columns.map((one) => `"${one}"`).join(', ')}) values (${columns.map((_, at) => `$${at + 1}`).join(', ')})${ending}`,
+        `insert into ${table} (${columns.map((one) => `"${one}"`).join(', ')}) values (${columns.map((_, at) => `$${at + 1}`).join(', ')})${suffix}`,
         Object.values(row),
       ]
-    : [`insert into ${table} default values${ending}`, []]
+    : [`insert into ${table} default values${suffix}`, []]
 }

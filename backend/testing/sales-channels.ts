@@ -23,11 +23,11 @@ export const REFUSAL = 'Counterfeit goods are not allowed'
 
 /** The query with which Shopify sends a merchant back. */
 export function shopifyReturn(state: string): Record<string, string> {
-  const signed = { code: 'SECRET-code', shop: SHOP, state, timestamp: '1700000000' }
+  const signedParams = { code: 'SECRET-code', shop: SHOP, state, timestamp: '1700000000' }
   const hmac = createHmac('sha256', OAUTH_APPS.SHOPIFY_CLIENT_SECRET ?? '').update(
-    String(new URLSearchParams(signed)),
+    String(new URLSearchParams(signedParams)),
   )
-  return { ...signed, hmac: hmac.digest('hex') }
+  return { ...signedParams, hmac: hmac.digest('hex') }
 }
 
 /** Merchant Center, a Meta catalogue and a Shopify shop; `listings` holds what they were sent, by SKU. */

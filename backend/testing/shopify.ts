@@ -39,7 +39,7 @@ export async function openShopify() {
     /** Each grant replaces both tokens. */
     grants: 0,
   }
-  const written = new Set<string>()
+  const handledKeys = new Set<string>()
   const itemAt = (location: string) => ({
     id: 'gid://shopify/InventoryItem/1',
     tracked: true,
@@ -75,11 +75,15 @@ export async function openShopify() {
     Variants({ location, after }) {
       const page = Number(after)
       const variant = variantAt(location)
-      const other = shop.more[page - 1]
-      if (other) {
-        variant.sku = other.sku
+      const additional = shop.more[page - 1]
+      if (additional) {
+        variant.sku = additional.sku
         variant.inventoryItem.tracked = false
-        Object.assign(variant.product, { id: other.sku, title: other.sku, handle: other.handle })
+        Object.assign(variant.product, {
+          id: additional.sku,
+          title: additional.sku,
+          handle: additional.handle,
+        })
       }
       const pageInfo = { hasNextPage: page < shop.more.length, endCursor: String(page + 1) }
       return { shop: { currencyCode: shop.currency }, productVariants: { pageInfo, nodes: [variant] } }
@@ -87,13 +91,13 @@ export async function openShopify() {
     Levels: ({ location }) => ({ nodes: [itemAt(location)] }),
     SetQuantity({ key, input }) {
       const [{ locationId, quantity, changeFromQuantity }] = input.quantities
-      if (written.has(key)) return { inventorySetQuantities: { userErrors: [] } }
+      if (handledKeys.has(key)) return { inventorySetQuantities: { userErrors: [] } }
       if (shop.levels[locationId] !== changeFromQuantity)
         return {
           inventorySetQuantities: { userErrors: [{ code: 'CHANGE_FROM_QUANTITY_STALE', message: 'Stale' }] },
         }
       shop.levels[locationId] = quantity
-      written.add(key)
+      handledKeys.add(key)
       return { inventorySetQuantities: { userErrors: [] } }
     },
   }

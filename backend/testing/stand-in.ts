@@ -104,10 +104,16 @@ export async function openForgetful(service: Pick<StandIn, 'url'>): Promise<Stan
   let writes = 0
   return openStandIn({
     'ALL *': async ({ method, path, query, headers, text }) => {
-      const { host, connection, 'content-length': length, 'transfer-encoding': encoding, ...passed } = headers
+      const {
+        host,
+        connection,
+        'content-length': length,
+        'transfer-encoding': encoding,
+        ...otherHeaders
+      } = headers
       const answer = await fetch(`${service.url}${path}?${new URLSearchParams(query)}`, {
         method,
-        headers: passed,
+        headers: otherHeaders,
         body: method === 'GET' ? undefined : text,
         redirect: 'manual',
       })

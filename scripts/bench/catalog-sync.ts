@@ -45,21 +45,22 @@ export async function benchCatalogSync(): Promise<string[]> {
         .throwOnError()
     await sell()
     const api = createApp(backend)
-    const run = async () => JSON.stringify((await runSource(backend, source?.id ?? '', 'manual'))?.summary)
-    const read = async (format: string) =>
+    const runImport = async () =>
+      JSON.stringify((await runSource(backend, source?.id ?? '', 'manual'))?.summary)
+    const readFeed = async (format: string) =>
       `${(await (await api.request(`/v1/feeds/${shop.id}/products.${format}`)).text()).length} characters`
     const steps = [
-      ['First import', 30_000, run],
-      ['Second import', 10_000, run],
-      ['JSON feed', 2000, () => read('json')],
-      ['XML feed', 2000, () => read('xml')],
+      ['First import', 30_000, runImport],
+      ['Second import', 10_000, runImport],
+      ['JSON feed', 2000, () => readFeed('json')],
+      ['XML feed', 2000, () => readFeed('xml')],
     ] as const
     const lines: string[] = []
     for (const [name, limit, step] of steps) {
       const began = performance.now()
       let took = 0
       let slowest = 0
-      const running = step().finally(() => {
+      const stepEnd = step().finally(() => {
         took = performance.now() - began
       })
       while (!took) {
@@ -69,7 +70,7 @@ export async function benchCatalogSync(): Promise<string[]> {
         await wait(500)
       }
       lines.push(
-        `${name}: ${figure(took, limit)}, slowest sale ${figure(slowest, REQUEST_LIMIT_MS)}, ${await running}`,
+        `${name}: ${figure(took, limit)}, slowest sale ${figure(slowest, REQUEST_LIMIT_MS)}, ${await stepEnd}`,
       )
     }
     return lines

@@ -73,7 +73,7 @@ export async function benchConnectors(): Promise<string[]> {
       longest = 0
       const began = performance.now()
       let took = 0
-      const running = step().finally(() => {
+      const stepEnd = step().finally(() => {
         took = since(began)
       })
       const waits: number[] = []
@@ -84,7 +84,7 @@ export async function benchConnectors(): Promise<string[]> {
         waits.push(since(due))
       }
       lines.push(
-        `${name}: ${took} ms, ${JSON.stringify(await running)}`,
+        `${name}: ${took} ms, ${JSON.stringify(await stepEnd)}`,
         `  longest query ${figure(longest, REQUEST_LIMIT_MS)}; slowest of ${waits.length} sales ${figure(Math.max(...waits), REQUEST_LIMIT_MS)}`,
       )
     }

@@ -49,28 +49,28 @@ async function openTill(backend: TestBackend, name: string) {
 export async function benchEvents(): Promise<string[]> {
   await prepare()
   const backends = await Promise.all([openTestBackend(), openTestBackend(), openTestBackend()])
-  const [plain, quiet, subscribed] = backends
+  const [plain, quiet, withConsumer] = backends
   try {
     const without = await openTill(plain, 'Plain')
     const unheard = await openTill(quiet, 'Quiet')
-    const heard = await openTill(subscribed, 'Subscribed')
+    const heard = await openTill(withConsumer, 'Subscribed')
     await plain.database.script(DROP_EVENT_TRIGGERS)
-    for (const { database } of [quiet, subscribed])
+    for (const { database } of [quiet, withConsumer])
       await database.query(
         `select app.consumes('bench', $$select id, '*' from stores where store_name = 'Subscribed'$$)`,
       )
     for (let sale = 0; sale < WARM_UP + SALES; sale++)
       for (const till of [without, unheard, heard]) await till.sell()
 
-    const events = await subscribed.database.query(`select from app.jobs where name = 'bench'`)
+    const events = await withConsumer.database.query(`select from app.jobs where name = 'bench'`)
     if (events.length !== WARM_UP + SALES)
       throw new Error(`${WARM_UP + SALES} sales left ${events.length} events`)
-    const compared = (time: number) =>
+    const compareTime = (time: number) =>
       `${time.toFixed(2)} ms, slower by ${figure(100 * (time / without.median() - 1), 10, '%', 1)}`
     return [
       `a sale of ${LINES} lines without events, the median of ${SALES}: ${without.median().toFixed(2)} ms`,
-      `with events, in a store without a consumer: ${compared(unheard.median())}`,
-      `with a consumer of every event: ${compared(heard.median())}`,
+      `with events, in a store without a consumer: ${compareTime(unheard.median())}`,
+      `with a consumer of every event: ${compareTime(heard.median())}`,
     ]
   } finally {
     await Promise.all(backends.map((backend) => backend.close()))

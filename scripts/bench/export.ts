@@ -22,7 +22,7 @@ export async function benchExport(): Promise<string[]> {
   } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillWebhooks])
   try {
     const client = backend.client(token)
-    const asked = performance.now()
+    const askedAt = performance.now()
     await client
       .from('webhook_events')
       .select('*')
@@ -30,7 +30,7 @@ export async function benchExport(): Promise<string[]> {
       .order('created_at', { ascending: false })
       .limit(50)
       .throwOnError()
-    const eventLog = since(asked)
+    const eventLog = since(askedAt)
 
     const [mug] = await addProduct(backend, storeId, {
       name: 'Mug',
@@ -44,7 +44,7 @@ export async function benchExport(): Promise<string[]> {
     const began = performance.now()
     let took = 0
     const waits: number[] = []
-    const building = runJobs(backend).finally(() => {
+    const jobsEnd = runJobs(backend).finally(() => {
       took = since(began)
     })
     while (!took) {
@@ -53,7 +53,7 @@ export async function benchExport(): Promise<string[]> {
       await client.rpc('create_pos_sale', sale).throwOnError()
       waits.push(since(due))
     }
-    await building
+    await jobsEnd
 
     const { data } = await client.from('data_export_jobs').select('download_url').single().throwOnError()
     const archive = new Uint8Array(await (await backend.fetch(data.download_url ?? '')).arrayBuffer())

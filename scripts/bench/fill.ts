@@ -30,8 +30,8 @@ async function fill(database: Database): Promise<void> {
 
 /** Adds a store with 20,000 products and 100,000 sales to the demo. It can be looked at where DATA_DIR names a folder. */
 export async function fillStore(): Promise<string[]> {
-  const kept = process.env.DATA_DIR
-  const folder = kept ? resolve(kept) : mkdtempSync(join(tmpdir(), 'merovant-bench-'))
+  const keptFolder = process.env.DATA_DIR
+  const folder = keptFolder ? resolve(keptFolder) : mkdtempSync(join(tmpdir(), 'merovant-bench-'))
   try {
     await (await startServer(folder)).stop()
     const database = await openEmbedded(join(folder, 'database'))
@@ -43,14 +43,14 @@ export async function fillStore(): Promise<string[]> {
       const seconds = ((performance.now() - began) / 1000).toFixed(1)
       return [
         `20,000 products and 100,000 sales stored: ${seconds} s`,
-        kept
-          ? `They are in "${NAME}", which ${DEMO_PEOPLE.owner.email} owns: DATA_DIR=${kept} npm start`
+        keptFolder
+          ? `They are in "${NAME}", which ${DEMO_PEOPLE.owner.email} owns: DATA_DIR=${keptFolder} npm start`
           : 'Name a folder in DATA_DIR to keep them.',
       ]
     } finally {
       await database.close()
     }
   } finally {
-    if (!kept) rmSync(folder, { recursive: true, force: true })
+    if (!keptFolder) rmSync(folder, { recursive: true, force: true })
   }
 }

@@ -65,13 +65,13 @@ export async function benchInventoryImport(): Promise<string[]> {
     const opened = performance.now()
     const file = completeExport({ ...parseCsvText(EXPORT), filename: 'export.csv' })
     const mappings = buildInitialMappings(file, [])
-    const wanted = { storeId: shop.id, file, mappings, customFields: [] }
-    const { rows } = await readImport(wanted, await readStoreCatalogue(shop.id))
+    const request = { storeId: shop.id, file, mappings, customFields: [] }
+    const { rows } = await readImport(request, await readStoreCatalogue(shop.id))
     const previewed = performance.now()
     let reports = 0
     let took = 0
-    const running = runImport({
-      ...wanted,
+    const importRun = runImport({
+      ...request,
       previewed: rows,
       wanted: new Set(rows.map(({ number }) => number)),
       actions: new Map(),
@@ -90,7 +90,7 @@ export async function benchInventoryImport(): Promise<string[]> {
       if (isWriting) slowest = Math.max(slowest, performance.now() - rung)
       await wait(500)
     }
-    const { imported, failures } = await running
+    const { imported, failures } = await importRun
     return [
       `From the file to its last row: ${figure(took, IMPORT_LIMIT_MS)}, ${(previewed - opened).toFixed(0)} ms of it until the preview, ${imported} rows imported, ${failures.length} failed, its progress shown ${reports} times`,
       `The slowest sale meanwhile: ${figure(slowest, REQUEST_LIMIT_MS)}`,

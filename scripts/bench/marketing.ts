@@ -8,7 +8,7 @@ export async function benchMarketing(): Promise<string[]> {
   const { backend, id: storeId, token } = await openLargeStore([fillInventory, fillMarketing])
   try {
     const { database } = backend
-    const listed = await database.query<{ id: string }>('select id from products limit 10')
+    const products = await database.query<{ id: string }>('select id from products limit 10')
 
     const client = backend.client(token)
     const search = (p_search: string) =>
@@ -26,7 +26,7 @@ export async function benchMarketing(): Promise<string[]> {
         .eq('store_id', storeId)
         .in(
           'product_id',
-          listed.map(({ id }) => id),
+          products.map(({ id }) => id),
         ),
     }
     return await timeEach(requests)

@@ -12,8 +12,8 @@ export async function benchPlacements(): Promise<string[]> {
     const { database } = backend
     await database.query(`update deployment_config set mode = 'marketplace'`)
     const shop = await openShop(backend, 'Seller')
-    const others = await Promise.all(Array.from({ length: 39 }, () => openShop(backend, 'Other')))
-    for (const { id } of [shop, ...others]) await fillPlacements({ database, storeId: id })
+    const otherShops = await Promise.all(Array.from({ length: 39 }, () => openShop(backend, 'Other')))
+    for (const { id } of [shop, ...otherShops]) await fillPlacements({ database, storeId: id })
     await database.script('analyze')
     const operator = await addOperator(backend)
     const [window] = await database.query(

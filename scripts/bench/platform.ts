@@ -36,10 +36,10 @@ async function askedBy(request: Request): Promise<Asked> {
 /** What these pages ask the backend for, each request once. */
 async function requestsOf(browser: Browser, address: string, paths: string[], person?: string) {
   const page = await browser.newPage({ baseURL: address, serviceWorkers: 'block' })
-  const found = new Map<string, Request>()
+  const distinctRequests = new Map<string, Request>()
   page.on('request', (request) => {
     if (/\/(rest|functions)\/v1\//.test(request.url()) && request.method() !== 'OPTIONS')
-      found.set([request.method(), request.url(), request.postData()].join(' '), request)
+      distinctRequests.set([request.method(), request.url(), request.postData()].join(' '), request)
   })
   if (person) {
     await page.goto('/login')
@@ -53,7 +53,7 @@ async function requestsOf(browser: Browser, address: string, paths: string[], pe
     // Some pages never stop asking.
     await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
   }
-  const requests = await Promise.all([...found.values()].map(askedBy))
+  const requests = await Promise.all([...distinctRequests.values()].map(askedBy))
   await page.close()
   return requests
 }
@@ -62,8 +62,8 @@ async function requestsOf(browser: Browser, address: string, paths: string[], pe
 async function saleAfter({ url, init }: Asked): Promise<Asked> {
   const { sku, price } = KNOWN_GOODS.mug
   const search = new URL(`/rest/v1/product_variants?select=id,store_id&sku=eq.${sku}`, url)
-  const found = await fetch(search, { headers: init().headers })
-  const [{ id: variant_id, store_id: p_store_id }] = await found.json()
+  const response = await fetch(search, { headers: init().headers })
+  const [{ id: variant_id, store_id: p_store_id }] = await response.json()
   const sell = () => ({
     checkout_key: randomUUID(),
     items: [{ variant_id, quantity: 1, price }],
@@ -112,14 +112,14 @@ async function timePlatform(address: string): Promise<string[]> {
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
   try {
     const pages = await backOfficePaths('marketplace', false)
-    const own = await requestsOf(browser, address, pages, DEMO_PEOPLE.owner.email)
-    const last = own.findLast(({ init }) => 'x-store-context' in (init().headers ?? {}))
+    const ownRequests = await requestsOf(browser, address, pages, DEMO_PEOPLE.owner.email)
+    const last = ownRequests.findLast(({ init }) => 'x-store-context' in (init().headers ?? {}))
     if (!last) throw new Error('No page has asked for anything of the store.')
     const shop = address.replace(/\/\/[^:]+/, '//shop.localhost')
     const shopPages = (await storefrontPaths()).filter((path) => !path.includes(':'))
     const lists = ['/search?q=mug', '/search?q=m', '/products?sort=price_asc', `/store/${DEMO_STORE.code}`]
     return [
-      ...(await timeAll('A small store', [await saleAfter(last), ...own], 100)),
+      ...(await timeAll('A small store', [await saleAfter(last), ...ownRequests], 100)),
       ...(await timeAll('The storefront', await requestsOf(browser, shop, [...shopPages, ...lists]), 300)),
     ]
   } finally {

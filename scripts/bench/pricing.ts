@@ -15,12 +15,12 @@ export async function benchPricing(): Promise<string[]> {
   } = await openLargeStore([fillCustomers, fillInventory, fillSales, fillPricing])
   try {
     const { database } = backend
-    const [sold] = await database.query<{ productId: string; customerId: string }>(
+    const [soldLine] = await database.query<{ productId: string; customerId: string }>(
       `select product_id as "productId", customer_id as "customerId" from app.purchase_lines($1)
        where customer_id is not null limit 1`,
       [storeId],
     )
-    if (!sold) throw new Error('The large store has no sales')
+    if (!soldLine) throw new Error('The large store has no sales')
 
     const page = (shopper: string | null) => () =>
       database.query('select * from app.storefront_prices($1, array(select id from products limit 48), $2)', [
@@ -29,11 +29,12 @@ export async function benchPricing(): Promise<string[]> {
       ])
     const requests: Record<string, () => PromiseLike<unknown>> = {
       'A page of prices for a visitor': page(null),
-      'A page of prices for a customer': page(sold.customerId),
+      'A page of prices for a customer': page(soldLine.customerId),
       'The carts': () => backend.client(token).rpc('list_cart_lines', { p_store_id: storeId }).throwOnError(),
     }
     for (const type of ['trending', 'similar', 'next', 'also-bought', 'personalized', 'bundle'] as const)
-      requests[`Recommendations, ${type}`] = () => recommend(backend, storeId, { type, ...sold, limit: 10 })
+      requests[`Recommendations, ${type}`] = () =>
+        recommend(backend, storeId, { type, ...soldLine, limit: 10 })
 
     return await timeEach(requests)
   } finally {

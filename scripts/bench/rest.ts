@@ -36,7 +36,7 @@ async function middles(...works: (() => Promise<unknown>)[]): Promise<number[]> 
       if (run >= WARMING) times[n]?.push(performance.now() - begin)
     }
   }
-  return times.map((own) => own.sort((a, b) => a - b)[(RUNS - WARMING) / 2] ?? 0)
+  return times.map((ownTimes) => ownTimes.sort((a, b) => a - b)[(RUNS - WARMING) / 2] ?? 0)
 }
 
 /** 50 products with their category and variants, as a member of the store asks for them and as bare SQL. */
@@ -46,14 +46,14 @@ export async function benchRest(): Promise<string[]> {
   const { database, keys } = backend
   await database.script(SHOP)
 
-  let asked: { sql: string; values?: unknown[] } | undefined
+  let lastQuery: { sql: string; values?: unknown[] } | undefined
   const { transaction } = database
   database.transaction = (work) =>
     transaction((inside) =>
       work({
         ...inside,
         query: (sql, values) => {
-          asked = { sql, values }
+          lastQuery = { sql, values }
           return inside.query(sql, values)
         },
       }),
@@ -71,7 +71,7 @@ export async function benchRest(): Promise<string[]> {
       realtime: { transport: ws as never },
     },
   )
-  const read = async () => {
+  const readProducts = async () => {
     const { data } = await client
       .from('products')
       .select('id, name, description, categories(id, name), product_variants(id, name, sku, price)')
@@ -83,8 +83,8 @@ export async function benchRest(): Promise<string[]> {
   }
   try {
     const [through = 0, straight = 0] = await middles(
-      read,
-      async () => asked && database.query(asked.sql, asked.values),
+      readProducts,
+      async () => lastQuery && database.query(lastQuery.sql, lastQuery.values),
     )
     return [
       `50 rows with two embedded relations, request counter on: ${through.toFixed(1)} ms through the backend, ${straight.toFixed(1)} ms straight in the database, ${figure(through / straight, 3, 'times', 1)} as long`,

@@ -18,18 +18,18 @@ export async function benchSalesChannels(): Promise<string[]> {
     const [channel] = await backend.database.query<{ id: string }>(
       `update sales_channels set status = 'connected', account_id = '1' returning id`,
     )
-    async function ask(body: object) {
+    async function callSync(body: object) {
       const { error } = await backend
         .client(token)
         .functions.invoke('sales-channel-sync', { body: { store_id, ...body } })
       if (error) throw error
     }
-    const previewOf = (provider: string) => ask({ action: 'preview', provider, limit: 100 })
+    const previewOf = (provider: string) => callSync({ action: 'preview', provider, limit: 100 })
     // The first calls load the modules.
     await previewOf('meta')
     await runJobs(backend)
     const preview = await timeOf(() => Promise.all(['google', 'meta', 'shopify'].map(previewOf)))
-    await ask({ channel_id: channel?.id })
+    await callSync({ channel_id: channel?.id })
     const push = await timeOf(() => runJobs(backend))
     return [
       `the three previews: ${figure(preview, PAGE_LIMIT_MS)}`,

@@ -28,9 +28,9 @@ export async function benchSales(): Promise<string[]> {
     )
 
     const times: number[] = []
-    async function till(own: number): Promise<void> {
+    async function till(tillIndex: number): Promise<void> {
       const client = backend.client(shop.token)
-      for (let sale = own; sale < SALES; sale += TILLS) {
+      for (let sale = tillIndex; sale < SALES; sale += TILLS) {
         const items = Array.from({ length: LINES }, (_, line) => ({
           variant_id: goods[(sale * 7 + line * 3) % goods.length]?.id ?? '',
           quantity: 1,
@@ -55,20 +55,20 @@ export async function benchSales(): Promise<string[]> {
       }
     }
     const began = performance.now()
-    await Promise.all(Array.from({ length: TILLS }, (_, own) => till(own)))
+    await Promise.all(Array.from({ length: TILLS }, (_, tillIndex) => till(tillIndex)))
     const seconds = (performance.now() - began) / 1000
-    const [found] = await database.query<{ sales: number; checkouts: number; sold: number; lowest: number }>(
+    const [totals] = await database.query<{ sales: number; checkouts: number; sold: number; lowest: number }>(
       `select (select count(*)::integer from sales) as sales, (select count(distinct checkout_key)::integer from sales) as checkouts,
          sum(${STOCK} - stock)::integer as sold, min(stock) as lowest from inventory_tracking`,
     )
-    if (found?.sales !== SALES || found.sold !== SALES * LINES) {
+    if (totals?.sales !== SALES || totals.sold !== SALES * LINES) {
       throw new Error(
-        `${found?.sales} sales with ${found?.sold} units came of ${SALES} with ${SALES * LINES}`,
+        `${totals?.sales} sales with ${totals?.sold} units came of ${SALES} with ${SALES * LINES}`,
       )
     }
     return [
       `${SALES} sales of ${LINES} lines by ${TILLS} tills at once: ${seconds.toFixed(1)} s, ${((1000 * seconds) / SALES).toFixed(1)} ms a sale`,
-      `${SALES - found.checkouts} lost, ${found.sales - found.checkouts} twice, ${found.sold} units sold, the lowest stock is ${found.lowest}`,
+      `${SALES - totals.checkouts} lost, ${totals.sales - totals.checkouts} twice, ${totals.sold} units sold, the lowest stock is ${totals.lowest}`,
       `The slowest was answered after ${Math.max(...times).toFixed(0)} ms.`,
     ]
   } finally {

@@ -23,23 +23,23 @@ function perPage(): string[] {
   >
   const sizes = new Map<string, number>()
   const sizeOf = (file: string) => {
-    const known = sizes.get(file) ?? gzipSync(readFileSync(join('dist/client', file))).length
-    sizes.set(file, known)
-    return known
+    const size = sizes.get(file) ?? gzipSync(readFileSync(join('dist/client', file))).length
+    sizes.set(file, size)
+    return size
   }
-  const withImports = (name: string, found = new Set<string>()): Set<string> => {
-    if (!found.has(name)) {
-      found.add(name)
-      for (const next of manifest[name]?.imports ?? []) withImports(next, found)
+  const withImports = (name: string, names = new Set<string>()): Set<string> => {
+    if (!names.has(name)) {
+      names.add(name)
+      for (const next of manifest[name]?.imports ?? []) withImports(next, names)
     }
-    return found
+    return names
   }
   const entries = Object.keys(manifest).filter((name) => manifest[name]?.isEntry)
   return Object.keys(manifest)
     .filter((name) => /-page\.tsx$/.test(name))
     .map((page) => {
-      const loaded = new Set([...entries, page].flatMap((name) => [...withImports(name)]))
-      const total = [...loaded].reduce((sum, name) => sum + sizeOf(manifest[name]?.file ?? ''), 0)
+      const loadedFiles = new Set([...entries, page].flatMap((name) => [...withImports(name)]))
+      const total = [...loadedFiles].reduce((sum, name) => sum + sizeOf(manifest[name]?.file ?? ''), 0)
       return { page: page.replace(/^src\//, ''), total }
     })
     .sort((a, b) => b.total - a.total)
@@ -65,9 +65,9 @@ export async function measureScripts(): Promise<string[]> {
   const program = await startServer(folder)
   try {
     const signIn = await loadedBy(`${program.address}/login`)
-    const home = await loadedBy(program.address.replace(/\/\/[^:]+/, '//www.localhost'))
+    const homeBytes = await loadedBy(program.address.replace(/\/\/[^:]+/, '//www.localhost'))
     return [
-      `a browser loads for the site's home page: ${figure(home / 1024, 220, 'KB')} gzipped`,
+      `a browser loads for the site's home page: ${figure(homeBytes / 1024, 220, 'KB')} gzipped`,
       `a browser loads for the sign-in page: ${figure(signIn / 1024, 170, 'KB')} gzipped`,
       'and before each page shows:',
       ...perPage(),

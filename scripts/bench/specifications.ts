@@ -46,10 +46,10 @@ export async function benchSpecifications(): Promise<string[]> {
       longest = Math.max(longest, performance.now() - last)
       last = performance.now()
     }
-    const imported = performance.now()
+    const importBegan = performance.now()
     const report = await transfer.importSpecifications(storeId, { rows, defaultTemplateId: id, onProgress })
-    lines.push(`The import: ${(performance.now() - imported).toFixed(0)} ms`)
-    const exported = await time('The export', () => transfer.getTemplateExportRows(storeId, id))
+    lines.push(`The import: ${(performance.now() - importBegan).toFixed(0)} ms`)
+    const exportedRows = await time('The export', () => transfer.getTemplateExportRows(storeId, id))
     await time('The pre-filled file', () => transfer.getTemplateSeedRows(storeId, id))
     await time('Reordering the fields', () =>
       templates.updateSpecificationTemplate(storeId, { id, fields: [...fields].reverse() }),
@@ -57,7 +57,7 @@ export async function benchSpecifications(): Promise<string[]> {
     return [
       ...lines,
       `The longest batch: ${figure(longest, REQUEST_LIMIT_MS)}`,
-      `${report.rows_created} imported, ${exported.length} exported`,
+      `${report.rows_created} imported, ${exportedRows.length} exported`,
     ]
   } finally {
     await backend.close()

@@ -19,11 +19,11 @@ async function stock(folder: string): Promise<string> {
     for (const fill of [fillInventory, fillPricing]) await fill({ database, storeId })
     await database.query('select app.index_words(app.list_products($1, null, true))', [storeId])
     await database.script('analyze')
-    const [listed] = await database.query<{ product_slug: string }>(
+    const [listedProduct] = await database.query<{ product_slug: string }>(
       'select product_slug from marketplace_products_view where store_id = $1 limit 1',
       [storeId],
     )
-    return listed?.product_slug ?? ''
+    return listedProduct?.product_slug ?? ''
   } finally {
     await database.close()
   }
@@ -40,13 +40,13 @@ async function visit(browser: Browser, url: string, scriptLimit?: number): Promi
     if (request.url().includes('/rest/')) slowest = Math.max(slowest, request.timing().responseEnd)
   })
   await page.goto(url, { waitUntil: 'commit' })
-  const shown = await page.waitForFunction(`document.querySelector('article') && performance.now()`)
-  const milliseconds = Number(await shown.jsonValue())
+  const shownAt = await page.waitForFunction(`document.querySelector('article') && performance.now()`)
+  const milliseconds = Number(await shownAt.jsonValue())
   await page.waitForLoadState('networkidle')
   const bytes = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
   await page.close()
-  const loaded = scriptLimit ? figure(bytes / 1024, scriptLimit, 'KB') : `${(bytes / 1024).toFixed(0)} KB`
-  return `${figure(milliseconds, 1000)}, slowest request ${slowest.toFixed(0)} ms, gzipped JavaScript ${loaded}`
+  const loadedText = scriptLimit ? figure(bytes / 1024, scriptLimit, 'KB') : `${(bytes / 1024).toFixed(0)} KB`
+  return `${figure(milliseconds, 1000)}, slowest request ${slowest.toFixed(0)} ms, gzipped JavaScript ${loadedText}`
 }
 
 export async function benchStorefront(): Promise<string[]> {

@@ -36,20 +36,20 @@ async function prepareScene(folder: string): Promise<Scene> {
     )
     await database.query('update stores set online_store_enabled = true where id = $1', [stranger.id])
     const till = await openShop(backend, 'Corner shop')
-    const [sold] = await database.query<{ id: string }>(
+    const [soldLine] = await database.query<{ id: string }>(
       `with p as (insert into products (store_id, name) values ($1, 'Pen') returning id),
          v as (insert into product_variants (store_id, product_id, sku, price) select $1, id, 'PEN', 3 from p returning id)
        insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 100000 from v returning variant_id as id`,
       [till.id],
     )
-    const listed = await database.query<{ id: string }>(
+    const listedProducts = await database.query<{ id: string }>(
       'select distinct product_id as id from marketplace_products_view limit 200',
     )
     return {
       stranger,
       till,
-      variant: sold?.id ?? '',
-      products: listed.map(({ id }) => id),
+      variant: soldLine?.id ?? '',
+      products: listedProducts.map(({ id }) => id),
     }
   } finally {
     await database.close()
@@ -167,14 +167,14 @@ export async function benchStrangers(): Promise<string[]> {
     }
     const lines: string[] = []
     const search = { p_filters: { query: 'tea' } }
-    const searched: number[] = []
+    const searchTimes: number[] = []
     for (let n = 0; n < 5; n++) {
       const began = performance.now()
       const { status, text } = await visitor('rpc/storefront_products', search, '198.51.100.1')
       if (status !== 200) throw new Error(`The search was refused: ${text}`)
-      searched.push(performance.now() - began)
+      searchTimes.push(performance.now() - began)
     }
-    lines.push(`a search beside 6,000 long descriptions: ${figure(Math.max(...searched), LIMIT_MS)}`)
+    lines.push(`a search beside 6,000 long descriptions: ${figure(Math.max(...searchTimes), LIMIT_MS)}`)
     for (const [name, attack] of Object.entries(attacks)) {
       let over = false
       const attacked = attack(visitor, owner, scene).finally(() => {

@@ -91,12 +91,12 @@ async function openAnew(browser: Browser, signedIn: Page): Promise<string[]> {
   await page.goto(signedIn.url())
   // Looks in every frame; a locator would soon look only twice a second.
   await page.waitForFunction(`document.querySelector('table[aria-label="Products"]')?.checkVisibility()`)
-  const opened = performance.now() - began
+  const openingTime = performance.now() - began
   await page.waitForLoadState('networkidle')
-  const loaded = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
+  const loadedBytes = (await Promise.all(scripts)).reduce((sum, size) => sum + size, 0)
   return [
-    `a browser loads for the new-sale page: ${figure(loaded / 1024, 280, 'KB')} gzipped`,
-    `until it shows its 20,000 products: ${figure(opened, PAGE_LIMIT_MS)}`,
+    `a browser loads for the new-sale page: ${figure(loadedBytes / 1024, 280, 'KB')} gzipped`,
+    `until it shows its 20,000 products: ${figure(openingTime, PAGE_LIMIT_MS)}`,
   ]
 }
 

@@ -43,7 +43,29 @@ const { NEW_LINE } = ESC_POS_COMMANDS
 
 export const escposInit = () => ESC_POS_COMMANDS.INIT
 
+/** Breaks after words, which printers don't. A word that is longer than a line is broken like theirs. */
+function wrapWords(text: string, width: number): string[] {
+  const lines = ['']
+  for (const word of text.split(' ')) {
+    const line = lines.at(-1) ?? ''
+    if (line && line.length + 1 + word.length > width) lines.push(word)
+    else lines[lines.length - 1] = line ? `${line} ${word}` : word
+    while ((lines.at(-1) ?? '').length > width) {
+      const long = lines.pop() ?? ''
+      lines.push(long.slice(0, width), long.slice(width))
+    }
+  }
+  return lines
+}
+
 export const escposText = (text: string) => toPrinterText(text) + NEW_LINE
+
+/** For texts that users write, such as the store's name and address. */
+export const escposParagraph = (text: string, width = 42) =>
+  toPrinterText(text)
+    .split('\n')
+    .flatMap((line) => wrapWords(line, width))
+    .join(NEW_LINE) + NEW_LINE
 
 export const escposNewLines = (count = 1) => NEW_LINE.repeat(count)
 
@@ -55,18 +77,18 @@ export const escposRule = (character = '-', width = 42) => character.repeat(widt
 /** The label at the left and the value at the right. */
 export function escposLabelValue(label: string, value: string, width = 42): string {
   const [left, right] = [toPrinterLine(label), toPrinterLine(value)]
-  return left + ' '.repeat(Math.max(width - left.length - right.length, 0)) + right + NEW_LINE
+  return left + ' '.repeat(Math.max(width - left.length - right.length, 1)) + right + NEW_LINE
 }
 
-/** "2x Name        10.00", the name cut where the line has no room for it. */
+/** "2x Name        10.00". A long name takes more lines: its size stands at its end. */
 export function escposItemLine(quantity: number, name: string, amount: string, width = 42): string {
   const price = toPrinterLine(amount)
-  const prefix = `${quantity}x`
-  const room = width - prefix.length - price.length - 2
-  let shown = toPrinterLine(name)
-  if (shown.length > room) shown = `${shown.slice(0, Math.max(room - 3, 0))}...`
-  const left = `${prefix} ${shown}`
-  return left + ' '.repeat(Math.max(width - left.length - price.length, 1)) + price + NEW_LINE
+  const prefix = `${quantity}x `
+  const lines = wrapWords(toPrinterLine(name), width - prefix.length)
+  if (prefix.length + (lines.at(-1) ?? '').length + 1 + price.length > width) lines.push('')
+  const rows = lines.map((line, index) => (index === 0 ? prefix : ' '.repeat(prefix.length)) + line)
+  const last = rows.pop() ?? ''
+  return [...rows, last + price.padStart(width - last.length)].join(NEW_LINE) + NEW_LINE
 }
 
 /** Printers want to be told the code set first; the one for digits makes bars of half the width, two digits each. */
@@ -79,24 +101,24 @@ function code128(data: string): string {
 
 export function escposBarcode(data: string, type: number = ESC_POS_BARCODE_TYPE.CODE128): string {
   const printable = toPrinterLine(data)
-  const sent = type === ESC_POS_BARCODE_TYPE.CODE128 ? code128(printable) : printable
+  const barcodeData = type === ESC_POS_BARCODE_TYPE.CODE128 ? code128(printable) : printable
   return (
     ESC_POS_COMMANDS.BARCODE_HEIGHT +
     ESC_POS_COMMANDS.BARCODE_WIDTH +
     ESC_POS_COMMANDS.BARCODE_TEXT_BELOW +
-    `\x1d\x6b${String.fromCharCode(65 + type, sent.length)}${sent}${NEW_LINE}`
+    `\x1d\x6b${String.fromCharCode(65 + type, barcodeData.length)}${barcodeData}${NEW_LINE}`
   )
 }
 
 export function escposQrCode(data: string, moduleSize = 6): string {
-  const sent = toPrinterLine(data)
-  const length = sent.length + 3
+  const printableText = toPrinterLine(data)
+  const length = printableText.length + 3
   return (
     ESC_POS_COMMANDS.QR_MODEL +
     ESC_POS_COMMANDS.QR_SIZE +
     String.fromCharCode(moduleSize) +
     ESC_POS_COMMANDS.QR_ERROR_CORRECTION +
-    `\x1d\x28\x6b${String.fromCharCode(length % 256, Math.floor(length / 256))}\x31\x50\x30${sent}` +
+    `\x1d\x28\x6b${String.fromCharCode(length % 256, Math.floor(length / 256))}\x31\x50\x30${printableText}` +
     `\x1d\x28\x6b\x03\x00\x31\x51\x30${NEW_LINE}`
   )
 }

@@ -94,8 +94,8 @@ export async function choosePrinter(savedPrinterId?: string): Promise<ReceiptPri
   const printers = await transport.listPrinters()
   if (printers.length === 0) throw new Error('No printer was found. Check it is connected and switched on.')
   if (savedPrinterId) {
-    const saved = printers.find(({ id }) => id === savedPrinterId)
-    if (saved) return saved
+    const savedPrinter = printers.find(({ id }) => id === savedPrinterId)
+    if (savedPrinter) return savedPrinter
     throw new Error(
       'The printer saved in your settings was not found. Choose it again in Settings → Printer.',
     )

@@ -46,7 +46,7 @@ test('a cash sale on paper', () => {
     PIN: P051
 
     ==========================================
-    Receipt #3f2a9c1e-7b45-4d10-9e8a-52c1d07b6e93
+    Receipt # 3f2a9c1e-7b45-4d10-9e8a-52c1d07b6e93
     Date                  3/5/2026, 9:30:00 AM
     Cashier                                Zoe
     Customer                  Walk-in customer
@@ -94,6 +94,15 @@ test('a cash sale on paper', () => {
   ])
 })
 
+test('words of long texts are not broken', () => {
+  const name = 'Specialty Coffee Roasters of Westlands'
+  expect(textsOf({ store: { name } }, { paperSize: '58mm' }).slice(0, 3)).toEqual([
+    'SPECIALTY COFFEE',
+    'ROASTERS OF',
+    'WESTLANDS',
+  ])
+})
+
 test('what a sale has not is not printed', () => {
   const plain = { discount: 0, tax: 0, paymentMethod: 'card', receiptNumber: 'A-1234567' }
   const texts = textsOf(plain, { footer: '', printQRCode: false })
@@ -112,9 +121,10 @@ test('120 lines keep their columns on each paper', () => {
     total: (index + 1) * 10,
   }))
   for (const [paperSize, width] of Object.entries({ '58mm': 32, '80mm': 42, a4: 80, other: 42 })) {
-    const rows = textsOf({ items }, { paperSize }).filter((text) => /^\d+x /.test(text))
-    expect(rows).toHaveLength(120)
+    const texts = textsOf({ items }, { paperSize })
+    const rows = texts.filter((text) => / KSh [\d,]+\.00$/.test(text)).slice(0, 120)
     expect(new Set(rows.map((row) => row.length))).toEqual(new Set([width]))
+    expect(texts.filter((text) => text.length > width && !text.startsWith('Receipt #'))).toEqual([])
   }
 })
 
@@ -144,13 +154,14 @@ test('every currency is told in characters that printers have', () => {
 
 test.each([
   ['Name of 16 chars', '2x Name of 16 chars       100.00'],
-  ['A name that is thirty letters.', '2x A name that is thir... 100.00'],
+  ['Kenya AA, 250 g, Whole bean', '2x Kenya AA, 250 g, Whole bean\n                          100.00'],
+  ['A name that is thirty letters.', '2x A name that is thirty\n   letters.               100.00'],
 ])('the item line of "%s"', (name, line) => {
   expect(escposItemLine(2, name, '100.00', 32)).toBe(`${line}\n`)
 })
 
-test('a value that does not fit follows its label at once', () => {
-  expect(escposLabelValue('Receipt #', SALE, 42)).toBe(`Receipt #${SALE}\n`)
+test('a value that does not fit follows its label after a space', () => {
+  expect(escposLabelValue('Receipt #', SALE, 42)).toBe(`Receipt # ${SALE}\n`)
   expect(escposLabelValue('Subtotal:', '100.00')).toBe(`Subtotal:${' '.repeat(27)}100.00\n`)
 })
 

@@ -10,6 +10,7 @@ import {
   escposLabelValue,
   escposNewLines,
   escposOpenDrawer,
+  escposParagraph,
   escposQrCode,
   escposRule,
   escposText,
@@ -37,11 +38,11 @@ function printableCurrency(currency: CurrencyDescriptor): CurrencyDescriptor {
 }
 
 /** A code that can't be made is left out, and the rest of the receipt stands. */
-function guarded(what: string, make: () => string[]): string[] {
+function guarded(subject: string, make: () => string[]): string[] {
   try {
     return make()
   } catch (error) {
-    console.warn(`Failed to generate ${what}:`, error)
+    console.warn(`Failed to generate ${subject}:`, error)
     return []
   }
 }
@@ -61,10 +62,9 @@ export function buildEscPosReceipt(receipt: ThermalReceipt, settings: ThermalPri
     escposInit(),
     ESC_POS_ALIGN.CENTER,
     ESC_POS_TEXT_SIZE.DOUBLE,
-    escposBold(store.name.toUpperCase()),
+    escposBold(escposParagraph(store.name.toUpperCase(), width / 2)),
     ESC_POS_TEXT_SIZE.NORMAL,
-    escposNewLines(),
-    ...(store.address ? [escposText(store.address)] : []),
+    ...(store.address ? [escposParagraph(store.address, width)] : []),
     ...(store.phone ? [escposText(`Tel: ${store.phone}`)] : []),
     ...(store.email ? [escposText(`Email: ${store.email}`)] : []),
     ...(store.taxId ? [escposText(`PIN: ${store.taxId}`)] : []),
@@ -99,10 +99,10 @@ export function buildEscPosReceipt(receipt: ThermalReceipt, settings: ThermalPri
     row('Payment Method:', thermalPaymentMethodLabel(receipt.paymentMethod)),
     ...(isCash && receipt.amountPaid ? [row('Amount Paid:', money(receipt.amountPaid))] : []),
     ...(isCash && receipt.changeGiven ? [row('Change:', money(receipt.changeGiven))] : []),
-    ...(receipt.notes ? [escposNewLines(), escposText(receipt.notes)] : []),
+    ...(receipt.notes ? [escposNewLines(), escposParagraph(receipt.notes, width)] : []),
     escposNewLines(),
     ESC_POS_ALIGN.CENTER,
-    ...(settings.footer ? [escposText(settings.footer), escposNewLines()] : []),
+    ...(settings.footer ? [escposParagraph(settings.footer, width), escposNewLines()] : []),
     ...(settings.printBarcode && digits.length >= 8
       ? guarded('barcode', () => [escposBarcode(digits, ESC_POS_BARCODE_TYPE.CODE128), escposNewLines()])
       : []),

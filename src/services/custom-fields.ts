@@ -221,8 +221,8 @@ export async function saveCustomFieldValues({
   const errors: CustomFieldErrors = {}
   await Promise.all(
     Object.entries(values).map(async ([fieldName, pending]) => {
-      const answered = await setCustomFieldValue({ ...entity, fieldName, ...pending })
-      if (!answered.ok) errors[fieldName] = answered.error
+      const response = await setCustomFieldValue({ ...entity, fieldName, ...pending })
+      if (!response.ok) errors[fieldName] = response.error
     }),
   )
   return { ok: Object.keys(errors).length === 0, errors }
@@ -230,9 +230,9 @@ export async function saveCustomFieldValues({
 
 /** Saves what was collected for a record before it existed; returns what was refused. */
 export async function flushCustomFieldValues(
-  collected: Entity & { values: CustomFieldPendingValues },
+  customValues: Entity & { values: CustomFieldPendingValues },
 ): Promise<CustomFieldErrors> {
-  return (await saveCustomFieldValues(collected)).errors
+  return (await saveCustomFieldValues(customValues)).errors
 }
 
 /** The required fields that a stored record lacks, each with its message. Never throws. */

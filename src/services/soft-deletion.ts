@@ -58,7 +58,7 @@ export async function listDeletedRows<Name extends SoftDeletableTable, Listed = 
 ): Promise<Listed[]> {
   await setStoreContext(storeId)
   const oldest = new Date(Date.now() - RESTORE_WINDOW_DAYS * DAY_MS)
-  const deleted = backendClient
+  const deletedRows = backendClient
     .from(table)
     .select(columns)
     .match({
@@ -68,7 +68,7 @@ export async function listDeletedRows<Name extends SoftDeletableTable, Listed = 
     .filter('deleted_at', 'gt', oldest.toISOString())
     .order('deleted_at', { ascending: false })
     .limit(DEFAULT_QUERY_CAP)
-  const { data, error } = await deleted.overrideTypes<Listed[], { merge: false }>()
+  const { data, error } = await deletedRows.overrideTypes<Listed[], { merge: false }>()
   if (error) throw new Error(error.message || 'Could not load deleted records')
   return data ?? []
 }

@@ -13,10 +13,13 @@ import {
   ReferenceArea,
   ReferenceLine,
   ResponsiveContainer,
+  Text,
   Tooltip,
   type TooltipContentProps,
   XAxis,
+  type XAxisTickContentProps,
   YAxis,
+  type YAxisTickContentProps,
 } from 'recharts'
 import type { ChartProps } from '@/ui/chart-types'
 import { POPUP } from '@/ui/popup-styles'
@@ -128,6 +131,17 @@ export default function ChartPlot({
   }
 
   const lying = kind === 'horizontal-bar'
+  const style = lying ? ROW_NAME : look.slantedNames ? SLANTED.tick : TICK
+  const linkedName = (tick: XAxisTickContentProps | YAxisTickContentProps) => {
+    const name = String(tick.payload.value)
+    const row = rows.find((one) => String(one[category]) === name)
+    const text = (
+      <Text {...tick} {...style}>
+        {labels.category?.(name) ?? name}
+      </Text>
+    )
+    return row && links ? links.wrap(row, text) : text
+  }
   const names = {
     dataKey: category,
     tickFormatter: labels.category,
@@ -202,6 +216,7 @@ export default function ChartPlot({
             minTickGap={16}
             padding={kind === 'bar' || isSingle ? undefined : ROOM_FOR_ENDS}
             {...(look.slantedNames && SLANTED)}
+            {...(links && { tick: linkedName })}
           />
         )}
         {lying ? (
@@ -209,7 +224,7 @@ export default function ChartPlot({
             type="category"
             width={120}
             {...names}
-            tick={ROW_NAME}
+            tick={links ? linkedName : ROW_NAME}
             tickSize={0}
             tickMargin={6}
             interval={0}
@@ -260,6 +275,11 @@ export default function ChartPlot({
               {...shared}
               stackId={stackId}
               {...barWidth}
+              className={links && 'cursor-pointer'}
+              onClick={(_, row) => {
+                const clicked = rows[row]
+                if (clicked) links?.open(clicked)
+              }}
               radius={stacked ? 0 : lying ? [0, 4, 4, 0] : [4, 4, 0, 0]}
             >
               {colourKey && cells}

@@ -59,7 +59,7 @@ export interface ChartProps {
   /** Takes the drawing's place when its figures could not be loaded. */
   failure?: ReactNode
   look?: ChartLook
-  /** A donut's slices, and their names in the legend, lead to what they count. */
+  /** Slices and bars, and their names in the legend or on the axis, lead to what they count. */
   links?: {
     open: (row: ChartRow) => void
     wrap: (row: ChartRow, name: ReactNode) => ReactNode

@@ -2,6 +2,7 @@ import { RotateCw, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { useShowsFailure } from '@/ui/shown-failures'
 
 export interface FailedStateProps {
   title?: ReactNode
@@ -19,6 +20,7 @@ export function FailedState({
   retrying,
   className,
 }: FailedStateProps) {
+  useShowsFailure()
   const reason = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
   return (
     <div role="alert" className={cn('flex flex-col items-center px-6 py-12 text-center', className)}>

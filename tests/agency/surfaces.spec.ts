@@ -31,6 +31,17 @@ test('agency staff come back to the console that they had opened, and a colleagu
   await expect(page).toHaveURL(/\/dashboard$/)
 })
 
+test('a server that is out of order asks agency staff for no new code', async ({ page }) => {
+  await signInAgency(page, '/agency/brand')
+  const session = '**/rest/v1/rpc/has_agency_session*'
+  await page.route(session, (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await page.reload()
+  await page.getByText('Could not open the agency console').waitFor()
+  await page.unroute(session)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('heading', { name: 'Brand & Theme' })).toBeVisible()
+})
+
 test('a member sees which sections their access leaves out, and no empty lists', async ({ page }) => {
   const { id } = await signInAgency(page)
   const members = connect(keys().service).from('agency_members')

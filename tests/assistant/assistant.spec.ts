@@ -116,8 +116,12 @@ test('a drafted promotion waits above the list: a manager can’t approve it, th
 test('drafts that say the same are decided together', async ({ page }) => {
   const store = await openStore()
   const service = connect(keys().service)
-  const drafts = ['Ada', 'Ben', 'Cy'].map((issued_to) => ({ id: crypto.randomUUID(), issued_to }))
-  const card = { store_id: store.id, status: 'draft', value: 2500, balance: 2500, type: 'loyalty' }
+  const drafts = ['Ada', 'Ben', 'Cy', 'Dee', 'Eve'].map((issued_to, position) => ({
+    id: crypto.randomUUID(),
+    issued_to,
+    type: position < 3 ? 'loyalty' : 'standard',
+  }))
+  const card = { store_id: store.id, status: 'draft', value: 2500, balance: 2500, expiry_date: '2099-01-31' }
   await service
     .from('gift_cards')
     .insert(drafts.map((draft) => ({ ...card, ...draft, code: `GC-${draft.id}` })))
@@ -130,9 +134,20 @@ test('drafts that say the same are decided together', async ({ page }) => {
   await signIn(page, store, '/gift-cards')
   const banner = page.getByRole('region', { name: 'AI suggestions' })
   await banner.getByText('3 × KSh 2,500.00 loyalty gift card').click()
-  await expect(banner).toContainText('For Ben')
+  await expect(banner).toContainText('For Ben · Until Jan 31, 2099')
   await expectAccessible(page)
   await banner.getByRole('button', { name: 'Approve all 3' }).click()
   await expect(page.getByText('3 suggestions approved.')).toBeVisible()
+
+  // A colleague rejects one of the others meanwhile.
+  await service
+    .from('ai_action_proposals')
+    .update({ status: 'rejected' })
+    .eq('target_id', drafts[3]?.id ?? '')
+    .throwOnError()
+  await banner.getByRole('button', { name: 'Approve all 2' }).click()
+  await expect(
+    page.getByText('1 of 2 suggestions approved. This suggestion was already rejected.'),
+  ).toBeVisible()
   await expect(banner).toBeHidden()
 })

@@ -12,7 +12,7 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
   const timezone = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Pacific/Kiritimati'
   await connect(keys().service).from('stores').update({ timezone }).eq('id', store.id).throwOnError()
   await signIn(page, store, '/expenses')
-  await expect(page.getByText('No expenses found')).toBeVisible()
+  await expect(page.getByText('No expenses yet')).toBeVisible()
   await button(page, 'Add Expense').click()
   const form = page.getByRole('dialog')
   await expect(form.getByRole('textbox', { name: 'Date', exact: true })).toHaveValue(

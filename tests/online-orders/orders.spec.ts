@@ -62,6 +62,8 @@ test('an order is shipped with a saved message: status mail, note and a thread t
 
   await page.getByRole('button', { name: `View order ${order.order_number}` }).click()
   await expect(page.getByText('Sent as a message')).toBeVisible()
+  // A status is saved as soon as it is chosen, so a key meant to scroll must not reach it.
+  await expect(page.getByRole('dialog').getByLabel('Order status')).not.toBeFocused()
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Message customer' }).click()
   await expect(page.getByPlaceholder('Type your message...')).toHaveValue(text)

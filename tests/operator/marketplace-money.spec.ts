@@ -100,7 +100,7 @@ test('an operator finds the refunds that shoppers are owed, and notes that they 
     .throwOnError()
   await signInOperator(page, '/super/payouts', ['money_movement'])
   const row = page.getByRole('row', { name: order_number })
-  await expect(row).toContainText('800.00 KES')
+  await expect(row).toContainText('KSh 800.00')
   await expectAccessible(page)
   await row.getByRole('button', { name: 'Mark as sent' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as sent' }).click()

@@ -56,12 +56,16 @@ if (folder) {
     await startAlbum(page, join(folder, 'failing back office'), { dialogs: false })(withoutRecord(paths))
   })
 
-  test('pictures of a failing operator console', async ({ page }) => {
-    await signInOperator(page, '/super/profile')
-    await failEverything(page)
-    const paths = await operatorPaths(deploymentMode)
-    await startAlbum(page, join(folder, 'failing operator console'), { dialogs: false })(withoutRecord(paths))
-  })
+  for (const console of ['operator', 'agency'])
+    test(`pictures of a failing ${console} console`, async ({ page }) => {
+      const isOperator = console === 'operator'
+      await (isOperator ? signInOperator(page, '/super/profile') : signInAgency(page, '/agency/profile'))
+      await failEverything(page)
+      const paths = await (isOperator ? operatorPaths(deploymentMode) : agencyPaths())
+      await startAlbum(page, join(folder, `failing ${console} console`), { dialogs: false })(
+        withoutRecord(paths),
+      )
+    })
 
   test('pictures of the mails that have been sent', async ({ page }) => {
     const outbox = join(process.env.E2E_DATA ?? '', 'outbox')

@@ -85,23 +85,33 @@ export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) 
     }
   }
 
+  /** A tab may hold a bar of its own, which goes when another tab is opened. */
+  async function photographTabs(title: string, seen: Set<string>, depth: number) {
+    const bar = page.locator('main').getByRole('tablist').filter({ visible: true }).nth(depth)
+    if ((await bar.count()) === 0) return
+    const tabs = bar.getByRole('tab', { disabled: false })
+    for (const [index, name] of (await tabs.allInnerTexts()).entries()) {
+      const tab = `${title} ${name}`
+      if (index > 0) {
+        await tabs
+          .nth(index)
+          .click({ timeout: 3000 })
+          .catch(() => undefined)
+        await settle()
+        await photograph(tab)
+        if (dialogs) await photographDialogs(tab, seen)
+      }
+      await photographTabs(tab, seen, depth + 1)
+    }
+    await tabs.first().click()
+  }
+
   async function photographPage(route: string) {
     await settle()
     await photograph(route)
     const seen = new Set<string>()
     if (dialogs) await photographDialogs(route, seen)
-    const tabs = page.locator('main').getByRole('tab', { disabled: false }).filter({ visible: true })
-    const [first, ...others] = await tabs.allInnerTexts()
-    for (const [index, name] of others.entries()) {
-      await tabs
-        .nth(index + 1)
-        .click({ timeout: 3000 })
-        .catch(() => undefined)
-      await settle()
-      await photograph(`${route} ${name}`)
-      if (dialogs) await photographDialogs(`${route} ${name}`, seen)
-    }
-    if (first && others.length > 0) await tabs.first().click()
+    await photographTabs(route, seen, 0)
   }
 
   return async function visit(routes: string[], examples: Examples = {}) {

@@ -61,17 +61,17 @@ interface Credentials {
   password: string
 }
 
-const credentialsOf = (who: DemoPerson | Credentials): Credentials =>
-  typeof who === 'string' ? { email: `${who}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : who
+const credentialsOf = (person: DemoPerson | Credentials): Credentials =>
+  typeof person === 'string' ? { email: `${person}@demo.test`, password: DEFAULT_DEMO_PASSWORD } : person
 
 /** Signs in through the API, stores the session as the sign-in page would, and opens the path. */
 export async function signIn(
   page: Page,
-  who: DemoPerson | Credentials,
+  person: DemoPerson | Credentials,
   path = '/dashboard',
   client = connect(),
 ): Promise<void> {
-  const { email, password } = credentialsOf(who)
+  const { email, password } = credentialsOf(person)
   const { data, error } = await client.auth.signInWithPassword({ email, password })
   if (error) throw error
   const [profile, memberships] = await Promise.all([
@@ -98,8 +98,8 @@ export async function signIn(
 }
 
 /** For tests about signing in. Without a path, the user lands on their own first page. */
-export async function signInWithForm(page: Page, who: DemoPerson | Credentials, path = ''): Promise<void> {
-  const { email, password } = credentialsOf(who)
+export async function signInWithForm(page: Page, person: DemoPerson | Credentials, path = ''): Promise<void> {
+  const { email, password } = credentialsOf(person)
   await page.goto(`/login?redirect=${encodeURIComponent(path)}`)
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password', { exact: true }).fill(password)
@@ -181,7 +181,7 @@ export async function openStore(name = 'Corner Shop'): Promise<FreshStore> {
 /** The newest mail to this address, with `subject` in its subject if given; waits until there is one. */
 export async function mailTo(recipient: string, subject = ''): Promise<Email> {
   const folder = join(dataFolder(), 'outbox')
-  let found: Email | undefined
+  let foundMail: Email | undefined
   await expect
     .poll(async () => {
       // The program makes the folder for its first mail.
@@ -190,14 +190,14 @@ export async function mailTo(recipient: string, subject = ''): Promise<Email> {
         const mail = await PostalMime.parse(readFileSync(join(folder, file)))
         if (!mail.to?.some((one) => one.address === recipient)) continue
         if (!(mail.subject ?? '').includes(subject)) continue
-        found = mail
+        foundMail = mail
         return true
       }
       return false
     })
     .toBe(true)
-  if (!found) throw new Error(`No mail to ${recipient}`)
-  return found
+  if (!foundMail) throw new Error(`No mail to ${recipient}`)
+  return foundMail
 }
 
 /** A menu or dialog that is still fading in doesn't have its colours yet. */
@@ -214,7 +214,7 @@ async function waitForTransitions(page: Page): Promise<void> {
 }
 
 /** The WCAG 2.1 AA rules that the open page breaks, each with its elements. */
-export async function accessibilityViolations(page: Page, except: string[] = []): Promise<string[]> {
+export async function accessibilityViolations(page: Page, exceptRules: string[] = []): Promise<string[]> {
   await waitForTransitions(page)
   const hasFrames = page.frames().length > 1
   // Evaluating axe's source costs as much as running it, so a document gets it once.
@@ -225,7 +225,7 @@ export async function accessibilityViolations(page: Page, except: string[] = [])
     .options({ resultTypes: ['violations'] })
     .withTags(['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'])
     // A notice that is just fading has no contrast to judge.
-    .exclude(['[data-sonner-toaster]', ...except].join(', '))
+    .exclude(['[data-sonner-toaster]', ...exceptRules].join(', '))
     .analyze()
   return violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.target).join(', ')}`)
 }

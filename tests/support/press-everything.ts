@@ -9,7 +9,7 @@ interface Step {
 }
 
 /** Runs in the page: fills in the open form and presses the first kind of button that wasn't pressed yet. */
-function pressNext(tried: string[]): Step {
+function pressNext(triedButtons: string[]): Step {
   const BUTTONS =
     'button, summary, tr[tabindex], [role=option], [role^=menuitem], input[type=checkbox], input[type=radio]'
   const isUsable = (one: Element) =>
@@ -83,7 +83,7 @@ function pressNext(tried: string[]): Step {
   const rankOf = (button: Element) => (isLeaving(button) ? 2 : button.role === 'tab' ? 1 : 0)
   const untried = buttons
     .map((button) => ({ button, kind: kindOf(button), rank: rankOf(button) }))
-    .filter(({ kind }) => !tried.includes(kind))
+    .filter(({ kind }) => !triedButtons.includes(kind))
     .sort((a, b) => a.rank - b.rank)
   const [next] = untried
   if (next) {
@@ -93,8 +93,8 @@ function pressNext(tried: string[]): Step {
       next.button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, cancelable: true }))
     next.button.click()
   }
-  const waiting = untried.filter(({ kind, rank }) => kind !== next?.kind && rank === 0).length
-  return { pressed: next?.kind ?? null, waiting, inDialog: Boolean(layer) }
+  const waitingCount = untried.filter(({ kind, rank }) => kind !== next?.kind && rank === 0).length
+  return { pressed: next?.kind ?? null, waiting: waitingCount, inDialog: Boolean(layer) }
 }
 
 /** Some forms load the page anew when they have saved: its answer is lost then. */
@@ -112,37 +112,37 @@ const MAX_STEPS = 300
  */
 export async function pressEverything(
   page: Page,
-  tried: string[],
+  triedButtons: string[],
   settle: () => Promise<void>,
   reopen: () => Promise<void>,
 ): Promise<void> {
   const { pathname } = new URL(page.url())
   const openings = new Map<string, number>()
   let opener = ''
-  let waiting = 0
+  let waitingCount = 0
   for (let step = 0; step < MAX_STEPS; step += 1) {
-    const found = await page.evaluate(pressNext, tried).catch(unlessLoading)
-    if (!found) {
+    const step = await page.evaluate(pressNext, triedButtons).catch(unlessLoading)
+    if (!step) {
       await settle()
       continue
     }
-    if (!found.inDialog && waiting > 0) {
+    if (!step.inDialog && waitingCount > 0) {
       // The dialog closed before all of it was pressed, so it is opened again.
       const count = (openings.get(opener) ?? 0) + 1
       openings.set(opener, count)
-      if (count < 4) tried.splice(tried.indexOf(opener), 1)
-      waiting = 0
+      if (count < 4) triedButtons.splice(triedButtons.indexOf(opener), 1)
+      waitingCount = 0
     }
-    if (found.pressed) {
-      tried.push(found.pressed)
-      if (found.inDialog) waiting = found.waiting
-      else opener = found.pressed
-    } else if (found.inDialog) {
+    if (step.pressed) {
+      triedButtons.push(step.pressed)
+      if (step.inDialog) waitingCount = step.waiting
+      else opener = step.pressed
+    } else if (step.inDialog) {
       await page.keyboard.press('Escape')
       // A form that was filled in asks first.
       const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard changes' })
       if (await discard.isVisible()) await discard.click()
-      waiting = 0
+      waitingCount = 0
     } else if (new URL(page.url()).pathname === pathname) return
     else await reopen()
     await settle()

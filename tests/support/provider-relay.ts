@@ -5,9 +5,12 @@ import { PROVIDERS, type ProviderName, urlSettingOf } from '../../backend/server
 
 /** Points every provider's setting at a loopback port of its own, so that no test reaches a real one. */
 export async function reserveProviderPorts(): Promise<void> {
-  const held = Object.keys(PROVIDERS).map((name) => ({ name, server: createServer().listen(0, '127.0.0.1') }))
-  await Promise.all(held.map(({ server }) => once(server, 'listening')))
-  for (const { name, server } of held) {
+  const relays = Object.keys(PROVIDERS).map((name) => ({
+    name,
+    server: createServer().listen(0, '127.0.0.1'),
+  }))
+  await Promise.all(relays.map(({ server }) => once(server, 'listening')))
+  for (const { name, server } of relays) {
     process.env[urlSettingOf(name)] = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     server.close()
   }
@@ -18,12 +21,12 @@ const portOf = (url = '') => Number(new URL(url).port)
 /** Forwards a provider's port to a stand-in. The port is also the lock: this waits while another worker has it. */
 export async function relayProvider(name: ProviderName, standInUrl: string): Promise<() => Promise<void>> {
   const sockets = new Set<Socket>()
-  const server = createServer((incoming) => {
-    const outgoing = connect(portOf(standInUrl), '127.0.0.1')
-    sockets.add(incoming)
-    incoming.on('error', () => {}).on('close', () => outgoing.destroy())
-    outgoing.on('error', () => incoming.destroy())
-    incoming.pipe(outgoing).pipe(incoming)
+  const server = createServer((clientSocket) => {
+    const providerSocket = connect(portOf(standInUrl), '127.0.0.1')
+    sockets.add(clientSocket)
+    clientSocket.on('error', () => {}).on('close', () => providerSocket.destroy())
+    providerSocket.on('error', () => clientSocket.destroy())
+    clientSocket.pipe(providerSocket).pipe(clientSocket)
   })
   await expect(() =>
     once(server.listen(portOf(process.env[urlSettingOf(name)]), '127.0.0.1'), 'listening'),

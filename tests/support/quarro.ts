@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 
 const createdAt = '2026-03-01T10:00:00Z'
-const locked = {
+const lockedUser = {
   id: 'u1',
   email: 'ada@example.test',
   lockedUntil: createdAt,
@@ -15,7 +15,7 @@ const ANSWERS: Record<string, object> = {
   list_workspaces: { result: { total: 16, workspaces: [{ id: 'w1', name: 'Atelier', createdAt }] } },
   quarro_users: report({
     total: 2,
-    users: [locked, { ...locked, id: 'u2', email: 'bo@example.test', isSuspended: true }],
+    users: [lockedUser, { ...lockedUser, id: 'u2', email: 'bo@example.test', isSuspended: true }],
   }),
   quarro_user_unlock: { result: {} },
   quarro_automations: report({

@@ -35,15 +35,15 @@ export async function openRehearsal() {
 
   /** Answers a page until it is closed. */
   async function attach(page: Page) {
-    const refused = new Set<string>()
-    let pending = 0
+    const refusedRequests = new Set<string>()
+    let pendingRequests = 0
 
     async function answer(route: Route): Promise<void> {
-      const asked = route.request()
-      const { pathname, search } = new URL(asked.url())
-      const method = asked.method()
+      const request = route.request()
+      const { pathname, search } = new URL(request.url())
+      const method = request.method()
       const requestWith = (token?: string) => {
-        const headers = new Headers(asked.headers())
+        const headers = new Headers(request.headers())
         const isVisitor = headers.get('authorization') === `Bearer ${headers.get('apikey')}`
         headers.set('apikey', backend.keys.anon)
         if (isVisitor) headers.set('authorization', `Bearer ${backend.keys.anon}`)
@@ -51,12 +51,12 @@ export async function openRehearsal() {
         return new Request(`http://merovant.test${pathname}${search}`, {
           method,
           headers,
-          body: asked.postDataBuffer() as never,
+          body: request.postDataBuffer() as never,
         })
       }
       if (method === 'GET' || method === 'HEAD' || readPaths.has(pathname)) {
         const response = await backend.fetch(requestWith())
-        if ([401, 403].includes(response.status)) refused.add(`${method} ${pathname}`)
+        if ([401, 403].includes(response.status)) refusedRequests.add(`${method} ${pathname}`)
         const body = Buffer.from(await response.arrayBuffer())
         return route.fulfill({ status: response.status, headers: Object.fromEntries(response.headers), body })
       }
@@ -65,19 +65,19 @@ export async function openRehearsal() {
         // Row-level security hides what may not be written, which looks like a success.
         const rightful = await rehearse(requestWith(owner.data.session?.access_token))
         if (!rightful.isRefused && (outcome.isRefused || rightful.isDone))
-          refused.add(`${method} ${pathname}`)
+          refusedRequests.add(`${method} ${pathname}`)
       }
       return route.fulfill({ status: outcome.status, contentType: 'application/json', body: outcome.text })
     }
 
     await page.routeWebSocket(/./, () => {})
     await page.route(isBackend, async (route) => {
-      pending += 1
+      pendingRequests += 1
       // The page may be gone before its answer comes.
       await answer(route).catch(() => {})
-      pending -= 1
+      pendingRequests -= 1
     })
-    return { refused, isBusy: () => pending > 0 }
+    return { refused: refusedRequests, isBusy: () => pendingRequests > 0 }
   }
 
   return { client: backend.client, attach, close: backend.close }

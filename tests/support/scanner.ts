@@ -11,18 +11,18 @@ const REACH_MS = 120
  */
 export async function scan(page: Page, ...codes: string[]): Promise<void> {
   const keyboard = await page.context().newCDPSession(page)
-  const sent: Promise<unknown>[] = []
+  const keyPresses: Promise<unknown>[] = []
   let due = Date.now() + REACH_MS
   for (const key of codes.flatMap((code) => [...code, 'Enter'])) {
     due += KEY_MS
     if (due > Date.now()) await setTimeout(due - Date.now())
     const timestamp = due / 1000
     const text = key === 'Enter' ? '\r' : key
-    sent.push(
+    keyPresses.push(
       keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp }),
       keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp }),
     )
   }
-  await Promise.all([...sent, setTimeout(REACH_MS)])
+  await Promise.all([...keyPresses, setTimeout(REACH_MS)])
   await keyboard.detach()
 }

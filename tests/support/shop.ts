@@ -104,7 +104,7 @@ export const hireCashier = (store: FreshStore) => hire(store, 'cashier')
 
 /** Waits until the open page has posted the sale; by account, debits are above 0 and credits below. */
 export async function expectBooks({ client }: FreshStore, saleId: string, amounts: Record<string, number>) {
-  async function posted() {
+  async function postedAmounts() {
     const { data } = await client
       .from('journal_entries')
       .select('journal_entry_lines(debit_amount, credit_amount, chart_of_accounts(account_code))')
@@ -120,7 +120,7 @@ export async function expectBooks({ client }: FreshStore, saleId: string, amount
     )
   }
   // The page posts every quarter of a minute.
-  await expect.poll(posted, { timeout: 60_000, intervals: [500] }).toEqual(amounts)
+  await expect.poll(postedAmounts, { timeout: 60_000, intervals: [500] }).toEqual(amounts)
 }
 
 /** What a receipt says, in one line. */

@@ -27,27 +27,27 @@ export default async function equipAgency({ backend }: Demo): Promise<void> {
   const appId = crypto.randomUUID()
   const signingSecret = await storeSecret(backend, `agency_app_signing_${appId}`, crypto.randomUUID())
   await backend.database.transaction(async (inside) => {
-    const run = (text: string, ...values: unknown[]) => inside.query(text, [agency?.id, ...values])
-    await run('select agency_taxonomy_seed_from_platform($1)')
-    await run(
+    const query = (text: string, ...values: unknown[]) => inside.query(text, [agency?.id, ...values])
+    await query('select agency_taxonomy_seed_from_platform($1)')
+    await query(
       `select agency_category_template_upsert($1, p_name => 'Bouquets', p_description => 'Cut flowers, tied to order')`,
     )
-    await run(
+    await query(
       `select agency_subcategory_template_upsert($1, p_category_name => 'Bouquets', p_name => name, p_parent_name => parent)
        from (values ('Weddings', null), ('Bridal', 'Weddings'), ('Sympathy', null)) starter (name, parent)`,
     )
-    await run(
+    await query(
       `select agency_spec_template_upsert($1, 'Bouquets', 'Bouquet Spec', p_fields => $2::text::jsonb)`,
       JSON.stringify(SPECIFICATION),
     )
-    await run('select app.provision_agency_field($1, $2::text::jsonb)', JSON.stringify(FIELD))
-    await run(
+    await query('select app.provision_agency_field($1, $2::text::jsonb)', JSON.stringify(FIELD))
+    await query(
       `insert into agency_extensions (agency_id, id, name, kind, tier, execution, endpoint_url, endpoint_secret_vault_id)
        values ($1, $2, 'Tandem CRM', 'automation', 'function', 'remote', 'https://crm.tandem.test/events', $3)`,
       appId,
       signingSecret,
     )
-    await run(
+    await query(
       `select agency_connect_client_create($1, 'Order Sync', '{https://sync.tandem.test/callback}',
          '{orders:read,customers:read}', 'Copies orders into the Tandem back office.')`,
     )

@@ -88,7 +88,7 @@ export function accountChanges(account: AdAccount, review: Review) {
     return Boolean(write) && !isUnanswered
   }
 
-  async function scaled(from: number, factor: number) {
+  async function scaledChange(from: number, factor: number) {
     const worth = await usd()
     // Currencies with a small unit are budgeted in whole units.
     const steps = worth < 0.05 ? 1 : 100
@@ -124,7 +124,7 @@ export function accountChanges(account: AdAccount, review: Review) {
     /** A bid moves once a day at most. */
     async scaleBid(group: AdGroup, factor: number) {
       const target = `${group.id} bid`
-      const move = await scaled(group.bid, factor)
+      const move = await scaledChange(group.bid, factor)
       const { from, to } = move
       const verdict = judgeBid(review, group, move)
       if (!group.isRunning || to <= 0 || to === from || verdict === 'refuse') return
@@ -143,7 +143,7 @@ export function accountChanges(account: AdAccount, review: Review) {
     async scaleBudgets(campaign: Campaign, factor: number) {
       if (factor > 1 && !review.config?.max_monthly_spend_usd) return
       for (const { id, daily: from } of campaign.isRunning ? campaign.budgets : []) {
-        const move = await scaled(from, factor)
+        const move = await scaledChange(from, factor)
         const { to } = move
         if (to <= 0 || to === from || (await lastChange(id))?.is_recent) continue
         const verdict = judgeBudget(review, campaign, move)

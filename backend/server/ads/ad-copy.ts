@@ -12,9 +12,9 @@ const FORBIDDEN =
   /\b(?:miracle cure|cures? (?:cancer|diabetes)|guaranteed (?:cure|income|weight loss)|get rich|counterfeit|knock-?offs?|click here)\b|[!?]{2,}/i
 
 export function policyFaultOf(variants: z.infer<typeof variantSchema>[]): string | undefined {
-  const found = variants
+  const bannedPhrase = variants
     .flatMap(({ headlines, descriptions }) => [...headlines, ...descriptions])
     .join('\n')
     .match(FORBIDDEN)
-  return found ? `“${found[0]}” is against advertising policy.` : undefined
+  return bannedPhrase ? `“${bannedPhrase[0]}” is against advertising policy.` : undefined
 }

@@ -60,7 +60,7 @@ export async function redeemSignIn(store: AdStore, call: EdgeCall, { platform, p
     z.object({ code: z.string().min(1).max(2048), state: z.string().max(2048) }),
   )
   const grant = { code, redirect_uri: await redirectUri(call, platform) }
-  const issued = state.slice(state.indexOf(':') + 1).replaceAll(' ', '+')
-  await redeemState(call, { ...store, provider }, { ...grant, state: issued })
+  const issuedState = state.slice(state.indexOf(':') + 1).replaceAll(' ', '+')
+  await redeemState(call, { ...store, provider }, { ...grant, state: issuedState })
   return grant
 }

@@ -18,7 +18,7 @@ const ENQUEUE = `select app.enqueue($1, jsonb_build_object('storeId', a.store_id
     key => a.provider || a.store_id, store => a.store_id)
   from (${ACCOUNTS}) a join stores s on s.id = a.store_id and s.is_active`
 
-const accountJob = (name: string, run: (account: AdAccount) => Promise<unknown>) =>
+const accountJob = (name: string, work: (account: AdAccount) => Promise<unknown>) =>
   defineJob({
     name,
     attempts: 3,
@@ -26,7 +26,7 @@ const accountJob = (name: string, run: (account: AdAccount) => Promise<unknown>)
     async run({ storeId, provider }, { backend }) {
       const store: AdStore = { backend, storeId }
       try {
-        await run(await openAdAccount(store, provider))
+        await work(await openAdAccount(store, provider))
       } catch (error) {
         if (!(error instanceof NotConnected)) throw error
       }

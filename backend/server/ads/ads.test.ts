@@ -439,6 +439,8 @@ test('Meta gets a pixel, its sales once, and the same rules', async () => {
   expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', pixel_id: '77' })
   standIn.failNext(Response.json({ error: { code: 200 } }, { status: 403 }), 2)
   expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', accounts: [] })
+  standIn.failNext('drop', 2)
+  expect(await call('list_accounts')).toMatchObject({ ad_account_id: 'act_1', accounts: [] })
   await call('save_rule', { rule: { name: 'Stock', template_key: 'pause_low_stock', enabled: true } })
   await sell()
   await later('1 hour')

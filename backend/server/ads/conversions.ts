@@ -36,7 +36,7 @@ interface Purchase {
 /** A day inside what each platform accepts. */
 const DAYS_BACK = { google: 62, meta: 6 }
 
-const hashed = (text: string | undefined) => (text ? [sha256(text)] : [])
+const hashOf = (text: string | undefined) => (text ? [sha256(text)] : [])
 const emailOf = ({ email }: Purchase) => (email?.includes('@') ? email.trim().toLowerCase() : undefined)
 function phoneOf({ phone, country }: Purchase) {
   const number = internationalNumber(phone ?? '', country)
@@ -50,7 +50,7 @@ async function report(
   inStore: boolean,
   send: (batch: Purchase[]) => Promise<unknown>,
 ): Promise<number> {
-  const claimed = `store_id = $1 and provider = $2 and record_id = any (string_to_array($3, ',')::uuid[])`
+  const reportedRecords = `store_id = $1 and provider = $2 and record_id = any (string_to_array($3, ',')::uuid[])`
   for (let count = 0; ; ) {
     const rows = await database.query<{ purchase: Purchase }>(
       'select app.claim_ad_conversions($1, $2, $3, $4) as purchase',
@@ -64,10 +64,13 @@ async function report(
     try {
       if (batch.length) await send(batch)
     } catch (error) {
-      await database.query(`delete from ads_conversion_capture where ${claimed}`, values)
+      await database.query(`delete from ads_conversion_capture where ${reportedRecords}`, values)
       throw error
     }
-    await database.query(`update ads_conversion_capture set uploaded_at = app.now() where ${claimed}`, values)
+    await database.query(
+      `update ads_conversion_capture set uploaded_at = app.now() where ${reportedRecords}`,
+      values,
+    )
     count += batch.length
   }
 }
@@ -77,8 +80,8 @@ function googleEvent(purchase: Purchase, inStore: boolean): GoogleEvent {
   const email = emailOf(purchase)?.replace(/\.(?=.*@(?:gmail|googlemail)\.com$)/g, '')
   const phone = phoneOf(purchase)
   const userIdentifiers = [
-    ...hashed(email).map((emailAddress) => ({ emailAddress })),
-    ...hashed(phone && `+${phone}`).map((phoneNumber) => ({ phoneNumber })),
+    ...hashOf(email).map((emailAddress) => ({ emailAddress })),
+    ...hashOf(phone && `+${phone}`).map((phoneNumber) => ({ phoneNumber })),
   ]
   return {
     transactionId: purchase.id,
@@ -123,7 +126,7 @@ export async function reportToMeta(store: AdStore, pixelId: string) {
           event_time: Math.floor(Date.parse(purchase.at) / 1000),
           // "website" needs the shopper's user agent, which is not kept.
           action_source: inStore ? 'physical_store' : 'other',
-          user_data: { em: hashed(emailOf(purchase)), ph: hashed(phoneOf(purchase)) },
+          user_data: { em: hashOf(emailOf(purchase)), ph: hashOf(phoneOf(purchase)) },
           custom_data: { value: purchase.value, currency: purchase.currency },
         }),
       )

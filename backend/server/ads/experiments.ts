@@ -65,10 +65,10 @@ export async function measureExperiments(store: AdStore) {
         signature(headlines),
     )
   for (const variant of open.flatMap(({ variants }) => variants)) {
-    const own = adsOf(variant)
-    if (!own.length) continue
-    variant.impressions = own.reduce((sum, { metrics }) => sum + Number(metrics?.impressions ?? 0), 0)
-    variant.conversions = own.reduce((sum, { metrics }) => sum + (metrics?.conversions ?? 0), 0)
+    const ownAds = adsOf(variant)
+    if (!ownAds.length) continue
+    variant.impressions = ownAds.reduce((sum, { metrics }) => sum + Number(metrics?.impressions ?? 0), 0)
+    variant.conversions = ownAds.reduce((sum, { metrics }) => sum + (metrics?.conversions ?? 0), 0)
     await store.backend.database.query(
       `with measured as (
          update ads_experiment_variants set impressions = $2, conversions = $3 where id = $1 returning experiment_id)
@@ -83,8 +83,8 @@ const rateOf = ({ conversions, impressions }: Variant) => (impressions ? convers
 
 /** A two-sided z-test of two proportions, with Pólya's approximation of the normal distribution. */
 function confidenceOf(one: Variant, other: Variant): number {
-  const pooled = (one.conversions + other.conversions) / (one.impressions + other.impressions)
-  const variance = pooled * (1 - pooled) * (1 / one.impressions + 1 / other.impressions)
+  const pooledRate = (one.conversions + other.conversions) / (one.impressions + other.impressions)
+  const variance = pooledRate * (1 - pooledRate) * (1 / one.impressions + 1 / other.impressions)
   if (!(variance > 0)) return 0
   return Math.sqrt(1 - Math.exp((-2 * (rateOf(one) - rateOf(other)) ** 2) / variance / Math.PI))
 }

@@ -110,11 +110,11 @@ export function googleAccount(customer: GoogleCustomer): AdAccount {
     provider: 'google',
     currency: async () => (await describeCustomer(customer)).currency,
     async campaigns() {
-      const listed = await googleCampaigns(customer)
-      const recent = await googlePerformance(customer, 'LAST_30_DAYS')
+      const campaigns = await googleCampaigns(customer)
+      const performance = await googlePerformance(customer, 'LAST_30_DAYS')
       const month = await googlePerformance(customer, 'THIS_MONTH')
       // A campaign that was removed has still spent its part of the month's money.
-      const all = new Map([...month, ...listed].map((row) => [row.campaign?.resourceName ?? '', row]))
+      const all = new Map([...month, ...campaigns].map((row) => [row.campaign?.resourceName ?? '', row]))
       return [...all].map(([id, { campaign, campaignBudget: budget }]) => {
         const metricsIn = (rows: GoogleRow[]) =>
           rows.find((row) => row.campaign?.resourceName === id)?.metrics
@@ -125,8 +125,8 @@ export function googleAccount(customer: GoogleCustomer): AdAccount {
           budgets: budget?.resourceName
             ? [{ id: budget.resourceName, daily: Number(budget.amountMicros ?? 0) / MICROS }]
             : [],
-          spend: Number(metricsIn(recent)?.costMicros ?? 0) / MICROS,
-          value: metricsIn(recent)?.conversionsValue ?? 0,
+          spend: Number(metricsIn(performance)?.costMicros ?? 0) / MICROS,
+          value: metricsIn(performance)?.conversionsValue ?? 0,
           spentThisMonth: Number(metricsIn(month)?.costMicros ?? 0) / MICROS,
         }
       })

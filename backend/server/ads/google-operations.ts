@@ -108,9 +108,9 @@ export const googleWrites: Operations = {
     const { provider, prefix } = signInOf(call)
     const ads = { ads_connected: false, customer_id: null, manager_customer_id: null }
     await saveAdSettings(store, 'google', prefix === 'ads' ? ads : { dm_connected: false })
-    const left = await readAdSettings(store, 'google')
+    const remainingSettings = await readAdSettings(store, 'google')
     // Google revokes a person's whole grant, which would end the other connection too.
-    if (left.ads_connected || left.dm_connected)
+    if (remainingSettings.ads_connected || remainingSettings.dm_connected)
       await forgetCredential(store.backend.database, store.storeId, `${provider}_oauth_tokens`)
     else await dropTokens({ ...store, provider })
   },
@@ -150,18 +150,18 @@ export const googleWrites: Operations = {
       }),
     )
     const inStore = jobShape === 'store_sales'
-    const uploaded = await reportToGoogle(store, inStore, id)
+    const uploadedCount = await reportToGoogle(store, inStore, id)
     await saveAdSettings(store, 'google', inStore ? { in_store_action_id: id } : { online_action_id: id })
-    return { uploaded }
+    return { uploaded: uploadedCount }
   },
   save_experiment: saveExperiment,
   conclude_experiment: concludeExperiment,
   async confirm_storefront(store, call) {
-    const given = call.body.storefront_url ?? (await storefrontOf(store))?.url
+    const storefrontUrl = call.body.storefront_url ?? (await storefrontOf(store))?.url
     const url = z
       .url({ protocol: /^https$/ })
       .max(2000)
-      .safeParse(given).data
+      .safeParse(storefrontUrl).data
     if (!url) throw new HttpError('invalid_request', 'Enter a full address that starts with https://.')
     await saveAdSettings(store, 'google', { storefront_url: url })
     return { storefront: await storefrontOf(store) }

@@ -44,8 +44,8 @@ export function isShortOfMargin(review: Review, campaign: Campaign, floor: numbe
 }
 
 function totalsOf({ campaigns }: Review) {
-  const running = campaigns.filter(({ isRunning }) => isRunning).flatMap(({ budgets }) => budgets)
-  const budgets = new Map(running.map(({ id, daily }) => [id, daily]))
+  const runningBudgets = campaigns.filter(({ isRunning }) => isRunning).flatMap(({ budgets }) => budgets)
+  const budgets = new Map(runningBudgets.map(({ id, daily }) => [id, daily]))
   return {
     spent: campaigns.reduce((sum, { spentThisMonth }) => sum + spentThisMonth, 0),
     daily: [...budgets.values()].reduce((sum, daily) => sum + daily, 0),

@@ -35,8 +35,8 @@ async function makeChange(account: AdAccount, change: HeldChange) {
   if (reason) throw new HttpError('conflict', `Ad writes are paused for this store: ${reason}.`, 409)
   const review = await reviewOf(account)
   const usd = await usdPerUnit(account)
-  const refuse = (why: string) => {
-    throw new HttpError('conflict', why, 409)
+  const refuse = (reason: string) => {
+    throw new HttpError('conflict', reason, 409)
   }
   const tooMuch = 'This would now go beyond your monthly cap or a hard limit.'
   function requireUnchanged(now: number) {

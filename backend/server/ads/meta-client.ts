@@ -71,12 +71,14 @@ export async function listMeta<Edge extends keyof Edges, Field extends FieldOf<E
   store: AdStore,
   owner: string,
   edge: Edge,
-  wanted: Field[],
+  fieldNames: Field[],
   filter: object = {},
 ) {
   type Page = { data?: Item<Field>[]; paging?: { next?: string; cursors?: { after?: string } } }
   const path = `${owner}/${edge}`
-  const fields = wanted.map((field) => (field === 'creative' ? `creative{${CREATIVE_LINKS}}` : field)).join()
+  const fields = fieldNames
+    .map((field) => (field === 'creative' ? `creative{${CREATIVE_LINKS}}` : field))
+    .join()
   const items: Item<Field>[] = []
   let after: string | undefined
   do {
@@ -119,10 +121,10 @@ export const metaCampaigns = (customer: MetaCustomer) =>
 
 export function metaAccount(customer: MetaCustomer): AdAccount {
   const { accountId } = customer
-  let described: Promise<{ currency: string }> | undefined
+  let account: Promise<{ currency: string }> | undefined
   async function currency() {
-    described ??= callMeta(customer, accountId, { query: { fields: 'currency' } })
-    return (await described).currency
+    account ??= callMeta(customer, accountId, { query: { fields: 'currency' } })
+    return (await account).currency
   }
   const minorUnits = async () => (WHOLE_UNITS.includes(await currency()) ? 1 : 100)
   const inMinorUnits = async (amount: number) => String(Math.round(amount * (await minorUnits())))
@@ -146,18 +148,18 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
     currency,
     async campaigns() {
       const units = await minorUnits()
-      const listed = await metaCampaigns(customer)
+      const campaigns = await metaCampaigns(customer)
       const adSets = await listAdSets()
-      const recent = await metaPerformance(customer, 'last_30d')
+      const performance = await metaPerformance(customer, 'last_30d')
       const month = await metaPerformance(customer, 'this_month')
-      const removed = month
-        .filter((row) => !listed.some(({ id }) => id === row.campaign_id))
+      const removedCampaigns = month
+        .filter((row) => !campaigns.some(({ id }) => id === row.campaign_id))
         .map((row) => ({ id: row.campaign_id, name: row.campaign_name, status: 'DELETED' }))
-      return [...listed, ...removed].map((campaign) => {
+      return [...campaigns, ...removedCampaigns].map((campaign) => {
         const isOwn = (row: { campaign_id: string }) => row.campaign_id === campaign.id
         const holders: Item<'id' | 'daily_budget'>[] = [
           campaign,
-          ...adSets.filter((set) => isOwn(set) && set.status === 'ACTIVE'),
+          ...adSets.filter((adSet) => isOwn(adSet) && adSet.status === 'ACTIVE'),
         ]
         return {
           id: campaign.id,
@@ -166,8 +168,8 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
           budgets: holders
             .map(({ id, daily_budget }) => ({ id, daily: Number(daily_budget ?? 0) / units }))
             .filter(({ daily }) => daily > 0),
-          spend: Number(recent.find(isOwn)?.spend ?? 0),
-          value: recent.find(isOwn)?.purchase_value ?? 0,
+          spend: Number(performance.find(isOwn)?.spend ?? 0),
+          value: performance.find(isOwn)?.purchase_value ?? 0,
           spentThisMonth: Number(month.find(isOwn)?.spend ?? 0),
         }
       })
@@ -192,12 +194,12 @@ export function metaAccount(customer: MetaCustomer): AdAccount {
     },
     async groups() {
       const units = await minorUnits()
-      return (await listAdSets()).map((set) => ({
-        id: set.id,
-        campaignId: set.campaign_id,
-        name: set.name ?? set.id,
-        isRunning: set.status === 'ACTIVE',
-        bid: (set.bid_amount ?? 0) / units,
+      return (await listAdSets()).map((adSet) => ({
+        id: adSet.id,
+        campaignId: adSet.campaign_id,
+        name: adSet.name ?? adSet.id,
+        isRunning: adSet.status === 'ACTIVE',
+        bid: (adSet.bid_amount ?? 0) / units,
       }))
     },
     pauseGroup: (id) => update(id, { status: 'PAUSED' }),

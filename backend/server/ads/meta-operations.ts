@@ -25,9 +25,12 @@ const NO_ACCOUNT = { ad_account_id: null, business_id: null, pixel_id: null }
 
 const accountsOf = (store: AdStore) => listMeta(store, 'me', 'adaccounts', ['id', 'name', 'currency'])
 
-/** A list that Meta withholds, as before it approves the app, must leave the page able to disconnect. */
-function noneIfRefused(error: unknown): never[] {
-  if (error instanceof ProviderError && error.code === 'provider_refused') return []
+/**
+ * The page must stay able to switch rules off and to disconnect: where Meta withholds a list, as before it approves the
+ * app, and in an outage once there is an ad account.
+ */
+const noneIfUnavailable = (account?: string | null) => (error: unknown) => {
+  if (error instanceof ProviderError && (account || error.code === 'provider_refused')) return []
   throw error
 }
 
@@ -50,8 +53,12 @@ export const metaReads: Operations = {
   async list_accounts(store) {
     const { connected, ad_account_id, pixel_id } = await readAdSettings(store, 'meta')
     if (!connected) throw new NotConnected('meta_ads')
-    const businesses = await listMeta(store, 'me', 'businesses', ['id', 'name']).catch(noneIfRefused)
-    return { ad_account_id, pixel_id, accounts: await accountsOf(store).catch(noneIfRefused), businesses }
+    const [businesses, accounts] = await Promise.all(
+      [listMeta(store, 'me', 'businesses', ['id', 'name']), accountsOf(store)].map((list) =>
+        list.catch(noneIfUnavailable(ad_account_id)),
+      ),
+    )
+    return { ad_account_id, pixel_id, accounts, businesses }
   },
   listCampaigns: async (store) => ({ campaigns: await metaCampaigns(await metaCustomerOf(store)) }),
   async getPerformance(store, call) {

@@ -4,13 +4,13 @@ import { readAutonomous } from './rules.ts'
 
 export async function reviewOf(account: AdAccount): Promise<Review> {
   const { backend, storeId, provider } = account
-  const listed = await account.ads()
+  const accountAds = await account.ads()
   const pages = await backend.database.query<{ key: string; product_id: string }>(
     `select distinct key, v.product_id from product_variants v, unnest(array[v.product_id::text, left(v.id::text, 8)]) key
      where v.store_id = $1 and key = any (string_to_array($2, ','))`,
-    [storeId, listed.flatMap(({ pageKeys }) => pageKeys).join()],
+    [storeId, accountAds.flatMap(({ pageKeys }) => pageKeys).join()],
   )
-  const ads = listed.map((ad) => ({
+  const ads = accountAds.map((ad) => ({
     ...ad,
     productIds: pages.filter(({ key }) => ad.pageKeys.includes(key)).map((page) => page.product_id),
   }))

@@ -69,11 +69,11 @@ export const ruleWrites = (provider: AdProvider): Operations => ({
   },
   async toggle_rule({ backend, storeId }, call) {
     const { id, enabled } = parseBody(call, z.object({ id: z.guid(), enabled: z.boolean() }))
-    const changed = await backend.database.query(
+    const changedRules = await backend.database.query(
       'update ads_automation_rules set enabled = $4 where store_id = $1 and provider = $2 and id = $3 returning id',
       [storeId, provider, id, enabled],
     )
-    if (!changed.length) throw new HttpError('not_found', 'This rule no longer exists.', 404)
+    if (!changedRules.length) throw new HttpError('not_found', 'This rule no longer exists.', 404)
   },
   async delete_rule({ backend, storeId }, call) {
     const { id } = parseBody(call, z.object({ id: z.guid() }))

@@ -69,15 +69,15 @@ export async function runRules(account: AdAccount): Promise<void> {
   const changes = accountChanges(account, review)
   const { campaigns, ads, config } = review
   const isAutonomous = config?.enabled ?? false
-  const has = (key: TemplateKey) => rules.some((rule) => rule.enabled && rule.template_key === key)
+  const hasRule = (key: TemplateKey) => rules.some((rule) => rule.enabled && rule.template_key === key)
   const { minStockUnits, marginFloorPct } = config?.constraints ?? {}
-  const minStock = minStockUnits ?? (has('pause_low_stock') ? DEFAULT_MIN_STOCK : 0)
+  const minStock = minStockUnits ?? (hasRule('pause_low_stock') ? DEFAULT_MIN_STOCK : 0)
 
-  if (isAutonomous || has('pause_low_stock')) {
+  if (isAutonomous || hasRule('pause_low_stock')) {
     for (const ad of ads)
       if (isShortOfStock(review, ad, minStock)) await changes.pauseAd(ad, 'low stock', 'stock_pause')
   }
-  if (has('pause_low_margin') || (isAutonomous && marginFloorPct !== undefined)) {
+  if (hasRule('pause_low_margin') || (isAutonomous && marginFloorPct !== undefined)) {
     for (const campaign of campaigns) {
       if (isShortOfMargin(review, campaign, marginFloorPct ?? DEFAULT_MARGIN_FLOOR_PCT))
         await changes.pauseCampaign(campaign, 'low margin')
@@ -94,7 +94,7 @@ export async function runRules(account: AdAccount): Promise<void> {
     await saveAdSettings(account, provider, { write_disabled_reason: null })
 
   if (disapproved <= MOST_DISAPPROVED_ADS) {
-    if (isAutonomous || has('shopping_coverage')) {
+    if (isAutonomous || hasRule('shopping_coverage')) {
       for (const ad of ads) {
         const clearsFloor = productsOf(review, ad).every(
           ({ margin_pct }) => (margin_pct ?? 0) >= (marginFloorPct ?? -Infinity),
@@ -102,10 +102,10 @@ export async function runRules(account: AdAccount): Promise<void> {
         if (!ad.isRunning && clearsFloor && !isShortOfStock(review, ad, minStock)) await changes.resumeAd(ad)
       }
     }
-    if (isAutonomous || has('block_wasteful_terms')) {
+    if (isAutonomous || hasRule('block_wasteful_terms')) {
       for (const term of (await account.searchTerms?.wasteful()) ?? []) await changes.block(term)
     }
-    if (isAutonomous || has('raise_budget_on_roas')) {
+    if (isAutonomous || hasRule('raise_budget_on_roas')) {
       for (const campaign of campaigns) {
         if (campaign.spend > 0 && campaign.value / campaign.spend > TARGET_ROAS)
           await changes.scaleBudgets(campaign, RAISE)

@@ -63,7 +63,7 @@ async function openClientStore(
   store: z.output<typeof storeSchema>,
 ) {
   await inside.query("select set_config('request.jwt.claims', $1, true)", [JSON.stringify({ sub: owner.id })])
-  const [opened] = await inside.query<{ id: string }>(
+  const [newStore] = await inside.query<{ id: string }>(
     `select create_owner_store(p_user_id => $1, p_name => nullif($2, ''), p_email => $3, p_permissions => '["all"]',
        p_store_name => $4, p_store_code => $5, p_business_type => $6, p_currency => $7, p_store_email => $3,
        p_agency_id => $8) ->> 'id' as id`,
@@ -78,8 +78,8 @@ async function openClientStore(
       agencyId,
     ],
   )
-  await inside.query('select app.provision_store($1, $2)', [opened?.id, store.business_type])
-  await inside.query('select app.require_listing_review($1)', [opened?.id])
+  await inside.query('select app.provision_store($1, $2)', [newStore?.id, store.business_type])
+  await inside.query('select app.require_listing_review($1)', [newStore?.id])
 }
 
 /** The link proves the address, but never stands in for the password of an account that its owner already uses. */
@@ -91,19 +91,19 @@ export async function acceptInvitation(call: EdgeCall) {
   const { name } = parseBody(call, personSchema)
   const store = invitation.kind === 'client' ? parseBody(call, storeSchema) : null
 
-  const known = await accountByEmail(backend.database, email)
-  const isSignedIn = known !== undefined && known.id === caller.userId
+  const account = await accountByEmail(backend.database, email)
+  const isSignedIn = account !== undefined && account.id === caller.userId
   const isSomeoneElse = store ? parseEmail(body.email) !== email : Boolean(caller.userId) && !isSignedIn
   if (isSomeoneElse) throw refuse(invitation, 'invitation_email_mismatch')
-  if (known?.confirmed_at && !isSignedIn) throw refuse(invitation, 'account_exists_sign_in')
-  const passwordHash = known?.confirmed_at ? null : await hashPassword(requireStrongPassword(body.password))
+  if (account?.confirmed_at && !isSignedIn) throw refuse(invitation, 'account_exists_sign_in')
+  const passwordHash = account?.confirmed_at ? null : await hashPassword(requireStrongPassword(body.password))
 
   await backend.database.transaction(async (inside) => {
     await openInvitation(inside, body.token)
-    if (known) await confirmAddress(inside, known.id, passwordHash)
+    if (account) await confirmAddress(inside, account.id, passwordHash)
     const id =
-      known?.id ?? (await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true }))
-    if (known && name)
+      account?.id ?? (await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true }))
+    if (account && name)
       await inside.query(`update users set name = $2 where id = $1 and coalesce(name, '') = ''`, [id, name])
     if (store) await openClientStore(inside, invitation.agency_id, { id, name, email }, store)
     else

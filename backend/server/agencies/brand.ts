@@ -34,9 +34,9 @@ const schema = z.object({
 
 export async function updateAgency(call: EdgeCall) {
   const agencyId = await agencyOfCaller(call, call.body.agency_id, 'branding', { writing: true })
-  const [saved] = await call.backend.database.query(
+  const [savedAgency] = await call.backend.database.query(
     'update agencies a set brand = $2::text::jsonb where id = $1 returning to_json(a) as agency',
     [agencyId, JSON.stringify(parseBody(call, schema).brand)],
   )
-  return saved
+  return savedAgency
 }

@@ -69,9 +69,9 @@ export async function buildAppearance(backend: Backend, request: Request): Promi
     tools: [{ name: 'save_look', input_schema: { ...z.toJSONSchema(lookSchema), type: 'object' } }],
     tool_choice: { type: 'tool', name: 'save_look' },
   })
-  const designed = lookSchema.safeParse(toolCallsOf(answer)[0]?.input)
-  if (!designed.success) throw new HttpError('unavailable', 'The look could not be generated.', 502)
-  const { notes, ...look } = designed.data
+  const design = lookSchema.safeParse(toolCallsOf(answer)[0]?.input)
+  if (!design.success) throw new HttpError('unavailable', 'The look could not be generated.', 502)
+  const { notes, ...look } = design.data
   // Buttons carry white text on this shade. Less than 3:1 is too little for text of any size.
   if (look.palette && contrastWithWhite(look.palette['600']) < 3) {
     throw new HttpError('too_faint', 'That colour would be too faint to read. Ask for a darker one.', 422)

@@ -8,12 +8,12 @@ const newSchema = z.object({ name: z.string().trim().max(320).default('') })
 
 async function changeStatus(call: EdgeCall, agencyId: string) {
   const { client_id, status } = parseBody(call, changeSchema)
-  const [changed] = await call.backend.database.query(
+  const [changedClient] = await call.backend.database.query(
     'update agency_clients c set status = $3 where agency_id = $1 and id = $2 returning to_json(c) as client',
     [agencyId, client_id, status],
   )
-  if (!changed) throw new HttpError('not_found', 'There is no such merchant.', 404)
-  return changed
+  if (!changedClient) throw new HttpError('not_found', 'There is no such merchant.', 404)
+  return changedClient
 }
 
 /** A merchant who is still waiting keeps their record when they are invited again, and its name unless one is given. */
@@ -21,23 +21,23 @@ function addClient(call: EdgeCall, agencyId: string) {
   const email = parseEmail(call.body.contact_email)
   const values = [agencyId, email, parseBody(call, newSchema).name || email]
   return call.backend.database.transaction(async (inside) => {
-    const live = await inside.query(
+    const liveAgencies = await inside.query(
       `select from agencies where id = $1 and status = 'active' for no key update`,
       [agencyId],
     )
-    if (!live.length)
+    if (!liveAgencies.length)
       throw new HttpError('not_live', 'Merchants can be invited once the agency is live.', 409)
-    const [waiting] = await inside.query(
+    const [waitingInvitation] = await inside.query(
       `update agency_clients c set name = case when lower($3) = $2 then name else $3 end, status = 'active'
        where agency_id = $1 and contact_email = $2 and store_id is null returning to_json(c) as client`,
       values,
     )
-    if (waiting) return waiting
-    const [added] = await inside.query(
+    if (waitingInvitation) return waitingInvitation
+    const [newInvitation] = await inside.query(
       'insert into agency_clients as c (agency_id, contact_email, name) values ($1, $2, $3) returning to_json(c) as client',
       values,
     )
-    return added
+    return newInvitation
   })
 }
 

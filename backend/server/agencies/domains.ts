@@ -17,21 +17,23 @@ export async function addDomain(backend: Backend, agencyId: string, host: string
   const target = requireTarget(backend)
   if (isReservedHost(backend.settings, host) || `.${host}`.endsWith(`.${agencySuffix(backend.settings)}`))
     throw new HttpError('reserved_host', 'This host name is reserved. Please choose another.')
-  const held = await backend.database.query('select from agency_domains where agency_id = $1', [agencyId])
-  if (held.length >= MAX_DOMAINS)
+  const ownDomains = await backend.database.query('select from agency_domains where agency_id = $1', [
+    agencyId,
+  ])
+  if (ownDomains.length >= MAX_DOMAINS)
     throw new HttpError('too_many_domains', `An agency can have ${MAX_DOMAINS} domains.`)
   const records: DnsRecord[] = [
     { type: 'TXT', name: `_verify.${host}`, value: randomBytes(16).toString('hex') },
     { type: 'CNAME', name: host, value: target },
   ]
-  const added = await backend.database.query(
+  const newDomains = await backend.database.query(
     `insert into agency_domains (agency_id, host, kind, status, dcv_records)
      select $1, $2, 'custom', 'pending', $3::text::jsonb
      where not exists (select from agency_domains where host = $2 and status = 'active')
      on conflict (agency_id, host) do nothing returning id`,
     [agencyId, host, JSON.stringify(records)],
   )
-  if (!added.length) throw new HttpError('host_taken', 'This domain has already been added.', 409)
+  if (!newDomains.length) throw new HttpError('host_taken', 'This domain has already been added.', 409)
 }
 
 /** A name without such a record has none; a failed lookup says nothing about it. */
@@ -43,8 +45,8 @@ const orNone = <Answer>(lookup: Promise<Answer[]>) =>
 
 /** By its addresses, since a zone's apex can't have a CNAME record. */
 async function pointsAt(host: string, target: string): Promise<boolean> {
-  const [found, ours] = await Promise.all([orNone(dns.resolve4(host)), orNone(dns.resolve4(target))])
-  return found.length > 0 && found.every((address) => ours.includes(address))
+  const [hostAddresses, ours] = await Promise.all([orNone(dns.resolve4(host)), orNone(dns.resolve4(target))])
+  return hostAddresses.length > 0 && hostAddresses.every((address) => ours.includes(address))
 }
 
 interface Domain {
@@ -116,9 +118,9 @@ export async function checkDomains(backend: Backend): Promise<void> {
 }
 
 export async function removeDomain(backend: Backend, agencyId: string, domainId: string): Promise<void> {
-  const removed = await backend.database.query(
+  const removedDomains = await backend.database.query(
     `delete from agency_domains where id = $1 and agency_id = $2 and kind = 'custom' returning id`,
     [domainId, agencyId],
   )
-  if (!removed.length) throw new HttpError('not_found', 'There is no such domain.', 404)
+  if (!removedDomains.length) throw new HttpError('not_found', 'There is no such domain.', 404)
 }

@@ -13,12 +13,20 @@ export const includedHost = (settings: Settings, slug: string) => `${slug}.${age
 export function isReservedHost(settings: Settings, host: string): boolean {
   const { publicUrl, storefrontUrl, client } = settings
   const { siteOrigin, backendUrl, platformApiUrl, docsUrl, statusPageUrl } = client
-  const own = [publicUrl, storefrontUrl, siteOrigin, backendUrl, platformApiUrl, docsUrl, statusPageUrl]
+  const ownAddresses = [
+    publicUrl,
+    storefrontUrl,
+    siteOrigin,
+    backendUrl,
+    platformApiUrl,
+    docsUrl,
+    statusPageUrl,
+  ]
   return (
     /^(shop|developers)\./.test(host) ||
     host === includedHost(settings, 'www') ||
     host === settings.agencyDomainTarget ||
-    own.some((address) => address && new URL(address).hostname === host)
+    ownAddresses.some((address) => address && new URL(address).hostname === host)
   )
 }
 

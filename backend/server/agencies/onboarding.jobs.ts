@@ -4,7 +4,7 @@ import type { Backend, Mail } from '../backend.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { queueMail } from '../mail/mail.jobs.ts'
-import { buttonHtml, escaped, PARAGRAPH, renderMail, withoutDoubleStops } from '../mail/mail-template.ts'
+import { buttonHtml, escapeLines, PARAGRAPH, renderMail, withoutDoubleStops } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
 import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { unsubscribeLink, wantsMail } from '../mail/unsubscribe.ts'
@@ -37,11 +37,13 @@ const DUE_EMAIL = `
     and not exists (select from app.store_milestones m where m.store_id = $2 and m.ends_condition = e.send_if)`
 
 /** Escapes a paragraph and makes its addresses links, or buttons where they have a label. */
-const linked = (paragraph: string, buttonOf: (url: string) => string | undefined) =>
+const withButton = (paragraph: string, buttonOf: (url: string) => string | undefined) =>
   paragraph
     .split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)])/)
     .map((piece, at) =>
-      at % 2 ? (buttonOf(piece) ?? `<a href="${escaped(piece)}">${escaped(piece)}</a>`) : escaped(piece),
+      at % 2
+        ? (buttonOf(piece) ?? `<a href="${escapeLines(piece)}">${escapeLines(piece)}</a>`)
+        : escapeLines(piece),
     )
     .join('')
 
@@ -73,17 +75,17 @@ async function compose(backend: Backend, due: DueEmail): Promise<Mail> {
     }),
   )
   const paragraphs = withoutDoubleStops(fillPlaceholders(due.body, values)).split(/\n\s*\n/)
-  const leave = await unsubscribeLink(backend, due.to, 'onboarding', origin)
+  const unsubscribeUrl = await unsubscribeLink(backend, due.to, 'onboarding', origin)
   return renderMail({
     // The welcome email asks for replies, also while the agency has no support address.
     replyTo: await supportMailbox(backend),
     ...letterhead,
     to: due.to,
     subject: fillPlaceholders(due.subject, values),
-    text: [...paragraphs, `Unsubscribe from these emails: ${leave}`],
+    text: [...paragraphs, `Unsubscribe from these emails: ${unsubscribeUrl}`],
     textHtml: [
-      ...paragraphs.map((one) => linked(one, (url) => buttons.get(url))),
-      `<small><a href="${escaped(leave)}">Unsubscribe</a></small>`,
+      ...paragraphs.map((one) => withButton(one, (url) => buttons.get(url))),
+      `<small><a href="${escapeLines(unsubscribeUrl)}">Unsubscribe</a></small>`,
     ]
       .map((html) => `<p style="${PARAGRAPH}">${html}</p>`)
       .join(''),
@@ -98,11 +100,11 @@ export const onboardingEmailJob = defineJob({
     const [due] = await backend.database.query<DueEmail>(DUE_EMAIL, [stepId, storeId])
     const mail = due && (await wantsMail(backend, due.to, 'onboarding')) && (await compose(backend, due))
     await backend.database.transaction(async (inside) => {
-      const waiting = await inside.query(
+      const waitingSteps = await inside.query(
         'delete from app.onboarding_emails where step_id = $1 and store_id = $2 returning step_id',
         [stepId, storeId],
       )
-      if (mail && waiting.length) await queueMail(inside, mail)
+      if (mail && waitingSteps.length) await queueMail(inside, mail)
     })
   },
 })

@@ -6,11 +6,11 @@ import { isReservedHost } from './hosts.ts'
 export async function brandingAt(backend: Backend, address: string): Promise<AgencyBranding | null> {
   const { hostname } = new URL(address)
   if (isReservedHost(backend.settings, hostname)) return null
-  const [found] = await backend.database.query<{ branding: AgencyBranding }>(
+  const [agency] = await backend.database.query<{ branding: AgencyBranding }>(
     'select resolve_branding($1) as branding',
     [hostname],
   )
-  return found?.branding.is_agency ? found.branding : null
+  return agency?.branding.is_agency ? agency.branding : null
 }
 
 /** The name that stands in for the platform's, unless the agency shows whose program it is. */

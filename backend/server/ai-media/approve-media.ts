@@ -24,7 +24,7 @@ export async function approveMedia(
   approval: z.output<typeof approvalSchema>,
 ) {
   const { target, banner } = job.request
-  const wanted = target.bulk_product_ids
+  const chosenAssets = target.bulk_product_ids
     ? approval.approvals.map(({ product_id, primary }) => ({
         asset: job.result_assets.find((asset) => asset.product_id === product_id),
         primary,
@@ -33,19 +33,19 @@ export async function approveMedia(
         asset: job.result_assets[index],
         primary: index === approval.primary_index,
       }))
-  const chosen = wanted.flatMap(({ asset, primary }) =>
+  const pictures = chosenAssets.flatMap(({ asset, primary }) =>
     asset?.file ? { ...asset, file: asset.file, primary } : [],
   )
-  if (job.status !== 'ready' || chosen.length === 0 || chosen.length < wanted.length) {
+  if (job.status !== 'ready' || pictures.length === 0 || pictures.length < chosenAssets.length) {
     throw new HttpError('invalid_request', 'Choose among the results that have media.')
   }
 
-  const saved = await Promise.all(
-    chosen.map(async (asset) => ({ ...asset, ...(await publish(backend, job.store_id, asset.file)) })),
+  const publishedPictures = await Promise.all(
+    pictures.map(async (asset) => ({ ...asset, ...(await publish(backend, job.store_id, asset.file)) })),
   )
   if (banner) {
     return {
-      banners: saved.map(({ slot, url }, index) => ({
+      banners: publishedPictures.map(({ slot, url }, index) => ({
         slot: approval.banner_slots[index] ?? slot,
         public_url: url,
       })),
@@ -56,11 +56,11 @@ export async function approveMedia(
       await inside.query('update promotions set image = $3 where id = $1 and store_id = $2', [
         target.promotion_id,
         job.store_id,
-        (saved.find(({ primary }) => primary) ?? saved[0])?.url,
+        (publishedPictures.find(({ primary }) => primary) ?? publishedPictures[0])?.url,
       ])
       return
     }
-    for (const { product_id, url, file, media_type, size, primary } of saved) {
+    for (const { product_id, url, file, media_type, size, primary } of publishedPictures) {
       await inside.query('select app.add_generated_media($1, $2, $3, $4, $5, $6, $7, $8)', [
         job.store_id,
         product_id ?? target.product_id ?? null,
@@ -73,5 +73,5 @@ export async function approveMedia(
       ])
     }
   })
-  return { added: saved.length }
+  return { added: publishedPictures.length }
 }

@@ -33,10 +33,10 @@ export interface Generator {
 
 /** The store's own key, else the platform's. Refuses without either. */
 export async function generatorOf(backend: Backend, storeId: string): Promise<Generator> {
-  const own = await readCredential(backend, storeId, OWN_KEY)
-  const key = own ?? backend.settings.mediaKey
+  const ownKey = await readCredential(backend, storeId, OWN_KEY)
+  const key = ownKey ?? backend.settings.mediaKey
   if (!key) throw new MissingSetting('not_configured', 'AI media is not connected.', ['GEMINI_KEY'], 503)
-  return { backend, storeId, key, isOwnKey: own !== null }
+  return { backend, storeId, key, isOwnKey: ownKey !== null }
 }
 
 async function charge({ backend, storeId, isOwnKey }: Generator, pictures: number) {
@@ -52,21 +52,21 @@ const requestOf = ({ key }: Generator, json?: object): ProviderRequest => ({
   maxBytes: MAX_FILE_BYTES,
 })
 
-const told = <Answer>({ isOwnKey }: Generator, asked: Promise<Answer>) =>
+const explainFailure = <Answer>({ isOwnKey }: Generator, response: Promise<Answer>) =>
   isOwnKey
-    ? asked
-    : asked.catch(withoutReason('The media generator could not answer. Please try again later.'))
+    ? response
+    : response.catch(withoutReason('The media generator could not answer. Please try again later.'))
 
-const ask = <Answer>(generator: Generator, path: string, json?: object) =>
-  told(
+const callGenerator = <Answer>(generator: Generator, path: string, json?: object) =>
+  explainFailure(
     generator,
     callProvider<Answer>(generator.backend, 'gemini', `/v1beta/${path}`, requestOf(generator, json)),
   )
 
-const declined = (what: string) =>
+const declined = (mediaKind: string) =>
   new HttpError(
     'declined',
-    `No ${what} came back for this request. Try different wording or another photo.`,
+    `No ${mediaKind} came back for this request. Try different wording or another photo.`,
     422,
   )
 
@@ -78,7 +78,7 @@ export async function makePicture(
   const photos = (wish.photos ?? []).map(({ type, bytes }) => ({
     inlineData: { mimeType: type, data: bytes.toString('base64') },
   }))
-  const { candidates } = await ask<Pick<GenerateContentResponse, 'candidates'>>(
+  const { candidates } = await callGenerator<Pick<GenerateContentResponse, 'candidates'>>(
     generator,
     `models/${wish.premium ? MODELS.premium : MODELS.default}:generateContent`,
     {
@@ -117,16 +117,20 @@ export async function startScene(
     images.length > 1
       ? { referenceImages: images.map((image) => ({ image, referenceType: 'ASSET' })) }
       : { image: images[0] }
-  const { name } = await ask<VideoOperation>(generator, `models/${MODELS.video}:predictLongRunning`, {
-    instances: [{ prompt: wish.prompt, ...(wish.extend ? { video: { uri: wish.extend } } : start) }],
-    parameters: { aspectRatio: '16:9', resolution: '720p' },
-  })
+  const { name } = await callGenerator<VideoOperation>(
+    generator,
+    `models/${MODELS.video}:predictLongRunning`,
+    {
+      instances: [{ prompt: wish.prompt, ...(wish.extend ? { video: { uri: wish.extend } } : start) }],
+      parameters: { aspectRatio: '16:9', resolution: '720p' },
+    },
+  )
   return name
 }
 
 /** The address of the video so far; null while the scene is being made. */
 export async function finishedScene(generator: Generator, operation: string): Promise<string | null> {
-  const { done, response } = await ask<VideoOperation>(generator, operation)
+  const { done, response } = await callGenerator<VideoOperation>(generator, operation)
   if (!done) return null
   const uri = response?.generateVideoResponse?.generatedSamples?.[0]?.video?.uri
   if (!uri) throw declined('video')
@@ -137,7 +141,7 @@ export async function downloadVideo(generator: Generator, uri: string): Promise<
   const { backend } = generator
   // Only the path is taken from the answer: the key goes to no other host.
   const { pathname, search } = new URL(uri, providerUrl(backend, 'gemini'))
-  const response = await told(
+  const response = await explainFailure(
     generator,
     fetchProvider(backend, 'gemini', pathname + search, requestOf(generator)),
   )

@@ -62,14 +62,14 @@ function picturePrompt(request: MediaRequest, subject: Subject, hasSource: boole
 /** Makes the next few pictures. One that fails is kept as a result with its reason, and the others go on. */
 export async function nextPictures(generator: Generator, job: MediaJob): Promise<Progress> {
   const { backend, storeId } = generator
-  const { request, result_assets: done } = job
-  const planned = plannedPictures(request)
+  const { request, result_assets: finishedAssets } = job
+  const plannedAssets = plannedPictures(request)
   const subjects = await subjectsOf(backend.database, storeId, request)
-  const given = await fetchPhotos(backend, [request.source_image_url, ...request.reference_image_urls])
+  const photos = await fetchPhotos(backend, [request.source_image_url, ...request.reference_image_urls])
 
-  const made = await Promise.all(
-    planned
-      .slice(done.length, done.length + PICTURES_AT_ONCE)
+  const newAssets = await Promise.all(
+    plannedAssets
+      .slice(finishedAssets.length, finishedAssets.length + PICTURES_AT_ONCE)
       .map(async (plan, offset): Promise<StoredAsset> => {
         try {
           const subject = subjects.find(({ id }) => id === (plan.product_id ?? id))
@@ -79,19 +79,24 @@ export async function nextPictures(generator: Generator, job: MediaJob): Promise
             throw new HttpError('no_photo', 'This product has no photo to clean up.')
           const picture = await makePicture(generator, {
             prompt: picturePrompt(request, subject, cleansOwn || Boolean(request.source_image_url)),
-            photos: cleansOwn ? await fetchPhotos(backend, [subject.image]) : given,
+            photos: cleansOwn ? await fetchPhotos(backend, [subject.image]) : photos,
             ratio: plan.slot && request.banner?.ratios[plan.slot],
             premium: request.model_tier === 'premium',
           })
-          const file = await keepPreview(backend, storeId, `${job.id}/${done.length + offset}`, picture)
+          const file = await keepPreview(
+            backend,
+            storeId,
+            `${job.id}/${finishedAssets.length + offset}`,
+            picture,
+          )
           return { ...plan, media_type: 'image', mime_type: picture.type, file }
         } catch (failure) {
           return { ...plan, media_type: 'image', error: failureText(failure) }
         }
       }),
   )
-  const result_assets = [...done, ...made]
-  if (result_assets.length < planned.length) return { result_assets }
+  const result_assets = [...finishedAssets, ...newAssets]
+  if (result_assets.length < plannedAssets.length) return { result_assets }
   if (!result_assets.some(({ file }) => file)) return { status: 'failed', error: result_assets[0]?.error }
   // A banner is chosen among those that exist; a size without any is reported by its absence.
   return { status: 'ready', result_assets: result_assets.filter(({ file, slot }) => file || !slot) }
@@ -120,8 +125,8 @@ export async function nextScene(generator: Generator, job: MediaJob): Promise<Pr
     const photos = video
       ? []
       : await fetchPhotos(backend, [request.source_image_url, ...request.reference_image_urls])
-    const started = await startScene(generator, { prompt, photos, extend: video })
-    return { usage_metadata: { plan_segments, segment_index, operation: started } }
+    const operation = await startScene(generator, { prompt, photos, extend: video })
+    return { usage_metadata: { plan_segments, segment_index, operation } }
   }
   const uri = await finishedScene(generator, operation)
   if (!uri) return {}

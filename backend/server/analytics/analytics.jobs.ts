@@ -14,9 +14,9 @@ export const rollUpJob = defineJob({
       'select app.roll_up_orders($1, $2, $3) as "hasOlder"',
       [storeId, daysBack, BATCH_DAYS],
     )
-    const covered = daysBack + BATCH_DAYS
-    if (!batch?.hasOlder || covered >= (daysToCover ?? Number.POSITIVE_INFINITY)) return
-    return new Continuation({ payload: { daysBack: covered, daysToCover } })
+    const coveredDays = daysBack + BATCH_DAYS
+    if (!batch?.hasOlder || coveredDays >= (daysToCover ?? Number.POSITIVE_INFINITY)) return
+    return new Continuation({ payload: { daysBack: coveredDays, daysToCover } })
   },
 })
 

@@ -181,22 +181,22 @@ function confidenceOf({ tradingDays, sales }: HealthFacts) {
 
 /** The README of this folder explains the formula. */
 export function scoreHealth(facts: HealthFacts) {
-  const rated = DIMENSIONS.map(({ measures, ...dimension }) => {
+  const ratedDimensions = DIMENSIONS.map(({ measures, ...dimension }) => {
     const ratings = measures.flatMap((measure) => rate(measure, facts))
     const mean = ratings.reduce((sum, { score }) => sum + score / ratings.length, 0)
     return { ...dimension, ratings, mean, applicable: ratings.length > 0 }
   })
-  const counted = rated.filter(({ applicable }) => applicable)
-  const totalWeight = counted.reduce((sum, { weight }) => sum + weight, 0)
-  const overall = counted.reduce((sum, { mean, weight }) => sum + mean * weight, 0) / totalWeight
+  const countedDimensions = ratedDimensions.filter(({ applicable }) => applicable)
+  const totalWeight = countedDimensions.reduce((sum, { weight }) => sum + weight, 0)
+  const overall = countedDimensions.reduce((sum, { mean, weight }) => sum + mean * weight, 0) / totalWeight
   const score = Math.round(SCORE_MIN + (overall / 100) * SCORE_SPAN)
-  const bestFirst = rated.flatMap(({ ratings }) => ratings).sort((a, b) => b.score - a.score)
+  const bestFirst = ratedDimensions.flatMap(({ ratings }) => ratings).sort((a, b) => b.score - a.score)
   return {
     score,
     band: scoreBandKey(score),
     details: {
       confidence: confidenceOf(facts),
-      dimensions: rated.map(({ key, label, weight, applicable, mean, ratings }) => ({
+      dimensions: ratedDimensions.map(({ key, label, weight, applicable, mean, ratings }) => ({
         key,
         label,
         weight: applicable ? Math.round((weight / totalWeight) * 100) : 0,

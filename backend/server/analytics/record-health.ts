@@ -20,19 +20,19 @@ export async function recordHealth(
   trigger: Trigger,
   at: string | null = null,
 ): Promise<'recorded' | 'too_soon' | 'no_sales'> {
-  const moment = 'coalesce($2::text::timestamptz, app.now())'
+  const momentSql = 'coalesce($2::text::timestamptz, app.now())'
   const isBlocked = async (queries: Queries) => {
-    const earlier = await queries.query(
-      `select 1 from credit_score_calculations, ${moment} moment
+    const earlierScores = await queries.query(
+      `select 1 from credit_score_calculations, ${momentSql} moment
        where store_id = $1 and ${BLOCKED_BY[trigger]} limit 1`,
       [storeId, at],
     )
-    return earlier.length > 0
+    return earlierScores.length > 0
   }
   if (await isBlocked(database)) return 'too_soon'
 
   const [trading] = await database.query<{ facts: Omit<HealthFacts, keyof StockFacts> | null }>(
-    `select app.trading_facts($1, ${moment}) as facts`,
+    `select app.trading_facts($1, ${momentSql}) as facts`,
     [storeId, at],
   )
   if (!trading?.facts) return 'no_sales'
@@ -50,7 +50,7 @@ export async function recordHealth(
     await inside.query(
       `insert into credit_score_calculations (store_id, calculated_at, triggered_by, score_value, risk_level,
          baseline_status, component_details)
-       values ($1, ${moment}, $3, $4, $5, $6, $7::text::jsonb)`,
+       values ($1, ${momentSql}, $3, $4, $5, $6, $7::text::jsonb)`,
       [storeId, at, trigger, score, band, details.confidence, JSON.stringify(details)],
     )
     return 'recorded'

@@ -12,12 +12,12 @@ export async function verifySignature(
   { headers }: Request,
   body: string,
 ): Promise<void> {
-  const [kept] = await backend.database.query<{ id: string | null }>(
+  const [apiKey] = await backend.database.query<{ id: string | null }>(
     'select app.signing_secret_of($1) as id',
     [storeId],
   )
-  if (!kept?.id) return
-  const secret = await readSecret(backend, kept.id)
+  if (!apiKey?.id) return
+  const secret = await readSecret(backend, apiKey.id)
   const timestamp = headers.get('x-timestamp')
   const isRecent = Math.abs(Date.now() / 1000 - Number(timestamp)) <= SKEW_SECONDS
   if (secret && isRecent && isSame(headers.get('x-signature'), signatureOf(`${timestamp}.${body}`, secret)))

@@ -316,7 +316,9 @@ test('drafted rules stay off, even when restored after a rejection, and name onl
 test('a draft whose last day has passed is not approved', async () => {
   const { ask, decide } = await openTeaShop()
   const past = { ...PROMOTION.draft_promotion, start_date: '2020-01-01', end_date: '2020-01-31' }
-  const id = (await ask([{ draft_promotion: past }, 'Drafted.'])).actions[0]?.id
+  expect((await ask([{ draft_promotion: past }, 'No.'])).actions).toEqual([])
+  const id = (await ask([PROMOTION, 'Drafted.'])).actions[0]?.id
+  await rows(`update promotions set start_date = '2020-01-01', end_date = '2020-01-31' where id = $1`, id)
   expect((await decide('approve', id)).error?.message).toContain('ended on 2020-01-31')
   expect((await decide('reject', id)).error).toBeNull()
 })

@@ -28,13 +28,13 @@ export const bannerTool = defineTool({
         url: await makeBanner(inquiry.backend, inquiry.storeId, { prompt, ratio }),
       })),
     )
-    const [saved] = await queryAsCaller(
+    const [savedBanner] = await queryAsCaller(
       inquiry,
       `update promotions set image = $3, image_mobile = $4 where ${DRAFT} returning id`,
       promotion_id,
       ...banners.map(({ url }) => url),
     )
-    if (!saved) throw noDraft
+    if (!savedBanner) throw noDraft
     const action = { type: 'make_banner', id: promotion_id, summary: 'Banners are saved to the promotion.' }
     inquiry.actions.push({ ...action, banners })
     return action

@@ -18,12 +18,12 @@ const readIntegrations = defineTool({
   input: z.object({}),
   async run(_, inquiry) {
     await requireManager(inquiry)
-    const [found] = await inquiry.backend.database.query<{ integrations: object }>(
+    const [storeIntegrations] = await inquiry.backend.database.query<{ integrations: object }>(
       'select app.assistant_integrations($1) as integrations',
       [inquiry.storeId],
     )
     inquiry.citations.push({ source: 'integrations' })
-    return found?.integrations ?? {}
+    return storeIntegrations?.integrations ?? {}
   },
 })
 
@@ -41,14 +41,14 @@ const writeExtension = defineTool({
   async run({ description, extension_id: id, look_up_docs: search }, inquiry) {
     await requireManager(inquiry)
     const { backend, storeId, caller } = inquiry
-    const earlier = id ? await ownExtension(inquiry, storeId, id) : undefined
-    if (earlier?.enabled)
+    const earlierExtension = id ? await ownExtension(inquiry, storeId, id) : undefined
+    if (earlierExtension?.enabled)
       throw new HttpError(
         'conflict',
         'This extension is in use. It can be changed after it was turned off.',
         409,
       )
-    const built = await draftExtension(backend, storeId, { description, search, previous: earlier })
+    const built = await draftExtension(backend, storeId, { description, search, previous: earlierExtension })
     if ('reply' in built) return { not_built: built.reply }
     const { notes, test_plan } = built
     const draft: ExtensionDraft = built.extension

@@ -37,15 +37,15 @@ async function readDataset(
   call: string,
   ...values: unknown[]
 ) {
-  const [read] = await queryAsCaller<{ found: { rows: Figures[] } }>(
+  const [answerRow] = await queryAsCaller<{ found: { rows: Figures[] } }>(
     inquiry,
     `select ${call} as found`,
     ...values,
   )
   const dataset = `${source}_${inquiry.datasets.size + 1}`
-  inquiry.datasets.set(dataset, { ...shape, rows: read?.found.rows ?? [] })
+  inquiry.datasets.set(dataset, { ...shape, rows: answerRow?.found.rows ?? [] })
   inquiry.citations.push({ source })
-  return { dataset, ...read?.found }
+  return { dataset, ...answerRow?.found }
 }
 
 const readSales = defineTool({
@@ -171,21 +171,23 @@ const showChart = defineTool({
   }),
   async run({ dataset, columns, ...look }, { datasets, charts, currency }) {
     const refuse = (reason: string) => new HttpError('invalid_chart', reason)
-    const read = datasets.get(dataset)
-    if (!read?.rows.length) throw refuse('There is no such dataset, or it is empty.')
+    const drawnDataset = datasets.get(dataset)
+    if (!drawnDataset?.rows.length) throw refuse('There is no such dataset, or it is empty.')
     if (charts.length === MOST_CHARTS) throw refuse(`An answer holds at most ${MOST_CHARTS} charts.`)
-    const { xKey, rows } = read
-    const drawn = Object.entries(read.columns).filter(
+    const { xKey, rows } = drawnDataset
+    const drawnColumns = Object.entries(drawnDataset.columns).filter(
       ([key]) => columns.includes(key) && rows.some((row) => key in row),
     )
-    if (drawn.length < new Set(columns).size) throw refuse('The dataset has no such column of figures.')
-    const money = drawn.filter(([, { isMoney }]) => isMoney)
-    if (money.length && money.length < drawn.length) throw refuse('Money and counts need separate charts.')
+    if (drawnColumns.length < new Set(columns).size)
+      throw refuse('The dataset has no such column of figures.')
+    const money = drawnColumns.filter(([, { isMoney }]) => isMoney)
+    if (money.length && money.length < drawnColumns.length)
+      throw refuse('Money and counts need separate charts.')
     charts.push({
       ...look,
       id: crypto.randomUUID(),
       xKey,
-      series: drawn.map(([key, { label }]) => ({ key, label })),
+      series: drawnColumns.map(([key, { label }]) => ({ key, label })),
       rows: rows.map((row) => Object.fromEntries([xKey, ...columns].map((key) => [key, row[key] ?? 0]))),
       ...(money.length > 0 && { valueFormat: 'currency', currency }),
     })

@@ -70,7 +70,7 @@ export function defineTool<Input>({ name, description, input, run, ...traits }: 
   return {
     ...traits,
     definition: { name, description, input_schema: { ...schema, type: 'object' } },
-    call: (given, inquiry) => run(parseBody({ body: Object(given) }, input), inquiry),
+    call: (rawInput, inquiry) => run(parseBody({ body: Object(rawInput) }, input), inquiry),
   }
 }
 

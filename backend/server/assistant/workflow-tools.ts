@@ -18,17 +18,17 @@ const settings = {
 const AWAITING_REVIEW = 'Waiting for you: check it, then resume it to start.'
 
 /** Names are resolved here, so that the model needn't read any text of the store to act on the merchant's words. */
-async function idByName(inquiry: Inquiry, noun: string, rows: string, sought: string): Promise<string> {
-  const found = await inquiry.backend.database.query<{ id: string; isExact: boolean }>(
+async function idByName(inquiry: Inquiry, noun: string, rows: string, soughtName: string): Promise<string> {
+  const matches = await inquiry.backend.database.query<{ id: string; isExact: boolean }>(
     `select id, lower(name) = lower($2) as "isExact" from ${rows}
        and store_id = $1 and strpos(lower(name), lower($2)) > 0 order by 2 desc limit 2`,
-    [inquiry.storeId, sought],
+    [inquiry.storeId, soughtName],
   )
-  const [best, next] = found
-  if (best && (!next || (best.isExact && !next.isExact))) return best.id
+  const [bestMatch, next] = matches
+  if (bestMatch && (!next || (bestMatch.isExact && !next.isExact))) return bestMatch.id
   throw new HttpError(
     'not_found',
-    `${best ? 'More than one' : 'No'} ${noun} has this name. Ask for the exact one.`,
+    `${bestMatch ? 'More than one' : 'No'} ${noun} has this name. Ask for the exact one.`,
   )
 }
 

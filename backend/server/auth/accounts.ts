@@ -35,13 +35,13 @@ export function parseEmail(value: unknown): string {
 const ACCOUNTS = 'select a.*, u.email from auth.accounts a join users u on u.id = a.id'
 
 export async function accountById(on: Queries, id: string): Promise<Account | undefined> {
-  const [found] = await on.query<Account>(`${ACCOUNTS} where a.id = $1`, [id])
-  return found
+  const [account] = await on.query<Account>(`${ACCOUNTS} where a.id = $1`, [id])
+  return account
 }
 
 export async function accountByEmail(on: Queries, email: string): Promise<Account | undefined> {
-  const [found] = await on.query<Account>(`${ACCOUNTS} where u.email = $1`, [email])
-  return found
+  const [account] = await on.query<Account>(`${ACCOUNTS} where u.email = $1`, [email])
+  return account
 }
 
 /** Whether someone is known by this address, even if they have never signed in. */
@@ -51,11 +51,11 @@ export async function isKnown(on: Queries, email: string): Promise<boolean> {
 
 /** The id of a person whom a store entered, and who has no account so far. */
 async function enteredPerson(inside: Queries, email: string): Promise<string | undefined> {
-  const [found] = await inside.query<{ id: string }>(
+  const [newUser] = await inside.query<{ id: string }>(
     'select id from users u where email = $1 and not exists (select from auth.accounts a where a.id = u.id) for update',
     [email],
   )
-  return found?.id
+  return newUser?.id
 }
 
 /**
@@ -65,18 +65,18 @@ async function enteredPerson(inside: Queries, email: string): Promise<string | u
 export async function addAccount(inside: Queries, account: NewAccount): Promise<string> {
   const { email, passwordHash, metadata = {}, confirmed = false, openedBy = null } = account
   const name = [metadata.name, metadata.full_name].find((one) => typeof one === 'string' && one.trim())
-  const [added] = await inside.query<{ id: string }>(
+  const [address] = await inside.query<{ id: string }>(
     'insert into users (name, email) values ($1, $2) on conflict do nothing returning id',
     [typeof name === 'string' ? name.trim() : null, email],
   )
-  const id = added?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
+  const id = address?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
   if (!id) throw new HttpError('user_already_exists', 'This email address already has an account.', 422)
   await inside.query(
     `insert into auth.accounts (id, password_hash, metadata, confirmed_at, opened_by)
      values ($1, $2, $3::text::jsonb, case when $4::boolean then now() end, $5)`,
     [id, passwordHash, JSON.stringify(metadata), confirmed, openedBy],
   )
-  if (!added) await inside.query('select auth.reactivate($1)', [id])
+  if (!address) await inside.query('select auth.reactivate($1)', [id])
   return id
 }
 

@@ -75,11 +75,11 @@ export async function checkLink(
   purpose: string,
   token: unknown,
 ): Promise<{ subject: string; detail: Record<string, unknown> } | undefined> {
-  const [used] = await on.query<{ subject: string; detail: Record<string, unknown> }>(
+  const [usedCode] = await on.query<{ subject: string; detail: Record<string, unknown> }>(
     `delete from auth.codes where link_hash = $1 and purpose = $2 and expires_at > now() returning subject, detail`,
     [hashOfLink(token), purpose],
   )
-  return used
+  return usedCode
 }
 
 /** What has become of the code mailed last. One whose mail also has a link stays good however often it is guessed. */

@@ -27,9 +27,9 @@ export function knownDevice(backend: Backend, context: Context, userId: string):
 export function rememberDevice(backend: Backend, context: Context, userId: string): void {
   const [device = randomBytes(16).toString('base64url'), ...accounts] =
     getCookie(context, COOKIE)?.split('.').filter(Boolean) ?? []
-  const own = signature(backend, device, userId)
-  const others = accounts.filter((one) => one !== own).slice(0, MAX_ACCOUNTS - 1)
-  setCookie(context, COOKIE, [device, own, ...others].join('.'), {
+  const ownSignature = signature(backend, device, userId)
+  const otherSignatures = accounts.filter((one) => one !== ownSignature).slice(0, MAX_ACCOUNTS - 1)
+  setCookie(context, COOKIE, [device, ownSignature, ...otherSignatures].join('.'), {
     path: '/auth/v1',
     httpOnly: true,
     sameSite: 'Lax',

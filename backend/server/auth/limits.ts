@@ -3,36 +3,46 @@ import { HttpError } from '../edge-function.ts'
 import { stateOfCode } from './codes.ts'
 
 /** Counts an attempt; returns the seconds to wait when the rate limit is exceeded, else 0. */
-async function attempt(backend: Backend, what: string, allowed: number, minutes: number): Promise<number> {
+async function attempt(
+  backend: Backend,
+  subject: string,
+  maxAttempts: number,
+  minutes: number,
+): Promise<number> {
   const [answer] = await backend.database.query<{ wait: number }>(
     'select auth.attempt($1, $2::integer, make_interval(mins => $3::integer)) as wait',
-    [what, allowed, minutes],
+    [subject, maxAttempts, minutes],
   )
   return answer?.wait ?? 0
 }
 
 function tooMany(wait: number): HttpError {
   const minutes = Math.ceil(wait / 60)
-  const left =
+  const waitText =
     minutes > 90 ? `${Math.ceil(minutes / 60)} hours` : minutes > 1 ? `${minutes} minutes` : 'a minute'
   return new HttpError(
     'over_request_rate_limit',
-    `Too many attempts. Please try again in ${left}.`,
+    `Too many attempts. Please try again in ${waitText}.`,
     429,
     wait,
   )
 }
 
 /** Counts an attempt per sender or address, and throws when the rate limit is exceeded. */
-export async function limit(backend: Backend, what: string, allowed: number, minutes = 10): Promise<void> {
-  const wait = await attempt(backend, what, allowed, minutes)
+export async function limit(
+  backend: Backend,
+  subject: string,
+  maxAttempts: number,
+  minutes = 10,
+): Promise<void> {
+  const wait = await attempt(backend, subject, maxAttempts, minutes)
   if (wait) throw tooMany(wait)
 }
 
 /** Refunds the attempt after it has succeeded. */
-export async function forgive(backend: Backend, ...what: string[]): Promise<void> {
+export async function forgive(backend: Backend, ...subjects: string[]): Promise<void> {
   await backend.database.query('update auth.attempts set count = count - 1 where what = any($1::text[])', [
-    what,
+    subjects,
   ])
 }
 

@@ -63,11 +63,11 @@ export async function checkConfirmation(
   { purpose, email, subject = email }: { purpose: string; email: string; subject?: string },
 ): Promise<void> {
   // Anybody gets new codes to an address, each with tries of its own, so a network has only so many together.
-  const tries = `confirm:${email} ${sender}`
-  await limit(backend, tries, 20, 24 * 60)
+  const attemptKey = `confirm:${email} ${sender}`
+  await limit(backend, attemptKey, 20, 24 * 60)
   const { outcome } = await checkCode(backend.database, purpose, subject, body.code)
   if (outcome !== 'ok') throw new HttpError(outcome, CODE_REFUSALS[outcome])
-  await forgive(backend, tries)
+  await forgive(backend, attemptKey)
 }
 
 /** A link that signs the address's owner in to choose a new password; null where nobody is known by it. */
@@ -87,15 +87,15 @@ export async function mailRecovery(
 ): Promise<void> {
   const email = parseEmail(request.email)
   if (!(await mayMailCode(backend, 'recovery', { email, sender: request.sender }))) return
-  const found = await recoveryLink(backend, email, request.redirectTo)
-  if (!found) return
+  const recovery = await recoveryLink(backend, email, request.redirectTo)
+  if (!recovery) return
   sendQuietly(backend, {
     to: email,
-    from: found.site.name,
+    from: recovery.site.name,
     subject: 'Choose a new password',
-    text: [`Someone asked for a new password for ${email} at ${found.site.name}.`],
-    button: { label: 'Choose a new password', url: found.link },
-    accent: found.site.accent,
+    text: [`Someone asked for a new password for ${email} at ${recovery.site.name}.`],
+    button: { label: 'Choose a new password', url: recovery.link },
+    accent: recovery.site.accent,
     note: 'The link works once, within an hour. If this was not you, ignore this mail: your password stays as it is.',
   })
 }
@@ -128,18 +128,18 @@ export async function mailSignIn(
 /** Signs in the owner of a proven address, whose account is opened now where there was none. */
 async function enter(
   backend: Backend,
-  how: SignInMethod,
+  method: SignInMethod,
   email: string,
   detail: Record<string, unknown>,
 ): Promise<OpenSession> {
   const id = await backend.database.transaction(async (inside) => {
-    const known = await accountByEmail(inside, email)
+    const account = await accountByEmail(inside, email)
     const metadata = { ...Object(detail.metadata) }
-    if (!known) return addAccount(inside, { email, passwordHash: null, metadata, confirmed: true })
-    await confirmAddress(inside, known.id)
-    return known.id
+    if (!account) return addAccount(inside, { email, passwordHash: null, metadata, confirmed: true })
+    await confirmAddress(inside, account.id)
+    return account.id
   })
-  return openSession(backend, id, how)
+  return openSession(backend, id, method)
 }
 
 const useless = () => new HttpError('otp_expired', 'This code or link is wrong or has expired.', 403)
@@ -157,10 +157,10 @@ export async function signInByLink(
   purpose: MailedPurpose,
   token: unknown,
 ): Promise<OpenSession> {
-  const used = await checkLink(backend.database, purpose, token)
-  if (!used) throw useless()
-  const how = purpose === 'recovery' ? 'recovery' : 'magiclink'
-  const session = await enter(backend, how, used.subject, used.detail)
-  await forgetGuesses(backend.database, session.user.id, used.subject)
+  const usedCode = await checkLink(backend.database, purpose, token)
+  if (!usedCode) throw useless()
+  const method = purpose === 'recovery' ? 'recovery' : 'magiclink'
+  const session = await enter(backend, method, usedCode.subject, usedCode.detail)
+  await forgetGuesses(backend.database, session.user.id, usedCode.subject)
   return session
 }

@@ -22,15 +22,15 @@ export async function hashPassword(password: string): Promise<string> {
 /** Takes as long without a stored hash, so that timing doesn't reveal whether the account exists. */
 export async function matchesPassword(password: string, stored: string | null): Promise<boolean> {
   const [, cost = COST, block = BLOCK, parallel = PARALLEL, salt = '', key = ''] = stored?.split('$') ?? []
-  const found = await derive(
+  const derivedKey = await derive(
     password,
     Buffer.from(salt, 'base64url'),
     Number(cost),
     Number(block),
     Number(parallel),
   )
-  const wanted = Buffer.from(key, 'base64url')
-  return wanted.length === found.length && timingSafeEqual(wanted, found)
+  const expectedKey = Buffer.from(key, 'base64url')
+  return expectedKey.length === derivedKey.length && timingSafeEqual(expectedKey, derivedKey)
 }
 
 export function requireStrongPassword(password: unknown): string {

@@ -47,10 +47,10 @@ async function passwordSignIn(backend: Backend, context: Context, body: Fields) 
         [`password:${sender}`, 100],
         [`password:${email}`, 100],
       ]
-  for (const [what, allowed] of limits) await limit(backend, what, allowed)
+  for (const [subject, maxAttempts] of limits) await limit(backend, subject, maxAttempts)
   const matches = await matchesPassword(asText(body.password), account?.password_hash ?? null)
   if (!account || !matches) throw wrongCredentials()
-  await forgive(backend, ...limits.map(([what]) => what))
+  await forgive(backend, ...limits.map(([subject]) => subject))
   return openSession(backend, account.id, 'password', account.password_hash)
 }
 
@@ -67,10 +67,10 @@ export function authRoutes(backend: Backend): Hono {
     context.header('x-supabase-api-version', '2024-01-01')
     await next()
   })
-  app.onError((thrown) => {
-    const error = httpErrorOf(thrown) ?? thrown
-    const answer = (code: string, message: string, status: number, more = {}, headers = {}) =>
-      Response.json({ code, message, ...more }, { status, headers })
+  app.onError((failure) => {
+    const error = httpErrorOf(failure) ?? failure
+    const answer = (code: string, message: string, status: number, extra = {}, headers = {}) =>
+      Response.json({ code, message, ...extra }, { status, headers })
     if (error instanceof SessionEnded) return answer('session_not_found', error.message, 403)
     if (error instanceof Unauthorized) return answer('bad_jwt', error.message, 401)
     if (error instanceof HttpError)
@@ -113,7 +113,7 @@ export function authRoutes(backend: Backend): Hono {
     if (email !== undefined && parseEmail(email) !== account.email)
       throw new HttpError('validation_failed', 'The email address of an account cannot be changed', 422)
     const hash = password === undefined ? null : await hashPassword(requireStrongPassword(password))
-    const changed = await database.transaction(async (inside) => {
+    const changedAccount = await database.transaction(async (inside) => {
       // Hashing is slow, and the session may have been ended meanwhile.
       await inside.query('select from auth.accounts where id = $1 for update', [account.id])
       const [session] = await inside.query<{ method: string }>(
@@ -131,7 +131,7 @@ export function authRoutes(backend: Backend): Hono {
       )
       return (await accountById(inside, account.id)) ?? account
     })
-    return context.json(describeAccount(changed))
+    return context.json(describeAccount(changedAccount))
   })
 
   app.post('/logout', async (context) => {

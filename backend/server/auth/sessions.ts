@@ -35,9 +35,9 @@ function refreshToken(keys: Keys, id: string, generation: number): string {
 function readRefreshToken(keys: Keys, token: unknown): { id: string; generation: number } {
   const [id = '', count = ''] = asText(token).split('.')
   const generation = Number(count)
-  const wanted = Buffer.from(refreshToken(keys, id, generation))
-  const given = Buffer.from(asText(token))
-  if (wanted.length !== given.length || !timingSafeEqual(wanted, given))
+  const expectedToken = Buffer.from(refreshToken(keys, id, generation))
+  const receivedToken = Buffer.from(asText(token))
+  if (expectedToken.length !== receivedToken.length || !timingSafeEqual(expectedToken, receivedToken))
     throw new HttpError('refresh_token_not_found', 'Please sign in again to continue.', 400)
   return { id, generation }
 }
@@ -78,18 +78,18 @@ export const wrongCredentials = () => new HttpError('invalid_credentials', 'Inva
 export async function openSession(
   backend: Pick<Backend, 'database' | 'keys'>,
   userId: string,
-  how: SignInMethod,
+  method: SignInMethod,
   checkedHash?: string | null,
 ): Promise<OpenSession> {
   const { session, account } = await backend.database.transaction(async (inside) => {
-    const [current] = await inside.query<Pick<Account, 'password_hash'>>(
+    const [storedAccount] = await inside.query<Pick<Account, 'password_hash'>>(
       'update auth.accounts set last_sign_in_at = now() where id = $1 returning password_hash',
       [userId],
     )
-    if (checkedHash !== undefined && current?.password_hash !== checkedHash) throw wrongCredentials()
+    if (checkedHash !== undefined && storedAccount?.password_hash !== checkedHash) throw wrongCredentials()
     const [session] = await inside.query<Session>(
       'insert into auth.sessions (user_id, method) values ($1, $2) returning *',
-      [userId, how],
+      [userId, method],
     )
     return { session, account: await accountById(inside, userId) }
   })
@@ -104,13 +104,13 @@ export async function refreshSession(
 ): Promise<OpenSession> {
   const { id, generation } = readRefreshToken(backend.keys, token)
   const { database, keys } = backend
-  const [renewed] = await database.query<Session>(
+  const [renewedSession] = await database.query<Session>(
     `update auth.sessions set generation = generation + 1, refreshed_at = now()
      where id = $1 and generation = $2 returning *`,
     [id, generation],
   )
-  const [session] = renewed
-    ? [renewed]
+  const [session] = renewedSession
+    ? [renewedSession]
     : await database.query<Session>(
         `select * from auth.sessions
          where id = $1 and generation = $2 + 1 and refreshed_at > now() - make_interval(secs => $3::integer)`,
@@ -118,9 +118,9 @@ export async function refreshSession(
       )
   const account = session && (await accountById(database, session.user_id))
   if (!account) {
-    const ended = await database.query('delete from auth.sessions where id = $1 returning id', [id])
+    const endedSessions = await database.query('delete from auth.sessions where id = $1 returning id', [id])
     throw new HttpError(
-      ended.length ? 'refresh_token_already_used' : 'refresh_token_not_found',
+      endedSessions.length ? 'refresh_token_already_used' : 'refresh_token_not_found',
       'Please sign in again to continue.',
       400,
     )

@@ -57,8 +57,8 @@ from stores s where s.id = $1`
 
 /** Asks the store's own provider, else Avalara, for a cart's tax and remembers the quote, against which the sale is held. */
 export async function quoteTax(backend: Backend, storeId: string, cart: z.output<typeof quoteSchema>) {
-  const own = await quoteOwnTax(backend, storeId, cart, TIMEOUT_MS)
-  if (own) return own
+  const ownQuote = await quoteOwnTax(backend, storeId, cart, TIMEOUT_MS)
+  if (ownQuote) return ownQuote
   const account = await avalaraAccountOf(backend, storeId)
   const [store] = await backend.database.query<StoreFacts>(STORE_FACTS, [storeId])
   const service = `avalara ${storeId}`
@@ -70,7 +70,7 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
   const shipTo = { ...cart.ship_to, country: cart.ship_to.country || store.default_country || undefined }
 
   // An address that can't be validated may still be good enough to tax.
-  const resolved = account.validatesAddresses
+  const resolvedAddress = account.validatesAddresses
     ? await account.post<AddressResolutionModel>('addresses/resolve', shipTo, timeoutMs).catch(noteFailure)
     : null
   if (isSilent(service)) return MANUAL_TAX
@@ -82,7 +82,7 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
     customerCode: cart.customer_code ?? 'MV-WALKIN',
     currencyCode: cart.currency ?? store.currency ?? undefined,
     addresses: {
-      singleLocation: addressSchema.safeParse(resolved?.validatedAddresses?.[0]).data ?? shipTo,
+      singleLocation: addressSchema.safeParse(resolvedAddress?.validatedAddresses?.[0]).data ?? shipTo,
     },
     lines: cart.lines.map((line, index) => ({
       number: String(index + 1),

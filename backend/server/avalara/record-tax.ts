@@ -51,24 +51,24 @@ group by d.sale_id, s.id`
 
 /** Reverses the tax of a processed return, from the stored items and under its sale's address and tax codes. */
 export async function recordReturn(backend: Backend, storeId: string, returnId: string) {
-  const [found] = await backend.database.query<StoredReturn>(RETURN, [returnId, storeId])
-  if (!found) return MANUAL_TAX
-  const { discount, ...sold } = found.document
+  const [storedReturn] = await backend.database.query<StoredReturn>(RETURN, [returnId, storeId])
+  if (!storedReturn) return MANUAL_TAX
+  const { discount, ...sale } = storedReturn.document
   return commit(backend, storeId, {
-    ...sold,
+    ...sale,
     type: 'ReturnInvoice',
     code: `return:${returnId}`,
-    referenceCode: `pos:${found.sale_id}`,
-    date: found.today,
-    lines: found.items.map(({ product, quantity, amount }, index) => ({
-      ...sold.lines.find(({ itemCode }) => itemCode === product),
+    referenceCode: `pos:${storedReturn.sale_id}`,
+    date: storedReturn.today,
+    lines: storedReturn.items.map(({ product, quantity, amount }, index) => ({
+      ...sale.lines.find(({ itemCode }) => itemCode === product),
       number: String(index + 1),
       quantity,
       amount: -amount,
     })),
     // Where prices include the tax, Avalara works it out at the rates of the day of the sale.
-    taxOverride: found.added_tax
-      ? { type: 'TaxAmount', taxAmount: -found.added_tax, reason: 'Return' }
-      : { type: 'TaxDate', taxDate: sold.date, reason: 'Return' },
+    taxOverride: storedReturn.added_tax
+      ? { type: 'TaxAmount', taxAmount: -storedReturn.added_tax, reason: 'Return' }
+      : { type: 'TaxDate', taxDate: sale.date, reason: 'Return' },
   })
 }

@@ -80,7 +80,7 @@ export async function readChannel(
   storeId: string,
   provider: ChannelProvider,
 ): Promise<Channel> {
-  const [found] = await backend.database.query<{
+  const [store] = await backend.database.query<{
     currency: string | null
     settings: Row | null
     rates: Record<string, number> | null
@@ -96,10 +96,10 @@ export async function readChannel(
      where s.id = $1`,
     [storeId, provider],
   )
-  const row = found?.settings ?? {}
-  const currency = (row.target_currency?.trim() || found?.currency || '').toUpperCase()
-  const base = found?.currency?.toUpperCase() || currency
-  const rates = found?.rates ?? {}
+  const row = store?.settings ?? {}
+  const currency = (row.target_currency?.trim() || store?.currency || '').toUpperCase()
+  const base = store?.currency?.toUpperCase() || currency
+  const rates = store?.rates ?? {}
   const rate = rates[currency]
   return {
     backend,
@@ -109,7 +109,7 @@ export async function readChannel(
     accountId: row.account_id ?? '',
     currency,
     rate: currency === base ? 1 : rate ? rate / (rates[base] ?? 1) : null,
-    isImportedFrom: Boolean(found?.is_imported_from),
+    isImportedFrom: Boolean(store?.is_imported_from),
     feedLabel: row.feed_label?.trim().toUpperCase() ?? '',
     contentLanguage: row.content_language?.trim().toLowerCase() ?? '',
     dataSourceId: row.data_source_id?.trim() ?? '',

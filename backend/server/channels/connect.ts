@@ -89,8 +89,8 @@ const SIGN_INS: Record<
   async shopify(call, connection) {
     const { params } = parseBody(call, z.object({ params: z.record(z.string(), z.string()) }))
     // `section` was added by our own redirect, after Shopify had signed the rest.
-    const { section: _, ...signed } = params
-    return (await finishShopifySignIn({ ...call, body: { params: signed } }, connection.storeId)).shop
+    const { section: _, ...signedParams } = params
+    return (await finishShopifySignIn({ ...call, body: { params: signedParams } }, connection.storeId)).shop
   },
 }
 

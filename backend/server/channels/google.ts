@@ -10,7 +10,7 @@ import type { Channel, ChannelClient, Item, Verdict } from './channel.ts'
 const DATA_SOURCE_NAME = 'Store catalog'
 const PARALLEL_REQUESTS = 10
 
-const ask = <Answer>({ backend, storeId }: Channel, path: string, request?: ProviderRequest) =>
+const callGoogle = <Answer>({ backend, storeId }: Channel, path: string, request?: ProviderRequest) =>
   withAccessToken({ backend, storeId, provider: 'google_channel' }, (bearer) =>
     callProvider<Answer>(backend, 'google_merchant', path, { ...request, bearer }),
   )
@@ -21,11 +21,11 @@ export const dataSourcesPath = (accountId: string) => `/datasources/v1/accounts/
 async function dataSourceOf(channel: Channel): Promise<string> {
   if (channel.dataSourceId) return `accounts/${channel.accountId}/dataSources/${channel.dataSourceId}`
   const path = dataSourcesPath(channel.accountId)
-  const { dataSources } = await ask<Sources.Schema$ListDataSourcesResponse>(channel, path)
+  const { dataSources } = await callGoogle<Sources.Schema$ListDataSourcesResponse>(channel, path)
   const json: Sources.Schema$DataSource = { displayName: DATA_SOURCE_NAME, primaryProductDataSource: {} }
   const source =
     dataSources?.find(({ displayName }) => displayName === DATA_SOURCE_NAME) ??
-    (await ask<Sources.Schema$DataSource>(channel, path, { json }))
+    (await callGoogle<Sources.Schema$DataSource>(channel, path, { json }))
   return source.name ?? ''
 }
 
@@ -96,7 +96,7 @@ export const google: ChannelClient = {
     const path = `/products/v1/accounts/${channel.accountId}/productInputs:insert`
     await inParallel(items, async (item) => {
       try {
-        await ask(channel, path, { query, json: payloadOf(item, channel) })
+        await callGoogle(channel, path, { query, json: payloadOf(item, channel) })
         // Encoded, because a SKU may hold a slash or a tilde.
         const name = `${channel.contentLanguage}~${channel.feedLabel}~${item.sku}`
         report({ sku: item.sku, listingId: Buffer.from(name).toString('base64url') })
@@ -109,17 +109,17 @@ export const google: ChannelClient = {
   async review(channel, pageToken) {
     const path = `/products/v1/accounts/${channel.accountId}/products`
     const query = { pageSize: '250', ...(pageToken && { pageToken }) }
-    const page = await ask<Products.Schema$ListProductsResponse>(channel, path, { query })
+    const page = await callGoogle<Products.Schema$ListProductsResponse>(channel, path, { query })
     // An account may hold other shops' products, and one product once for each country.
-    const own = (page.products ?? []).filter(
+    const ownProducts = (page.products ?? []).filter(
       (one) => one.feedLabel === channel.feedLabel && one.contentLanguage === channel.contentLanguage,
     )
-    return { verdicts: own.map(verdictOf), next: page.nextPageToken ?? undefined }
+    return { verdicts: ownProducts.map(verdictOf), next: page.nextPageToken ?? undefined }
   },
   async withdraw(channel, listingIds) {
     const request = { method: 'DELETE', query: { dataSource: await dataSourceOf(channel) } }
     await inParallel(listingIds, (id) =>
-      ask(channel, `/products/v1/accounts/${channel.accountId}/productInputs/${id}`, request).catch(
+      callGoogle(channel, `/products/v1/accounts/${channel.accountId}/productInputs/${id}`, request).catch(
         (error) => {
           if (!hasProviderStatus(error, 404)) throw error
         },

@@ -26,7 +26,7 @@ const INVALID_TOKEN = 190
 /** The Graph API's codes for "too many calls", which come with a 400 or 403. */
 const RATE_LIMITS = [4, 17, 32, 613, 80009, 80014]
 
-async function ask<Answer>(
+async function callMeta<Answer>(
   { backend, storeId, accountId }: Channel,
   edge: string,
   request: ProviderRequest,
@@ -47,7 +47,7 @@ async function ask<Answer>(
 }
 
 const sendBatch = (channel: Channel, method: 'UPDATE' | 'DELETE', items: object[]) =>
-  ask<BatchAnswer>(channel, 'items_batch', {
+  callMeta<BatchAnswer>(channel, 'items_batch', {
     json: {
       item_type: 'PRODUCT_ITEM',
       allow_upsert: true,
@@ -119,7 +119,7 @@ export const meta: ChannelClient = {
   },
   async review(channel, after) {
     const query = { fields: REVIEWED.join(), limit: '250', ...(after && { after }) }
-    const page = await ask<{
+    const page = await callMeta<{
       data: ReviewedItem[]
       paging?: { next?: string; cursors?: { after?: string } }
     }>(channel, 'products', { query })

@@ -5,7 +5,7 @@ import { BUILT_IN_CLIENTS } from './clients.ts'
 
 /** Counts the whole catalogue and describes `limit` items: those that need fixes first. */
 export async function previewPush(channel: Channel, limit: number): Promise<ChannelPreview> {
-  const [counted] = await channel.backend.database.query<{ total: number; faulty: number; ids: string[] }>(
+  const [counts] = await channel.backend.database.query<{ total: number; faulty: number; ids: string[] }>(
     `with checked as materialized (
        select variant_id, sku, app.channel_faults($2, description, brand, image, has_bad_gtin) <> '{}' as is_faulty
        from app.channel_offers($1))
@@ -14,12 +14,12 @@ export async function previewPush(channel: Channel, limit: number): Promise<Chan
      from checked`,
     [channel.storeId, channel.provider, limit],
   )
-  const { total = 0, faulty = 0, ids = [] } = counted ?? {}
+  const { total = 0, faulty = 0, ids = [] } = counts ?? {}
   const client = BUILT_IN_CLIENTS[channel.provider]
   const configErrors = configErrorsOf(channel)
-  const rejected = configErrors.length > 0 ? total : faulty
+  const rejectedCount = configErrors.length > 0 ? total : faulty
   return {
-    summary: { total, ready: total - rejected, rejected },
+    summary: { total, ready: total - rejectedCount, rejected: rejectedCount },
     config: {
       target_currency: channel.currency,
       feed_label: channel.feedLabel,

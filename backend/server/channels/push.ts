@@ -41,18 +41,18 @@ async function pushBatch(channel: Channel, client: ChannelClient, run: Run): Pro
     channel,
     batch.map(({ id }) => id),
   )
-  const sound = items.filter(({ faults }) => faults.length === 0)
+  const soundItems = items.filter(({ faults }) => faults.length === 0)
   const verdicts: Verdict[] = items
     .filter(({ faults }) => faults.length > 0)
     .map((item) => ({ sku: item.sku, errors: faultsOf(item, client.imageField) }))
   try {
-    if (sound.length > 0) await client.push(channel, sound, (verdict) => verdicts.push(verdict))
+    if (soundItems.length > 0) await client.push(channel, soundItems, (verdict) => verdicts.push(verdict))
     return { run: { ...run, after: batch.at(-1)?.sku } }
   } catch (error) {
     // A rate limit that let some items through is a pause, not a failed attempt.
-    const sent = sound.findIndex(({ sku }) => !verdicts.some((verdict) => verdict.sku === sku))
-    if (!(error instanceof ProviderError && error.code === 'provider_busy') || sent < 1) throw error
-    return { run: { ...run, after: sound[sent - 1]?.sku }, afterSeconds: error.retryAfter ?? 10 }
+    const sentCount = soundItems.findIndex(({ sku }) => !verdicts.some((verdict) => verdict.sku === sku))
+    if (!(error instanceof ProviderError && error.code === 'provider_busy') || sentCount < 1) throw error
+    return { run: { ...run, after: soundItems[sentCount - 1]?.sku }, afterSeconds: error.retryAfter ?? 10 }
   } finally {
     await recordVerdicts(channel, run, verdicts)
   }
@@ -64,19 +64,19 @@ async function pushBatch(channel: Channel, client: ChannelClient, run: Run): Pro
  */
 async function withdrawBatch(channel: Channel, client: ChannelClient, run: Run): Promise<Step | null> {
   const { database } = channel.backend
-  const gone = await database.query<{ id: string; listing_id: string | null }>(
+  const removedItems = await database.query<{ id: string; listing_id: string | null }>(
     `select id, listing_id from channel_item_status where channel_id = $1 and (run_id is distinct from $2
        or state = 'rejected' and not is_disapproved and listing_id is not null) limit $3`,
     [run.channelId, run.runId, client.batchSize],
   )
-  if (gone.length === 0) return null
-  const listingIds = gone.flatMap(({ listing_id }) => listing_id ?? [])
+  if (removedItems.length === 0) return null
+  const listingIds = removedItems.flatMap(({ listing_id }) => listing_id ?? [])
   if (listingIds.length > 0) await client.withdraw(channel, listingIds)
   await database.query(
     `with handled as (
        update channel_item_status set listing_id = null where id = any (string_to_array($1, ',')::uuid[]) and run_id = $2)
      delete from channel_item_status where id = any (string_to_array($1, ',')::uuid[]) and run_id is distinct from $2`,
-    [gone.map(({ id }) => id).join(), run.runId],
+    [removedItems.map(({ id }) => id).join(), run.runId],
   )
   return { run }
 }

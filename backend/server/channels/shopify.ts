@@ -22,7 +22,11 @@ const REPRICE = `mutation ($productId: ID!, $variants: [ProductVariantsBulkInput
   result: productVariantsBulkUpdate(productId: $productId, variants: $variants) ${RESULT} }`
 const UNPUBLISH = `mutation ($id: ID!) { result: productUpdate(product: { id: $id, status: DRAFT }) ${RESULT} }`
 
-async function ask<Result>({ backend, storeId, accountId: shop }: Channel, query: string, variables: object) {
+async function queryShop<Result>(
+  { backend, storeId, accountId: shop }: Channel,
+  query: string,
+  variables: object,
+) {
   return (await callShopify<{ result: Result }>({ backend, storeId, shop }, query, variables)).result
 }
 
@@ -64,17 +68,17 @@ function payloadOf(item: Item) {
 
 async function pushItem(channel: Channel, item: Item): Promise<Verdict> {
   const input = payloadOf(item)
-  const { nodes } = await ask<Found>(channel, FIND, { query: `sku:${JSON.stringify(item.sku)}` })
+  const { nodes } = await queryShop<Found>(channel, FIND, { query: `sku:${JSON.stringify(item.sku)}` })
   // Setting a product that the shop made itself would delete its other variants, so only its price follows.
   const theirs = nodes.find(({ sku, product }) => sku === item.sku && product.handle !== input.handle)
   // The import would read the pushed price back, and the next push would discount it again.
   if (theirs && channel.isImportedFrom) return { sku: item.sku }
   const { product, userErrors } = theirs
-    ? await ask<Written>(channel, REPRICE, {
+    ? await queryShop<Written>(channel, REPRICE, {
         productId: theirs.product.id,
         variants: [{ id: theirs.id, ...pricesOf(item) }],
       })
-    : await ask<Written>(channel, UPSERT, { handle: input.handle, input })
+    : await queryShop<Written>(channel, UPSERT, { handle: input.handle, input })
   if (userErrors.length === 0) return { sku: item.sku, listingId: theirs ? undefined : product?.id }
   return {
     sku: item.sku,
@@ -88,7 +92,7 @@ export const shopify: ChannelClient = {
   payloadOf,
   async push(channel, items, report) {
     // A price carries no currency here: the shop reads it as its own.
-    const { currencyCode } = await ask<{ currencyCode: string }>(channel, CURRENCY, {})
+    const { currencyCode } = await queryShop<{ currencyCode: string }>(channel, CURRENCY, {})
     if (currencyCode !== channel.currency)
       throw new HttpError(
         'invalid_settings',
@@ -97,6 +101,6 @@ export const shopify: ChannelClient = {
     for (const item of items) report(await pushItem(channel, item))
   },
   async withdraw(channel, listingIds) {
-    for (const id of listingIds) await ask(channel, UNPUBLISH, { id })
+    for (const id of listingIds) await queryShop(channel, UNPUBLISH, { id })
   },
 }

@@ -26,13 +26,13 @@ export async function shareScripts({ database }: Backend, folder = `${BUILT_CLIE
      where name in (select name from app.client_scripts where name = any($1) for update skip locked)`,
     [names],
   )
-  const missing = await database.query<{ name: string }>(
+  const missingFiles = await database.query<{ name: string }>(
     `select name from unnest($1::text[]) name
      where not exists (select from app.client_scripts known where known.name = name.name) order by name`,
     [names],
   )
-  for (let from = 0; from < missing.length; from += FILES_AT_ONCE) {
-    const batch = missing.slice(from, from + FILES_AT_ONCE).map(async ({ name }) => {
+  for (let from = 0; from < missingFiles.length; from += FILES_AT_ONCE) {
+    const batch = missingFiles.slice(from, from + FILES_AT_ONCE).map(async ({ name }) => {
       const packed = await pack(resolve(folder, name))
       return { name, packed: Buffer.from(packed).toString('base64') }
     })
@@ -51,9 +51,9 @@ export async function sharedScript(
   { database }: Backend,
   name: string,
 ): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  const [found] = await database.query<{ packed: string }>(
+  const [file] = await database.query<{ packed: string }>(
     `select encode(packed, 'base64') as packed from app.client_scripts where name = $1`,
     [name],
   )
-  return found && new Uint8Array(Buffer.from(found.packed, 'base64'))
+  return file && new Uint8Array(Buffer.from(file.packed, 'base64'))
 }

@@ -46,7 +46,7 @@ export async function approve(backend: Backend, request: Request, body: Fields) 
   })
   const { client, redirect_uri, scopes, environment, state } = await checkRequest(backend, body)
   const code = randomBytes(32).toString('hex')
-  const issued = await backend.database.query(
+  const issuedCodes = await backend.database.query(
     `with expired as (delete from app.connect_codes where expires_at < app.now())
      insert into app.connect_codes (code_hash, client_id, store_id, redirect_uri, environment, scopes, expires_at)
      select $1, $2, id, $4, $5, string_to_array($6, ' '), app.now() + interval '10 minutes'
@@ -62,7 +62,7 @@ export async function approve(backend: Backend, request: Request, body: Fields) 
     ],
   )
   // An agency's own apps are for its merchants.
-  if (issued.length === 0)
+  if (issuedCodes.length === 0)
     throw new HttpError('forbidden', 'This application is not available to your store.', 403)
 
   const target = new URL(redirect_uri)

@@ -42,7 +42,7 @@ export function requireActive(client: Client | undefined): Client {
 
 /** Those of the scopes that the client is allowed, each once and in their order. */
 export function allowedOf(client: Client, scopes: string[]): string[] {
-  const allowed = [...new Set(scopes)].filter((scope) => client.allowed_scopes.includes(scope))
-  if (allowed.length > 0) return allowed
+  const allowedScopes = [...new Set(scopes)].filter((scope) => client.allowed_scopes.includes(scope))
+  if (allowedScopes.length > 0) return allowedScopes
   throw new HttpError('invalid_scope', 'The request names no permission that this application may ask for.')
 }

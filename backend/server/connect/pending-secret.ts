@@ -7,8 +7,8 @@ import { encryptSecret, readSecret } from '../vault.ts'
 const issuedSchema = z.object({ client_id: z.string(), client_secret: z.string() })
 
 /** Keeps a new secret in the vault until its developer has seen it, unless it has been rotated meanwhile. */
-export async function keepPendingSecret(backend: Backend, issued: unknown): Promise<void> {
-  const { client_id, client_secret } = issuedSchema.parse(issued)
+export async function keepPendingSecret(backend: Backend, issuedSecret: unknown): Promise<void> {
+  const { client_id, client_secret } = issuedSchema.parse(issuedSecret)
   // As in `app.pending_secret_name`.
   const name = `connect_client_secret_${client_id}`
   await backend.database.query(

@@ -22,11 +22,11 @@ const FEEDS = [
 ]
 
 /** Payloads carry the records themselves, so an app gets none that the merchant kept from its keys. */
-export function eventsFor(scopes: string[], wanted: string[] | null): string[] {
-  const granted = FEEDS.filter(({ needs }) => needs.some((scope) => scopes.includes(scope)))
-  const types = granted.flatMap((feed) => feed.types)
+export function eventsFor(scopes: string[], chosenEvents: string[] | null): string[] {
+  const grantedFeeds = FEEDS.filter(({ needs }) => needs.some((scope) => scopes.includes(scope)))
+  const types = grantedFeeds.flatMap((feed) => feed.types)
   return [
-    ...types.filter((type) => !wanted || wanted.includes('*') || wanted.includes(type)),
+    ...types.filter((type) => !chosenEvents || chosenEvents.includes('*') || chosenEvents.includes(type)),
     'store.updated',
   ]
 }

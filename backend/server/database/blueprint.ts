@@ -108,8 +108,8 @@ export async function blueprintOf(
   // One file for each kind of server, with the schema's hash in its first line.
   const file = join(CACHE, `blueprint-${sha256(server?.version ?? '').slice(0, 16)}`)
   const hash = sha256([CATALOGUE, HASHES, script].join('\n'))
-  const cached = await readFile(file, 'utf8').catch(() => '')
-  if (cached.startsWith(hash)) return JSON.parse(cached.slice(hash.length)) as Blueprint
+  const cachedBlueprint = await readFile(file, 'utf8').catch(() => '')
+  if (cachedBlueprint.startsWith(hash)) return JSON.parse(cachedBlueprint.slice(hash.length)) as Blueprint
   const blueprint = await database
     .transaction<Blueprint>(async (inside) => {
       await inside.script(load)

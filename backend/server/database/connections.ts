@@ -146,10 +146,11 @@ export class Connections {
 
   private async take(): Promise<Connection> {
     if (this.isClosed) throw away(new Error('The database is closed'))
-    for (let kept = this.free.pop(); kept; kept = this.free.pop()) {
-      if (!kept.isOpen) continue
-      if (performance.now() - kept.lastHeard < FRESH_MS || (await answers(kept.client))) return kept
-      kept.close()
+    for (let connection = this.free.pop(); connection; connection = this.free.pop()) {
+      if (!connection.isOpen) continue
+      if (performance.now() - connection.lastHeard < FRESH_MS || (await answers(connection.client)))
+        return connection
+      connection.close()
       // The others have most likely fallen silent with it, and finding that out takes its time with each.
       for (const other of this.free.splice(0)) other.close()
     }
@@ -174,13 +175,13 @@ export class Connections {
   /** Asks the server what it does for those that have waited long: working, waiting for a lock, or nothing any more. */
   private async lookAfterLate(): Promise<void> {
     const since = performance.now() - LOOK_EVERY_MS
-    const late = [...this.used].filter(({ owesSince }) => owesSince && owesSince < since)
-    if (!late.length || this.isLooking) return
+    const lateConnections = [...this.used].filter(({ owesSince }) => owesSince && owesSince < since)
+    if (!lateConnections.length || this.isLooking) return
     this.isLooking = true
-    const states = await this.statesOf(late.map((one) => one.process)).catch(() => null)
+    const states = await this.statesOf(lateConnections.map((one) => one.process)).catch(() => null)
     this.isLooking = false
     const patience = states ? LONGEST_ANSWER_MS : LONGEST_ABSENCE_MS
-    for (const connection of late) {
+    for (const connection of lateConnections) {
       if (!connection.owesSince || !this.used.has(connection)) continue
       const waits = states?.get(connection.process)
       connection.onWait(waits === true)

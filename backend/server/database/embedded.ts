@@ -36,14 +36,14 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
 
   /** As a server does, it starts again after a crash: what was under way fails, what was committed stays. */
   async function engine(): Promise<Engine> {
-    const awaited = running
-    const present = await awaited
+    const awaitedEngine = running
+    const present = await awaitedEngine
     if (!present.crash) return present
-    if (running === awaited) {
+    if (running === awaitedEngine) {
       running = restart(present)
       // Where that fails, whoever asks next tries again.
       running.catch(() => {
-        running = awaited
+        running = awaitedEngine
       })
     }
     return running

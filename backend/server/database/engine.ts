@@ -16,7 +16,7 @@ const parsers = {
 }
 
 /** Whether PostgreSQL itself has rejected the statement, which is no crash. */
-const isRefusal = (thrown: unknown) => Object(thrown).status === 100
+const isRefusal = (failure: unknown) => Object(failure).status === 100
 
 /**
  * Parse, bind, describe and execute. What begins and ends a transaction is sent as other messages, and is never

@@ -34,7 +34,7 @@ async function compare(inside: Queries, blueprint: Blueprint, madeIds: Set<strin
     [`{${blueprint.schemas}}`],
   )
   const now = new Map(present.map((part) => [part.id, part]))
-  const then = new Map(blueprint.parts.map((part) => [part.id, part]))
+  const newPartsById = new Map(blueprint.parts.map((part) => [part.id, part]))
   // A condition that PostgreSQL has written out and read again may have other brackets, and mean the same.
   const isSame = (one?: Part, other?: Part) =>
     one !== undefined &&
@@ -43,7 +43,7 @@ async function compare(inside: Queries, blueprint: Blueprint, madeIds: Set<strin
   return {
     // A function is replaced without being dropped, since others depend on it.
     gone: present.filter((part) =>
-      part.id.startsWith('function ') ? !then.has(part.id) : !isSame(part, then.get(part.id)),
+      part.id.startsWith('function ') ? !newPartsById.has(part.id) : !isSame(part, newPartsById.get(part.id)),
     ),
     missing: blueprint.parts.filter((part) => !isSame(part, now.get(part.id))),
   }

@@ -7,7 +7,7 @@ const LEASE_SECONDS = 30
 const RENEW_MS = 10_000
 const ASK_AGAIN_MS = 100
 
-const running = new WeakMap<Database, Map<string, Promise<unknown>>>()
+const runsByDatabase = new WeakMap<Database, Map<string, Promise<unknown>>>()
 
 async function withLease<T>(database: Database, name: string, work: () => Promise<T>): Promise<T> {
   const holder = randomUUID()
@@ -37,9 +37,9 @@ async function withLease<T>(database: Database, name: string, work: () => Promis
  * run. Another process waits, so the work begins by looking whether it has been done meanwhile.
  */
 export function inTurn<T>(database: Database, name: string, work: () => Promise<T>): Promise<T> {
-  const here = running.get(database) ?? new Map<string, Promise<unknown>>()
-  running.set(database, here)
-  const run = here.get(name) ?? withLease(database, name, work).finally(() => here.delete(name))
-  here.set(name, run)
+  const ownRuns = runsByDatabase.get(database) ?? new Map<string, Promise<unknown>>()
+  runsByDatabase.set(database, ownRuns)
+  const run = ownRuns.get(name) ?? withLease(database, name, work).finally(() => ownRuns.delete(name))
+  ownRuns.set(name, run)
   return run as Promise<T>
 }

@@ -22,7 +22,7 @@ const tablesIn = (database: Queries) =>
 /** Copies every row into another database that holds the same schema and nothing that is needed. */
 export async function moveRows(from: Database, to: Database): Promise<number> {
   const tables = await tablesIn(from)
-  let moved = 0
+  let movedRows = 0
   await to.transaction(async (inside) => {
     // The rows were checked when they were written, and arrive in any order.
     await inside.query('set local session_replication_role = replica')
@@ -41,7 +41,7 @@ export async function moveRows(from: Database, to: Database): Promise<number> {
            select ${columns} from json_populate_recordset(null::${name}, $1::text::json)`,
           [part.rows],
         )
-        moved += part.count
+        movedRows += part.count
       }
     }
     const sequences = await from.query<{ name: string }>(
@@ -57,5 +57,5 @@ export async function moveRows(from: Database, to: Database): Promise<number> {
       ])
     }
   })
-  return moved
+  return movedRows
 }

@@ -17,11 +17,11 @@ export class Notifications {
   constructor(private readonly url: string) {}
 
   async listen(channel: string, listener: Listener, onGap?: () => void): Promise<() => Promise<void>> {
-    const existing = this.listeners.get(channel)
-    if (existing) existing.add(listener)
+    const existingListeners = this.listeners.get(channel)
+    if (existingListeners) existingListeners.add(listener)
     else this.listeners.set(channel, new Set([listener]))
     this.client ??= this.open()
-    if (!existing) await this.client`listen ${this.client(channel)}`
+    if (!existingListeners) await this.client`listen ${this.client(channel)}`
     if (onGap) this.gaps.add(onGap)
     return async () => {
       if (onGap) this.gaps.delete(onGap)

@@ -76,8 +76,8 @@ async function onServer(url: string, tell: Tell, script: string) {
       tell(`All rows are copied for this update, since ${reason} …`)
       return database
     }
-    const migrated = await oneAtATime(database, () => ensureSchema(database, script, { beforeCopying }))
-    return { database, ...migrated }
+    const outcome = await oneAtATime(database, () => ensureSchema(database, script, { beforeCopying }))
+    return { database, ...outcome }
   } catch (error) {
     await database.close()
     if (Object(error).code === '42501')
@@ -152,10 +152,10 @@ async function inFolder(folder: string, tell: Tell, script: string) {
     return database
   }
   try {
-    const migrated = await ensureSchema(database, script, { beforeCopying })
+    const outcome = await ensureSchema(database, script, { beforeCopying })
     await vacuumChangedTables(database)
     if (hasCopy) tell(`The database was brought up to date; its state before that is kept in ${copy}.`)
-    return { database, ...migrated }
+    return { database, ...outcome }
   } catch (error) {
     const cause = error instanceof RowsDontFit ? error : await causeOf(error, folder)
     await database?.close().catch(() => {})

@@ -57,14 +57,14 @@ export async function openRemote(url: string): Promise<Database> {
         const attempt = () =>
           connections.use(async (on) => {
             state = 'beginning'
-            let unanswered = 0
+            let openRequests = 0
             const asks = () => {
-              unanswered++
+              openRequests++
               on.asks()
             }
             const isAnswered = () => {
               on.isAnswered()
-              if (--unanswered) on.asks()
+              if (--openRequests) on.asks()
             }
             asks()
             return (await on.client.begin(async (inside) => {

@@ -41,14 +41,14 @@ const schemasOf = (script: string) => [
 ]
 
 /** Notes in the database which schema it has; it counts as complete once its first rows are in, too. */
-function installation(script: string, complete: boolean, earlier: string[] = []): string {
+function installation(script: string, complete: boolean, earlierHashes: string[] = []): string {
   const hash = sha256(script)
-  const others = earlier.filter((one) => one !== hash)
+  const otherHashes = earlierHashes.filter((one) => one !== hash)
   return `create table app.installation (
       schema_hash text not null, schemas text[] not null, complete boolean not null,
       earlier_hashes text[] not null, schema_date timestamptz not null);
     insert into app.installation values (
-      '${hash}', '{${schemasOf(script)}}', ${complete}, '{${others}}', '${schemaDate().toISOString()}');`
+      '${hash}', '{${schemasOf(script)}}', ${complete}, '{${otherHashes}}', '${schemaDate().toISOString()}');`
 }
 
 /** When the schema's files last changed on this machine. */
@@ -191,11 +191,11 @@ export async function ensureSchema(
 
 /** Loads the schema anew and copies all rows. Returns the schema that keeps those without a place. */
 async function copyRows(database: Database, script: string, note: string): Promise<string | null> {
-  const keeping = () =>
+  const keptSchemas = () =>
     database.query<{ name: string }>(
       `select nspname as name from pg_namespace where nspname like 'kept\\_%' order by 1`,
     )
-  const before = await keeping()
+  const before = await keptSchemas()
   try {
     const { lock, aside, renames, move, backfills, keys, afterwards } = STEPS
     const steps = [lock, aside, renames, script, move, backfills, keys, afterwards, note].join('\n')
@@ -208,5 +208,5 @@ async function copyRows(database: Database, script: string, note: string): Promi
     throw error
   }
   await dropOlderSchemas(database)
-  return (await keeping())[before.length]?.name ?? null
+  return (await keptSchemas())[before.length]?.name ?? null
 }

@@ -19,10 +19,9 @@ export function oneAtATime<T extends Migrated>(database: Database, migrate: () =
           `select set_config('lock_timeout', '0', true), set_config('idle_in_transaction_session_timeout', '0', true)`,
         )
         await inside.query('select pg_advisory_xact_lock($1)', [LOCK])
-        const migrated = await migrate()
-        done(migrated)
-        while (migrated.fresh && !(await isComplete(database)))
-          await sleep(ASK_AGAIN_MS, null, { ref: false })
+        const outcome = await migrate()
+        done(outcome)
+        while (outcome.fresh && !(await isComplete(database))) await sleep(ASK_AGAIN_MS, null, { ref: false })
       })
       .catch(fail)
   })

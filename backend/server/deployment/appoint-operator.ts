@@ -9,11 +9,11 @@ export async function appointOperator(inside: Queries, email: string): Promise<v
   // Anybody can sign up with somebody else's address.
   if (!account.confirmed_at)
     throw new StartError(`${email} is not confirmed. Reset its password from the sign-in page to confirm it.`)
-  const active = await inside.query(
+  const activeUsers = await inside.query(
     `update users set is_super_admin = true where id = $1 and status = 'active' returning id`,
     [account.id],
   )
-  if (!active.length) throw new StartError(`The account of ${email} is deactivated.`)
+  if (!activeUsers.length) throw new StartError(`The account of ${email} is deactivated.`)
   await inside.query(
     `insert into super_admin_roles (user_id, role, capabilities) values ($1, 'platform_owner', '{all}')
      on conflict (user_id) do update set role = excluded.role, capabilities = excluded.capabilities`,

@@ -12,27 +12,27 @@ type RowCounts = Record<string, number>
 export const archiveName = (exportId: string) => `exports/${exportId}.zip`
 
 async function* zipChunks(database: Queries, storeId: string, counts: RowCounts, signal?: AbortSignal) {
-  const ready: Uint8Array[] = []
+  const readyChunks: Uint8Array[] = []
   const zip = new Zip((error, chunk) => {
     if (error) throw error
-    ready.push(chunk)
+    readyChunks.push(chunk)
   })
-  for (const set of await listDataSets(database)) {
-    const file = new ZipDeflate(set.file, { level: 3 })
+  for (const dataSet of await listDataSets(database)) {
+    const file = new ZipDeflate(dataSet.file, { level: 3 })
     zip.add(file)
-    file.push(strToU8(BYTE_ORDER_MARK + csvLine(set.columns.map(({ name }) => name))))
+    file.push(strToU8(BYTE_ORDER_MARK + csvLine(dataSet.columns.map(({ name }) => name))))
     let rows = 0
-    for await (const lines of readBatches(database, storeId, set)) {
+    for await (const lines of readBatches(database, storeId, dataSet)) {
       signal?.throwIfAborted()
       rows += lines.length
       if (lines.length > 0) file.push(strToU8(lines.join('')))
-      yield* ready.splice(0)
+      yield* readyChunks.splice(0)
     }
     file.push(new Uint8Array(), true)
-    counts[set.file] = rows
+    counts[dataSet.file] = rows
   }
   zip.end()
-  yield* ready
+  yield* readyChunks
 }
 
 /** Stores the archive without an owner, so that only a signed link opens it. Returns the rows in each file. */

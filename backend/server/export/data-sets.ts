@@ -41,14 +41,14 @@ export function listDataSets(database: Queries): Promise<DataSet[]> {
 
 /** Counts a store's rows, but no further than the limit. */
 export async function hasMoreRowsThan(database: Queries, storeId: string, limit: number): Promise<boolean> {
-  let left = limit
+  let rowsLeft = limit
   for (const { table, condition } of await listDataSets(database)) {
-    const [found] = await database.query<{ rows: number }>(
+    const [counted] = await database.query<{ rows: number }>(
       `select count(*)::integer as rows from (select from ${table} t where ${condition} limit $2) counted`,
-      [storeId, left + 1],
+      [storeId, rowsLeft + 1],
     )
-    left -= found?.rows ?? 0
-    if (left < 0) return true
+    rowsLeft -= counted?.rows ?? 0
+    if (rowsLeft < 0) return true
     await setImmediate()
   }
   return false
@@ -68,19 +68,21 @@ export const csvLine = (cells: (string | null)[]) =>
 export async function* readBatches(
   database: Queries,
   storeId: string,
-  set: DataSet,
+  dataSet: DataSet,
 ): AsyncGenerator<string[]> {
-  const key = set.key ?? ROW_ADDRESS
+  const key = dataSet.key ?? ROW_ADDRESS
   const order = key.map(({ quoted }) => `t.${quoted}`).join(', ')
-  const past = `and (${order}) > (${key.map(({ type }, at) => `$${at + 2}::text::${type}`).join(', ')})`
-  const redactor = createRedactor(set.secretNames)
-  const redactions = set.columns.map(({ type }) => (/^jsonb?$/.test(type) ? redactor.json : redactor.text))
+  const afterCursor = `and (${order}) > (${key.map(({ type }, at) => `$${at + 2}::text::${type}`).join(', ')})`
+  const redactor = createRedactor(dataSet.secretNames)
+  const redactions = dataSet.columns.map(({ type }) =>
+    /^jsonb?$/.test(type) ? redactor.json : redactor.text,
+  )
   let cursor: (string | null)[] = []
   for (;;) {
     const [batch] = await database.query<{ rows: (string | null)[][] | null }>(
-      `select json_agg(array[${[...key, ...set.columns].map(asText).join(', ')}] order by ${order}) as rows
-       from (select ${set.key ? '' : 'ctid, '}* from ${set.table} t
-         where (${set.condition}) ${cursor.length > 0 ? past : ''} order by ${order} limit ${BATCH_ROWS}) t`,
+      `select json_agg(array[${[...key, ...dataSet.columns].map(asText).join(', ')}] order by ${order}) as rows
+       from (select ${dataSet.key ? '' : 'ctid, '}* from ${dataSet.table} t
+         where (${dataSet.condition}) ${cursor.length > 0 ? afterCursor : ''} order by ${order} limit ${BATCH_ROWS}) t`,
       [storeId, ...cursor],
     )
     const rows = batch?.rows ?? []

@@ -31,13 +31,13 @@ export async function buildExport(backend: Backend, exportId: string, signal?: A
   )
   const link = `${settings.publicUrl}/storage/v1${path}&download=${agency?.slug ?? 'merovant'}-data-export.zip`
   await database.transaction(async (inside) => {
-    const [done] = await inside.query<{ expires_at: string }>(
+    const [finishedExport] = await inside.query<{ expires_at: string }>(
       `update data_export_jobs set status = 'complete', download_url = $2, row_counts = $3::text::jsonb,
          expires_at = app.now() + make_interval(secs => $4) where id = $1 returning expires_at`,
       [exportId, link, JSON.stringify(counts), LINK_SECONDS],
     )
     // Not tied to the store: the file has to go even if the store does first.
-    await discardJob.enqueue(inside, { exportId }, { runAt: done?.expires_at })
+    await discardJob.enqueue(inside, { exportId }, { runAt: finishedExport?.expires_at })
   })
   return link
 }

@@ -17,15 +17,15 @@ export async function startExport(backend: Backend, storeId: string): Promise<{ 
          and not exists (select from app.jobs j where j.name = $2 and j.key = e.id::text)`,
       [storeId, buildJob.name],
     )
-    const [added] = await inside.query<{ id: string; later: string }>(
+    const [newExport] = await inside.query<{ id: string; later: string }>(
       `insert into data_export_jobs (store_id) values ($1) on conflict do nothing
        returning id, app.now() + interval '2 minutes' as later`,
       [storeId],
     )
     // For a small store the job only steps in should this process die.
-    const options = { storeId, key: added?.id, runAt: isLarge ? undefined : added?.later }
-    if (added) await buildJob.enqueue(inside, { exportId: added.id }, options)
-    return added?.id
+    const options = { storeId, key: newExport?.id, runAt: isLarge ? undefined : newExport?.later }
+    if (newExport) await buildJob.enqueue(inside, { exportId: newExport.id }, options)
+    return newExport?.id
   })
   if (!exportId || isLarge) return {}
   try {

@@ -60,9 +60,9 @@ export function holds(condition: string, scope: unknown): boolean {
   }
   function comparison(): boolean {
     if (take('not', '!')) return !comparison()
-    const left = operand()
+    const firstOperand = operand()
     const compare = COMPARISONS.get(take(...COMPARISONS.keys()) || '')
-    return compare ? compare(left, operand()) : Boolean(left)
+    return compare ? compare(firstOperand, operand()) : Boolean(firstOperand)
   }
   function both(): boolean {
     let result = comparison()

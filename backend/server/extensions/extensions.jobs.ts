@@ -71,8 +71,8 @@ export const dispatch = defineConsumer({
         [storeId, event.type],
       )
       for (const { id } of wanting) {
-        const run = { extensionId: id, event: { ...event, data: payload } }
-        await runAutomation.enqueue(inside, run, { storeId, key: `${id}:${event.id}` })
+        const automationRun = { extensionId: id, event: { ...event, data: payload } }
+        await runAutomation.enqueue(inside, automationRun, { storeId, key: `${id}:${event.id}` })
       }
     })
   },
@@ -91,10 +91,10 @@ export const pruneRuns = defineSchedule({
   name: 'extensions.prune-runs',
   every: 'day',
   async run({ backend }) {
-    const pruned = await backend.database.query(
+    const prunedRuns = await backend.database.query(
       `delete from extension_runs where id in (
          select id from extension_runs where created_at < app.now() - interval '30 days' limit ${PRUNE_BATCH}) returning 1`,
     )
-    return pruned.length === PRUNE_BATCH ? new Continuation() : undefined
+    return prunedRuns.length === PRUNE_BATCH ? new Continuation() : undefined
   },
 })

@@ -52,7 +52,7 @@ export async function ownExtension({ backend }: Pick<ManageCall, 'backend'>, sto
   return extension
 }
 
-async function validated(
+async function validExtension(
   { backend }: Pick<ManageCall, 'backend'>,
   storeId: string,
   body: Record<string, unknown>,
@@ -85,14 +85,14 @@ export const reads = {
   },
 
   async runs(call: EdgeCall, storeId: string) {
-    const asked = parseBody(
+    const query = parseBody(
       call,
       z.object({ extension_id: z.guid(), limit: z.int().min(1).max(200).default(50) }),
     )
     const runs = await call.backend.database.query(
       `select id, status, trigger, duration_ms, created_at, error, output, log from extension_runs
        where store_id = $1 and extension_id = $2 order by created_at desc limit $3`,
-      [storeId, asked.extension_id, asked.limit],
+      [storeId, query.extension_id, query.limit],
     )
     return { runs }
   },
@@ -104,7 +104,7 @@ export const writes = {
   }),
 
   async create(call: ManageCall, storeId: string) {
-    const { extension: given, id } = parseBody(
+    const { extension: rawExtension, id } = parseBody(
       call,
       z.object({ extension: jsonObject, id: z.guid().optional() }),
     )
@@ -114,7 +114,7 @@ export const writes = {
        select coalesce($3, gen_random_uuid()), $1::uuid, given.* from (${GIVEN}) given
        where (select count(*) from merchant_extensions where store_id = $1 and id is distinct from $3) < ${MAX_EXTENSIONS}
        on conflict (id) do update set (${WRITTEN}) = (${GIVEN}) where e.store_id = excluded.store_id returning ${SHOWN}`,
-      [storeId, await validated(call, storeId, given), id ?? null],
+      [storeId, await validExtension(call, storeId, rawExtension), id ?? null],
     )
     if (!extension) throw new HttpError('too_many', `A store can have ${MAX_EXTENSIONS} extensions.`)
     return { extension }
@@ -122,11 +122,14 @@ export const writes = {
 
   async update(call: ManageCall, storeId: string) {
     const { id, patch } = parseBody(call, z.object({ id: z.guid(), patch: jsonObject }))
-    const merged = await validated(call, storeId, { ...(await ownExtension(call, storeId, id)), ...patch })
+    const mergedExtension = await validExtension(call, storeId, {
+      ...(await ownExtension(call, storeId, id)),
+      ...patch,
+    })
     await write(
       call,
       `update merchant_extensions set (${WRITTEN}) = (${GIVEN}) where store_id = $1 and id = $3`,
-      [storeId, merged, id],
+      [storeId, mergedExtension, id],
     )
   },
 
@@ -142,7 +145,7 @@ export const writes = {
   },
 
   async select_provider(call: EdgeCall, storeId: string) {
-    const asked = parseBody(
+    const choice = parseBody(
       call,
       z.object({
         interface: interfaceSchema,
@@ -150,8 +153,8 @@ export const writes = {
         environment: z.enum(['production', 'sandbox']).default('production'),
       }),
     )
-    const slot = [storeId, asked.environment, asked.interface]
-    if (!asked.extension_id) {
+    const slot = [storeId, choice.environment, choice.interface]
+    if (!choice.extension_id) {
       await write(
         call,
         'delete from store_provider_selection where (store_id, environment, interface) = ($1, $2, $3)',
@@ -163,7 +166,7 @@ export const writes = {
       `select disabled_reason as reason, agency_extension_id is null
          or agency_extension_id in (select id from app.agency_apps_of($1)) as is_offered
        from merchant_extensions where store_id = $1 and provides = $2 and id = $3`,
-      [storeId, asked.interface, asked.extension_id],
+      [storeId, choice.interface, choice.extension_id],
     )
     if (!extension) throw new HttpError('invalid_request', 'This extension is not a provider of that kind.')
     if (!extension.is_offered)
@@ -179,7 +182,7 @@ export const writes = {
       `with started as (update merchant_extensions set enabled = true where id = $4 and not enabled)
        insert into store_provider_selection (store_id, environment, interface, extension_id) values ($1, $2, $3, $4)
        on conflict (store_id, environment, interface) do update set extension_id = excluded.extension_id`,
-      [...slot, asked.extension_id],
+      [...slot, choice.extension_id],
     )
   },
 

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import type { SecretRef } from '../../../src/services/integrations/extension-catalogue.ts'
 import type { Backend } from '../backend.ts'
 import { guardedFetch } from '../outbound/guarded-fetch.ts'
+import { hideSecrets } from '../outbound/hide-secrets.ts'
 import { OutboundError } from '../outbound/outbound-error.ts'
 import { readSecret } from '../vault.ts'
 
@@ -10,8 +11,6 @@ const MAX_REQUESTS = 20
 const MAX_RESPONSE_BYTES = 1024 * 1024
 /** Secrets are put in and blanked in the main thread, so the work that code can cause there is bounded. */
 const MAX_FILLED_LENGTH = 1024 * 1024
-/** Blanking anything shorter would garble the response. */
-const MIN_HIDDEN_LENGTH = 4
 
 export const requestSchema = z.object({
   url: z.string(),
@@ -28,24 +27,7 @@ export const requestSchema = z.object({
 
 const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
 const base64 = (text: string) => Buffer.from(text).toString('base64')
-const unchanged = (text: string) => text
-
-/** Searches only the original text: replacing secrets in turn would also find them in each other's replacement. */
-function redact(text: string, secrets: string[]): string {
-  const covered = new Uint8Array(text.length)
-  for (const secret of new Set(secrets.filter(({ length }) => length >= MIN_HIDDEN_LENGTH))) {
-    for (let at = text.indexOf(secret); at >= 0; at = text.indexOf(secret, at + secret.length))
-      covered.fill(1, at, at + secret.length)
-  }
-  let result = ''
-  for (let from = 0; from >= 0; ) {
-    const start = covered.indexOf(1, from)
-    if (start < 0) return result + text.slice(from)
-    result += `${text.slice(from, start)}[secret]`
-    from = covered.indexOf(0, start)
-  }
-  return result
-}
+const asIs = (text: string) => text
 
 export type Network = Awaited<ReturnType<typeof openNetwork>>
 
@@ -63,14 +45,14 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
     handles[alias] = handle
     secrets.set(handle, value)
   }
-  const hidden = [...secrets.values()].flatMap((value) => [
+  const hiddenTexts = [...secrets.values()].flatMap((value) => [
     value,
     inJson(value),
     encodeURIComponent(value),
     base64(value),
   ])
   let filled = 0
-  const fill = (text: string, encode = unchanged) =>
+  const fill = (text: string, encode = asIs) =>
     text.replace(/secret[0-9a-f]{24}/g, (handle) => {
       const value = encode(secrets.get(handle) ?? handle)
       filled += value.length
@@ -81,8 +63,8 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
   let deadline: number | undefined
   let requests = 0
 
-  async function fetch(asked: unknown) {
-    const { data: request } = requestSchema.safeParse(asked)
+  async function fetch(rawRequest: unknown) {
+    const { data: request } = requestSchema.safeParse(rawRequest)
     if (!request) throw new OutboundError('address_refused', 'The request is malformed.')
     if (++requests > MAX_REQUESTS) {
       throw new OutboundError('address_refused', `One run may make ${MAX_REQUESTS} requests.`)
@@ -92,7 +74,7 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
     )
     if (request.basicAuth) {
       const credentials = base64(fill(`${request.basicAuth.user}:${request.basicAuth.password}`))
-      hidden.push(credentials)
+      hiddenTexts.push(credentials)
       headers.authorization = `Basic ${credentials}`
     }
     let body: string | undefined
@@ -101,7 +83,7 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
       const type = headers['content-type'] ?? ''
       body = fill(
         typeof request.body === 'string' ? request.body : JSON.stringify(request.body),
-        type.includes('json') ? inJson : type.includes('urlencoded') ? encodeURIComponent : unchanged,
+        type.includes('json') ? inJson : type.includes('urlencoded') ? encodeURIComponent : asIs,
       )
     }
     // A secret may be a whole URL, such as a chat service's incoming webhook.
@@ -118,9 +100,9 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
       ok: response.ok,
       status: response.status,
       headers: Object.fromEntries(
-        [...response.headers].map(([name, value]) => [name, redact(value, hidden)]),
+        [...response.headers].map(([name, value]) => [name, hideSecrets(value, hiddenTexts)]),
       ),
-      text: redact(await response.text(), hidden),
+      text: hideSecrets(await response.text(), hiddenTexts),
     }
   }
   return { handles, fetch }

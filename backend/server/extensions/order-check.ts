@@ -8,18 +8,18 @@ const refusalSchema = z.object({
   reason: z.string().min(1).optional().catch(undefined),
 })
 
-const blocked = (message: string) => new HttpError('order_blocked', message, 422)
+const orderBlocked = (message: string) => new HttpError('order_blocked', message, 422)
 
 /** Throws, in words for the shopper, if one of the store's order checks blocks the order. Call it outside a transaction. */
 export async function checkOrder(backend: Backend, storeId: string, order: object): Promise<void> {
   for (const check of await findExtensions(backend, storeId, `e.enabled and e.kind = 'order_validate'`)) {
     const { status, output } = await runExtension(backend, check, { type: 'order.validate', data: order })
     const refusal = refusalSchema.safeParse(output).data
-    if (refusal) throw blocked(refusal.reason?.slice(0, 300) ?? 'The store cannot accept this order.')
+    if (refusal) throw orderBlocked(refusal.reason?.slice(0, 300) ?? 'The store cannot accept this order.')
     // A recipe is skipped when its condition doesn't hold; code only when it never got to run.
     const hasPassed = status === 'ok' || (status === 'skipped' && check.tier === 'declarative')
     if (!hasPassed && check.fail_mode === 'closed') {
-      throw blocked('This order could not be checked just now. Please try again later.')
+      throw orderBlocked('This order could not be checked just now. Please try again later.')
     }
   }
 }

@@ -63,16 +63,16 @@ function fill(template: unknown, scope: object): unknown {
   return JSON.parse(JSON.stringify(template ?? null), (_key, value: unknown) => {
     if (typeof value !== 'string') return value
     const text = value.replace(/\{\{ *([\w.-]+) *\}\}/g, (_all, path: string) => textAt(path))
-    const whole = value.match(/^\{\{ *([\w.-]+) *\}\}$/)?.[1]
-    return whole ? valueAt(scope, whole) : text
+    const wholePath = value.match(/^\{\{ *([\w.-]+) *\}\}$/)?.[1]
+    return wholePath ? valueAt(scope, wholePath) : text
   })
 }
 
 /** The event's data is under `data`, and under the first word of its type: `order.total`. */
 function scopeOf({ event, extension }: RunContext) {
   const [subject = 'data'] = event.type.split('.')
-  const nested = valueAt(event.data, subject)
-  const record = typeof nested === 'object' && nested !== null ? nested : event.data
+  const subjectValue = valueAt(event.data, subject)
+  const record = typeof subjectValue === 'object' && subjectValue !== null ? subjectValue : event.data
   const total = valueAt(record, 'total_amount') ?? valueAt(record, 'amount')
   return {
     [subject]: { total, ...record },
@@ -87,7 +87,7 @@ async function notify(step: z.output<typeof notifyStep>, scope: object, { backen
   if (!EXTENSION_TRIGGER_EVENTS.includes(event.type)) throw new RunFailure('Only a store event can notify.')
   const field = step.channel === 'email' ? 'email' : 'phone'
   const isCustomer = event.type.startsWith('customer.')
-  const [found] = await backend.database.query<{
+  const [eventStore] = await backend.database.query<{
     name: string
     store: string | null
     customer: string | null
@@ -96,12 +96,14 @@ async function notify(step: z.output<typeof notifyStep>, scope: object, { backen
      from stores s left join customers c on c.store_id = s.id and c.id = $2::uuid where s.id = $1`,
     [event.store_id, z.guid().safeParse(valueAt(event.data, isCustomer ? 'id' : 'customer_id')).data ?? null],
   )
-  const wording = { subject: '{{store.name}}', ...(step.template && TEMPLATES[step.template]), ...step }
-  const words = { ...scope, store: { ...event.data, name: found?.name } }
-  const [subject, text] = [wording.subject, wording.message].map((part) => String(fill(part, words) ?? ''))
+  const message = { subject: '{{store.name}}', ...(step.template && TEMPLATES[step.template]), ...step }
+  const words = { ...scope, store: { ...event.data, name: eventStore?.name } }
+  const [subject, text] = [message.subject, message.message].map((part) => String(fill(part, words) ?? ''))
   if (event.environment === 'sandbox') return log(`Would notify the ${step.to} by ${step.channel}: ${text}`)
   const to =
-    step.to === 'store' ? found?.store : (valueAt(event.data, `customer_${field}`) ?? found?.customer)
+    step.to === 'store'
+      ? eventStore?.store
+      : (valueAt(event.data, `customer_${field}`) ?? eventStore?.customer)
   if (!to) throw new RunFailure(`The ${step.to} has no ${field} to be notified at.`, 'skipped')
   await backend.database.query(
     step.channel === 'email'

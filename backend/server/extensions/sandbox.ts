@@ -21,16 +21,18 @@ const messageSchema = z.object({
   timedOut: z.boolean().optional(),
 })
 
-const running: string[] = []
-const waiting: { storeId: string; start(): void }[] = []
+const runningStoreIds: string[] = []
+const waitingRuns: { storeId: string; start(): void }[] = []
 
 function startNext(): void {
-  if (running.length >= MAX_THREADS) return
-  const allowed = running.length < SHARED_THREADS ? THREADS_PER_STORE : 1
-  const index = waiting.findIndex(({ storeId }) => running.filter((id) => id === storeId).length < allowed)
-  const [next] = index < 0 ? [] : waiting.splice(index, 1)
+  if (runningStoreIds.length >= MAX_THREADS) return
+  const threadsPerStore = runningStoreIds.length < SHARED_THREADS ? THREADS_PER_STORE : 1
+  const index = waitingRuns.findIndex(
+    ({ storeId }) => runningStoreIds.filter((id) => id === storeId).length < threadsPerStore,
+  )
+  const [next] = index < 0 ? [] : waitingRuns.splice(index, 1)
   if (!next) return
-  running.push(next.storeId)
+  runningStoreIds.push(next.storeId)
   next.start()
 }
 
@@ -38,9 +40,10 @@ function startNext(): void {
 function takeThread({ extension: { store_id: storeId, is_sync }, timeoutMs }: RunContext): Promise<void> {
   return new Promise((resolve, reject) => {
     const refuse = () => reject(new RunFailure('Too many runs are waiting.', 'skipped'))
-    if (waiting.filter((other) => other.storeId === storeId).length >= MAX_WAITING_PER_STORE) return refuse()
+    if (waitingRuns.filter((other) => other.storeId === storeId).length >= MAX_WAITING_PER_STORE)
+      return refuse()
     function giveUp() {
-      waiting.splice(waiting.indexOf(turn), 1)
+      waitingRuns.splice(waitingRuns.indexOf(turn), 1)
       refuse()
     }
     const timer = is_sync ? setTimeout(giveUp, timeoutMs) : undefined
@@ -51,7 +54,7 @@ function takeThread({ extension: { store_id: storeId, is_sync }, timeoutMs }: Ru
         resolve()
       },
     }
-    waiting.push(turn)
+    waitingRuns.push(turn)
     startNext()
   })
 }
@@ -106,7 +109,7 @@ export async function runInSandbox(context: RunContext): Promise<unknown> {
     return await converse(worker, context)
   } finally {
     void worker?.terminate()
-    running.splice(running.indexOf(storeId), 1)
+    runningStoreIds.splice(runningStoreIds.indexOf(storeId), 1)
     startNext()
   }
 }

@@ -51,72 +51,72 @@ function refuse(reason: string): never {
 }
 
 /** PostgreSQL takes neither NUL nor half a surrogate pair. */
-const text = (given: unknown): string =>
-  (typeof given === 'object' ? JSON.stringify(given) : String(given))
+const text = (value: unknown): string =>
+  (typeof value === 'object' ? JSON.stringify(value) : String(value))
     .replace(/[\0\p{Surrogate}]/gu, '')
     .trim()
-const first = (given: unknown): unknown => (Array.isArray(given) ? given[0] : given)
-const line = (given: unknown) => text(first(given) ?? '').slice(0, 500)
+const first = (value: unknown): unknown => (Array.isArray(value) ? value[0] : value)
+const line = (value: unknown) => text(first(value) ?? '').slice(0, 500)
 
 /** Reads "19.90", "19,90", "1,299.00 USD" and "€1.299,00". */
-function amount(given: unknown): number {
+function amount(feedValue: unknown): number {
   const digits =
-    /^[^\d.,-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(given))?.[1]?.replaceAll(' ', '') ?? 'none'
+    /^[^\d.,-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(feedValue))?.[1]?.replaceAll(' ', '') ?? 'none'
   const hasDecimalComma = /,(\d{1,2}|\d{4,})$|^0,|\..*,/.test(digits)
   const value = Number(
     hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
   )
   return value < 1e9 ? value : refuse('is not a number of 0 or more')
 }
-const count = (given: unknown) => (/^-\d+$/.test(line(given)) ? 0 : Math.round(amount(given)))
+const count = (value: unknown) => (/^-\d+$/.test(line(value)) ? 0 : Math.round(amount(value)))
 
 const GRAMS: Record<string, number> = { kg: 1000, lb: 453.592, oz: 28.3495 }
-function grams(given: unknown): number {
-  const unit = /kg|lb|oz/.exec(line(given).toLowerCase())?.[0] ?? ''
-  return count(Math.round(amount(given) * (GRAMS[unit] ?? 1)))
+function grams(value: unknown): number {
+  const unit = /kg|lb|oz/.exec(line(value).toLowerCase())?.[0] ?? ''
+  return count(Math.round(amount(value) * (GRAMS[unit] ?? 1)))
 }
 
-const isYes = (given: unknown) => /^(true|1|yes|y|active|in[ _]?stock|available)$/i.test(line(given))
+const isYes = (value: unknown) => /^(true|1|yes|y|active|in[ _]?stock|available)$/i.test(line(value))
 
 /** XML wraps a list in an element: `<tags><tag>…`. */
-function listOf(given: unknown): unknown[] {
-  const [only, ...others] = isRecord(given) ? Object.values(given) : []
-  return [only !== undefined && !others.length ? only : given].flat()
+function listOf(value: unknown): unknown[] {
+  const [onlyValue, ...otherValues] = isRecord(value) ? Object.values(value) : []
+  return [onlyValue !== undefined && !otherValues.length ? onlyValue : value].flat()
 }
-const words = (given: unknown) =>
-  listOf(given)
+const words = (value: unknown) =>
+  listOf(value)
     .flatMap((one) => text(one).split(','))
     .map(line)
     .filter(Boolean)
 
-function picture(given: unknown): string | undefined {
-  const [one] = listOf(given)
+function picture(value: unknown): string | undefined {
+  const [one] = listOf(value)
   return pictureAddressesIn(text((isRecord(one) ? (one.src ?? one.url) : one) ?? ''))[0]
 }
 
 const oneOf =
-  (...known: string[]) =>
-  (given: unknown) =>
-    known.find((one) => one.toLowerCase() === line(given).toLowerCase()) ??
-    refuse(`must be one of ${known.join(', ')}`)
+  (...allowedValues: string[]) =>
+  (value: unknown) =>
+    allowedValues.find((one) => one.toLowerCase() === line(value).toLowerCase()) ??
+    refuse(`must be one of ${allowedValues.join(', ')}`)
 
 /** Some catalogues tell how much: "used_like_new". */
-const condition = (given: unknown) =>
-  /^used/i.test(line(given)) ? 'used' : oneOf('new', 'refurbished')(given)
+const condition = (value: unknown) =>
+  /^used/i.test(line(value)) ? 'used' : oneOf('new', 'refurbished')(value)
 
 /** Without the apostrophe by which spreadsheets take digits for text. */
-const code = (given: unknown) => line(given).replace(/^'\s*(?=\d)/, '')
+const code = (value: unknown) => line(value).replace(/^'\s*(?=\d)/, '')
 
-const prose = (given: unknown) =>
+const prose = (value: unknown) =>
   decodeEntities(
-    text(given)
+    text(value)
       .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
       .replace(/<\/?[a-z][^<>]*>/gi, ''),
   ).trim()
 
-const category = (given: unknown) => (isRowKind(line(given)) ? undefined : line(given))
+const category = (value: unknown) => (isRowKind(line(value)) ? undefined : line(value))
 
-type Reader = [read: (given: unknown) => Value | undefined, ...otherNames: string[]]
+type Reader = [read: (value: unknown) => Value | undefined, ...otherNames: string[]]
 
 const PRODUCT_FIELDS = {
   name: [line, 'title', 'product_name'],
@@ -206,8 +206,8 @@ const SALE_PRICES = new Set<string>([
   ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
   ...(SHARED_NAMES.get('online_sale_price') ?? []),
 ])
-const codeIn = (given: unknown) =>
-  line(given)
+const codeIn = (value: unknown) =>
+  line(value)
     .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
     ?.find((code) => Object.hasOwn(CURRENCIES, code))
 
@@ -216,10 +216,10 @@ function dropForeignPrices(columns: Columns, currency: string | null): string | 
   let foreign: string | undefined
   const general = codeIn(line(pick(columns, ['currency', 'feed_currency'])).toUpperCase())
   for (const name of currency ? PRICES : []) {
-    const stated = columns.has(name) && (codeIn(columns.get(name)) ?? general)
-    if (!stated || stated === currency) continue
+    const columnCurrency = columns.has(name) && (codeIn(columns.get(name)) ?? general)
+    if (!columnCurrency || columnCurrency === currency) continue
     columns.delete(name)
-    foreign = stated
+    foreign = columnCurrency
   }
   return foreign
 }
@@ -229,8 +229,8 @@ const columnNames = new Map<string, string>()
 
 /** "Cost Price", "costPrice" and "g:cost_price" are one column. */
 function columnOf(heading: string): string {
-  const known = columnNames.get(heading)
-  if (known !== undefined) return known
+  const cachedField = columnNames.get(heading)
+  if (cachedField !== undefined) return cachedField
   const name = heading
     .replace(/^g:/, '')
     .replace(/([a-z])([A-Z])/g, '$1_$2')
@@ -269,19 +269,19 @@ const pick = (columns: Columns, names: string[]) => columns.get(names.find((name
 
 function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
   const values: Values = {}
-  for (const [field, [read, ...others]] of Object.entries(fields)) {
-    const own = columns.get(field) ?? pick(columns, others)
-    const given = own ?? pick(columns, SHARED_NAMES.get(field) ?? [])
-    if (given === undefined) {
+  for (const [field, [readValue, ...otherNames]] of Object.entries(fields)) {
+    const ownValue = columns.get(field) ?? pick(columns, otherNames)
+    const feedValue = ownValue ?? pick(columns, SHARED_NAMES.get(field) ?? [])
+    if (feedValue === undefined) {
       if (columns.get(field) === null) values[field] = null
       continue
     }
     try {
-      const value = read(given)
+      const value = readValue(feedValue)
       if (value !== undefined && String(value) !== '') values[field] = value
     } catch (error) {
       // A column that only may be meant stops no row, but without its price a product would cost nothing.
-      if (own === undefined && field !== 'price' && error instanceof Unreadable) continue
+      if (ownValue === undefined && field !== 'price' && error instanceof Unreadable) continue
       throw error instanceof Unreadable ? new Unreadable(`${field} ${error.message}.`) : error
     }
   }
@@ -357,7 +357,7 @@ function rowsOf(record: unknown, position: number): Columns[] {
     const name = pick(variant, ['variant_name', 'name', 'title'])
     if (name !== undefined) variant.set('variant_name', name)
     if (variant.has('image')) variant.set('variant_image', variant.get('image'))
-    for (const own of ['name', 'title', 'image']) variant.delete(own)
+    for (const field of ['name', 'title', 'image']) variant.delete(field)
     return new Map([
       ...parent,
       ...variant,
@@ -378,7 +378,7 @@ export function dropPartialPrices(
   const reason = 'Online or sale prices that are not those of all sizes of a product were left out.'
   for (const items of products)
     for (const field of ['online_price', 'online_sale_price']) {
-      const [price, ...others] = new Set(
+      const [price, ...otherPrices] = new Set(
         items.map(({ product, salePeriod }) =>
           product[field] && salePeriod && field === 'online_sale_price'
             ? `${product[field]} ${salePeriod}`
@@ -386,9 +386,9 @@ export function dropPartialPrices(
         ),
       )
       const isWhole = items.length >= sizesOf(items)
-      if (!others.length && (isWhole || price === undefined || price === null)) continue
+      if (!otherPrices.length && (isWhole || price === undefined || price === null)) continue
       for (const { product } of items) {
-        if (others.length) product[field] = null
+        if (otherPrices.length) product[field] = null
         else delete product[field]
       }
       const [first] = items

@@ -50,11 +50,11 @@ async function fetchPublicShopifyList(backend: Backend, address: string): Promis
   const products = new Map<unknown, Fields>()
   for (let page = 1; page <= SHOPIFY_PAGES; page++) {
     url.searchParams.set('page', String(page))
-    const found = recordsIn(await parseFeed(await download(backend, url.href), 'json'))
+    const pageProducts = recordsIn(await parseFeed(await download(backend, url.href), 'json'))
     const before = products.size
-    for (const product of found) products.set(product.id ?? product, fromPublicProduct(product))
+    for (const product of pageProducts) products.set(product.id ?? product, fromPublicProduct(product))
     // A saved copy of the list answers every page alike.
-    if (found.length < SHOPIFY_PAGE_SIZE || products.size === before) break
+    if (pageProducts.length < SHOPIFY_PAGE_SIZE || products.size === before) break
   }
   return [...products.values()]
 }

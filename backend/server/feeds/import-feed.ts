@@ -30,16 +30,19 @@ export async function placesOf(
     [storeId],
   )
   const names = new Map(categories.map(({ name }) => [name.toLowerCase(), name]))
-  const wanted = String(defaultCategory ?? '').trim() || DEFAULT_CATEGORY
-  const home = names.get(wanted.toLowerCase()) ?? wanted
+  const fallbackName = String(defaultCategory ?? '').trim() || DEFAULT_CATEGORY
+  const fallbackCategory = names.get(fallbackName.toLowerCase()) ?? fallbackName
   return (product) => {
     const category = String(product.category ?? '')
-    const known = [category, ...categoriesIn(category)].flatMap(
+    const knownCategory = [category, ...categoriesIn(category)].flatMap(
       (name) => names.get(name.toLowerCase()) ?? [],
     )[0]
     const last = lastCategoryIn(category)
     const subcategory = product.subcategory ?? (names.has(last.toLowerCase()) ? undefined : last)
-    return { category: known ?? home, ...(subcategory ? { subcategory: String(subcategory) } : {}) }
+    return {
+      category: knownCategory ?? fallbackCategory,
+      ...(subcategory ? { subcategory: String(subcategory) } : {}),
+    }
   }
 }
 
@@ -66,16 +69,16 @@ async function customFieldsFor(
 }
 
 async function addPlaceIds(inside: Queries, storeId: string, products: Values[]) {
-  const placed = products.filter(({ category }) => category)
-  if (!placed.length) return
+  const categorised = products.filter(({ category }) => category)
+  if (!categorised.length) return
   const keyOf = ({ category, subcategory }: Values) => JSON.stringify([category, subcategory])
   const places = await inside.query<{ key: string; ids: Values }>(
     `select key, app.place_for_import($1, key::jsonb ->> 0, key::jsonb ->> 1) as ids
      from jsonb_array_elements_text($2::text::jsonb) key`,
-    [storeId, JSON.stringify([...new Set(placed.map(keyOf))])],
+    [storeId, JSON.stringify([...new Set(categorised.map(keyOf))])],
   )
   const ids = new Map(places.map(({ key, ids }) => [key, ids]))
-  for (const product of placed) Object.assign(product, ids.get(keyOf(product)))
+  for (const product of categorised) Object.assign(product, ids.get(keyOf(product)))
 }
 
 function* batchesOf(products: FeedItem[][]) {
@@ -112,24 +115,24 @@ export async function importFeed(backend: Backend, source: Source, feed: Feed, t
     customFields: await customFieldsFor(backend, source, feed),
     place: await placesOf(backend, source.store_id, source.field_mapping?.default_category),
   }
-  const done = new Set<string>()
+  const importedIds = new Set<string>()
 
   async function write(batch: FeedItem[][]) {
     const result = await database.transaction(async (inside) => {
-      const [read] = await inside.query<{ found: Existing[] }>(
+      const [batchState] = await inside.query<{ found: Existing[] }>(
         'select app.read_for_import($1, $2, array(select jsonb_array_elements_text($3::text::jsonb))) as found',
         [source.store_id, source.id, JSON.stringify(batch.flat().map(({ sku }) => sku))],
       )
-      const { plan, ...planned } = planImport(batch, read?.found ?? [], rules, done)
-      if (Object.values(plan).every((rows) => !rows.length)) return planned
+      const { plan, ...outcome } = planImport(batch, batchState?.found ?? [], rules, importedIds)
+      if (Object.values(plan).every((rows) => !rows.length)) return outcome
       await addPlaceIds(inside, source.store_id, [...plan.newProducts, ...plan.changedProducts])
-      const [written] = await inside.query<{ refused: RowError[] }>(
+      const [writeResult] = await inside.query<{ refused: RowError[] }>(
         'select app.write_import($1, $2, $3::text::jsonb) as refused',
         [source.store_id, source.id, JSON.stringify(plan)],
       )
-      return { ...planned, errors: [...planned.errors, ...(written?.refused ?? [])] }
+      return { ...outcome, errors: [...outcome.errors, ...(writeResult?.refused ?? [])] }
     })
-    for (const id of result.met) done.add(id)
+    for (const id of result.met) importedIds.add(id)
     tally.matched += result.met.size
     tally.created += result.created
     tally.updated += result.updated

@@ -50,9 +50,9 @@ async function parseXml(text: string): Promise<unknown> {
   const root = element()
   const open = [root]
   const parser = new SaxesParser()
-  const addText = (more: string) => {
-    const current = open.at(-1) ?? root
-    current.text += more
+  const addText = (addition: string) => {
+    const parent = open.at(-1) ?? root
+    parent.text += addition
   }
   parser.on('text', addText)
   parser.on('cdata', addText)
@@ -63,12 +63,12 @@ async function parseXml(text: string): Promise<unknown> {
     if (open.push(element(attributes)) > MAX_NESTING) throw brokenFeed('The feed is nested too deeply.')
   })
   parser.on('closetag', ({ name }) => {
-    const closed = open.pop() ?? root
+    const element = open.pop() ?? root
     const { fields } = open.at(-1) ?? root
-    const value = closed.text.trim() || (closed.fields.size ? Object.fromEntries(closed.fields) : '')
-    const earlier = fields.get(name)
-    if (Array.isArray(earlier)) earlier.push(value)
-    else fields.set(name, earlier === undefined ? value : [earlier, value])
+    const value = element.text.trim() || (element.fields.size ? Object.fromEntries(element.fields) : '')
+    const earlierValue = fields.get(name)
+    if (Array.isArray(earlierValue)) earlierValue.push(value)
+    else fields.set(name, earlierValue === undefined ? value : [earlierValue, value])
   })
   for (let at = 0; at < text.length; at += XML_CHUNK) {
     parser.write(text.slice(at, at + XML_CHUNK))
@@ -84,10 +84,12 @@ function findRecords(document: unknown): unknown[] {
   if (!isRecord(document)) return []
   const entries = Object.entries(document)
   if (entries.some(([name, value]) => /^(sku|g:id|variants)$/i.test(name) && value)) return [document]
-  const named = entries.filter(([name]) => LIST_NAMES.includes(name.toLowerCase()))
-  for (const [name, value] of named.length ? named : entries.filter(([, value]) => isRecord(value))) {
-    const found = findRecords(value)
-    if (found.length) return found
+  const namedLists = entries.filter(([name]) => LIST_NAMES.includes(name.toLowerCase()))
+  for (const [name, value] of namedLists.length
+    ? namedLists
+    : entries.filter(([, value]) => isRecord(value))) {
+    const records = findRecords(value)
+    if (records.length) return records
     if (/^(product|item|entry|offer)$/i.test(name)) return [value]
   }
   return []

@@ -63,14 +63,14 @@ function isSame(field: string, one: Values[string], other: Values[string]): bool
 
 /** What an import may change. A merchant's field follows the feed until it differs from what was last imported. */
 function changesOf(
-  given: Values,
-  current: Values,
-  imported: Values | null,
+  feedValues: Values,
+  currentValues: Values,
+  importedValues: Values | null,
   { owners, setsStock }: ImportRules,
 ): Values {
   return Object.fromEntries(
-    Object.entries(given).filter(([field, value]) => {
-      const [now, last] = [current[field], imported?.[field]]
+    Object.entries(feedValues).filter(([field, value]) => {
+      const [now, last] = [currentValues[field], importedValues?.[field]]
       if (isSame(field, value, now)) return false
       // An unchanged count must not put back what has been sold since.
       if (field === 'stock' && value === last && !setsStock) return false
@@ -80,17 +80,17 @@ function changesOf(
   )
 }
 
-function remember(plan: Plan, id: string, given: Values, imported: Values | null) {
-  const fields = { ...imported, ...given }
-  if (!isDeepStrictEqual(fields, imported)) plan.imported.push({ id, fields })
+function remember(plan: Plan, id: string, feedValues: Values, importedValues: Values | null) {
+  const fields = { ...importedValues, ...feedValues }
+  if (!isDeepStrictEqual(fields, importedValues)) plan.imported.push({ id, fields })
 }
 
 /** Returns the variant's price afterwards, and whether anything changes. */
 function planVariant(plan: Plan, item: FeedItem, existing: Existing, rules: ImportRules) {
-  const { variant_attributes, variant_image, ...given } = item.variant
+  const { variant_attributes, variant_image, ...feedValues } = item.variant
   const id = existing.variantId
   const { stock, threshold, variant_name, ...columns } = changesOf(
-    given,
+    feedValues,
     existing.variant,
     existing.variantImported,
     rules,
@@ -104,24 +104,24 @@ function planVariant(plan: Plan, item: FeedItem, existing: Existing, rules: Impo
   if (variant_name !== undefined) columns.name = variant_name
   if (hasAny(columns)) plan.changedVariants.push({ ...columns, id })
   if (hasAny(levels)) plan.changedStock.push({ ...levels, id })
-  remember(plan, id, given, existing.variantImported)
+  remember(plan, id, feedValues, existing.variantImported)
   return { price: columns.price ?? existing.variant.price, isChanged: hasAny(columns) || hasAny(levels) }
 }
 
 function planNewVariant(plan: Plan, item: FeedItem, productId: string, isDefault: boolean) {
-  const { variant_attributes, variant_image, ...given } = item.variant
+  const { variant_attributes, variant_image, ...feedValues } = item.variant
   const id = randomUUID()
   plan.newVariants.push({
-    ...given,
+    ...feedValues,
     id,
     product_id: productId,
     sku: item.sku,
-    name: given.variant_name,
+    name: feedValues.variant_name,
     image: variant_image,
     variant_attributes,
     is_default: isDefault,
   })
-  remember(plan, id, given, null)
+  remember(plan, id, feedValues, null)
 }
 
 function raisesPrice({ variant: { price } }: FeedItem, existing: Existing, rules: ImportRules): boolean {
@@ -137,31 +137,32 @@ function endsSale({ variant }: FeedItem, existing: Existing, isRaised: boolean, 
   return isRaised && Boolean(last) && last === existing.product.online_sale_price
 }
 
-/** Puts the sale price of this moment into `given`, and plans one that begins or ends between two runs. */
+/** Puts the sale price of this moment into `feedValues`, and plans one that begins or ends between two runs. */
 function planSale(
   plan: Plan,
-  given: Values,
+  feedValues: Values,
   { row, sku, salePeriod }: FeedItem,
   { id, existing }: Pick<Target, 'id' | 'existing'>,
   rules: ImportRules,
   errors: RowError[],
 ) {
-  const price = Number(given.online_sale_price)
-  let coming: SalePeriod | null = null
+  const price = Number(feedValues.online_sale_price)
+  let comingPeriod: SalePeriod | null = null
   if (price && salePeriod) {
     const period = readSalePeriod(salePeriod, rules)
     if (!period)
       errors.push({ row, sku, reason: 'The dates of the sale price can’t be read, so it was left out.' })
     const isOver = !period || (period.until ?? Infinity) <= rules.now
-    if (isOver || period.from !== null) given.online_sale_price = null
-    if (!isOver && (period.from ?? period.until) !== null) coming = { price, ...period }
+    if (isOver || period.from !== null) feedValues.online_sale_price = null
+    if (!isOver && (period.from ?? period.until) !== null) comingPeriod = { price, ...period }
   }
-  if (coming && existing) {
+  if (comingPeriod && existing) {
     const { product, productImported } = existing
     const isAllowed = hasAny(changesOf({ online_sale_price: price }, product, productImported, rules))
-    if (!isAllowed && product.online_sale_price !== price) coming = null
+    if (!isAllowed && product.online_sale_price !== price) comingPeriod = null
   }
-  if (!isDeepStrictEqual(coming, existing?.salePeriod ?? null)) plan.salePeriods.push({ id, ...coming })
+  if (!isDeepStrictEqual(comingPeriod, existing?.salePeriod ?? null))
+    plan.salePeriods.push({ id, ...comingPeriod })
 }
 
 interface Target {
@@ -181,22 +182,25 @@ function planProduct(
   rules: ImportRules,
   errors: RowError[],
 ): boolean {
-  const { is_online_enabled: isListed, category, subcategory, ...rest } = item.product
-  const given: Values = Object.fromEntries(
-    Object.entries(rest).filter(([field]) => !isCustom(field) || rules.customFields.has(field)),
+  const { is_online_enabled: isListed, category, subcategory, ...otherFields } = item.product
+  const feedValues: Values = Object.fromEntries(
+    Object.entries(otherFields).filter(([field]) => !isCustom(field) || rules.customFields.has(field)),
   )
-  const current = { ...existing?.product, ...existing?.custom }
-  if (category || subcategory || !current.category) Object.assign(given, rules.place(item.product))
-  const isPriced = Number(given.online_price || current.online_price || price) > 0
+  const currentValues = { ...existing?.product, ...existing?.custom }
+  if (category || subcategory || !currentValues.category) Object.assign(feedValues, rules.place(item.product))
+  const isPriced = Number(feedValues.online_price || currentValues.online_price || price) > 0
   const obeysFeed = isListed !== undefined && rules.owners.is_online_enabled === 'feed'
-  if (rules.publishes || obeysFeed) given.is_online_enabled = isPriced && isListed !== false
-  else if (!existing) given.is_online_enabled = false
+  if (rules.publishes || obeysFeed) feedValues.is_online_enabled = isPriced && isListed !== false
+  else if (!existing) feedValues.is_online_enabled = false
 
-  if (given.online_sale_price === undefined && existing && endsSale(item, existing, isRaised, rules))
-    given.online_sale_price = null
-  if (given.online_sale_price !== undefined) planSale(plan, given, item, { id, existing }, rules, errors)
+  if (feedValues.online_sale_price === undefined && existing && endsSale(item, existing, isRaised, rules))
+    feedValues.online_sale_price = null
+  if (feedValues.online_sale_price !== undefined)
+    planSale(plan, feedValues, item, { id, existing }, rules, errors)
 
-  const changes = existing ? changesOf(given, current, existing.productImported, rules) : given
+  const changes = existing
+    ? changesOf(feedValues, currentValues, existing.productImported, rules)
+    : feedValues
   const columns: Values = {}
   for (const [field, value] of Object.entries(changes)) {
     if (isCustom(field))
@@ -204,39 +208,39 @@ function planProduct(
     else columns[field] = value
   }
   if (columns.category || columns.subcategory) {
-    columns.category ??= current.category ?? given.category
-    columns.subcategory ??= isSame('subcategory', given.subcategory, current.subcategory)
-      ? current.subcategory
+    columns.category ??= currentValues.category ?? feedValues.category
+    columns.subcategory ??= isSame('subcategory', feedValues.subcategory, currentValues.subcategory)
+      ? currentValues.subcategory
       : null
   }
   if (!existing) plan.newProducts.push({ ...columns, id, has_variants: hasVariants })
   else if (hasAny(columns)) plan.changedProducts.push({ ...columns, id })
-  remember(plan, id, given, existing?.productImported ?? null)
+  remember(plan, id, feedValues, existing?.productImported ?? null)
   return hasAny(changes)
 }
 
-/** Works out the writes for a batch. A product's own fields come from its first row of the run; `done` holds those met. */
+/** Works out the writes for a batch. A product's own fields come from its first row of the run; `importedIds` holds those met. */
 export function planImport(
   products: FeedItem[][],
-  found: Existing[],
+  existingProducts: Existing[],
   rules: ImportRules,
-  done: ReadonlySet<string>,
+  importedIds: ReadonlySet<string>,
 ) {
   const plan = emptyPlan()
-  const bySku = new Map(found.map((existing) => [existing.sku, existing]))
-  const met = new Set<string>()
+  const bySku = new Map(existingProducts.map((existing) => [existing.sku, existing]))
+  const metIds = new Set<string>()
   const errors: RowError[] = []
-  const grown = new Set<string>()
+  const grownIds = new Set<string>()
   let updated = 0
   // A feed may list the sizes of a product without saying that they belong together, or only some of them.
   const sizes = new Map<string, FeedItem[]>()
-  const raised = new Set<string>()
+  const raisedIds = new Set<string>()
   for (const item of rules.createsOnly ? [] : products.flat()) {
     const existing = bySku.get(item.sku)
     if (!existing) continue
     const id = existing.productId
     if (!sizes.get(id)?.push(item)) sizes.set(id, [item])
-    if (raisesPrice(item, existing, rules)) raised.add(id)
+    if (raisesPrice(item, existing, rules)) raisedIds.add(id)
   }
   dropPartialPrices(sizes.values(), errors, ([item]) => bySku.get(item?.sku ?? '')?.sizes ?? 0)
   for (const items of products) {
@@ -253,30 +257,30 @@ export function planImport(
         const { price } = item.variant
         const target = { id: homeId, existing, price, hasVariants: items.length > 1, isRaised: false }
         if (isFirst) planProduct(plan, item, target, rules, errors)
-        if (sibling) grown.add(homeId)
+        if (sibling) grownIds.add(homeId)
         planNewVariant(plan, item, homeId, isFirst)
       } else if (!rules.createsOnly) {
         const id = existing.productId
         const { price, isChanged } = planVariant(plan, item, existing, rules)
         const isProductChanged =
-          !met.has(id) &&
-          !done.has(id) &&
+          !metIds.has(id) &&
+          !importedIds.has(id) &&
           planProduct(
             plan,
             item,
-            { id, existing, price, hasVariants: false, isRaised: raised.has(id) },
+            { id, existing, price, hasVariants: false, isRaised: raisedIds.has(id) },
             rules,
             errors,
           )
-        met.add(id)
+        metIds.add(id)
         if (isChanged || isProductChanged) updated++
       }
     }
   }
-  for (const id of grown) {
+  for (const id of grownIds) {
     const change = plan.changedProducts.find((product) => product.id === id)
     if (change) change.has_variants = true
     else plan.changedProducts.push({ id, has_variants: true })
   }
-  return { plan, met, errors, created: plan.newVariants.length, updated }
+  return { plan, met: metIds, errors, created: plan.newVariants.length, updated }
 }

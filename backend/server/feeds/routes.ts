@@ -17,7 +17,7 @@ const MOST_PUSHED_BYTES = 10_000_000
 export const MOST_PUSHED_PRODUCTS = 5000
 
 async function publishedStore({ database }: Backend, code: string, token: string | undefined) {
-  const [found] = await database.query<{
+  const [feed] = await database.query<{
     id: string
     name: string
     currency: string | null
@@ -27,12 +27,12 @@ async function publishedStore({ database }: Backend, code: string, token: string
      where ${isUuid(code) ? 'id' : 'store_code'} = $1 and feed_public and is_active`,
     [code.replace(/[^\w-]/g, '')],
   )
-  if (!found) throw new HttpError('not_found', 'There is no such feed.', 404)
-  if (found.token && !isSame(token, found.token))
+  if (!feed) throw new HttpError('not_found', 'There is no such feed.', 404)
+  if (feed.token && !isSame(token, feed.token))
     throw new HttpError('invalid_token', 'This feed needs its token.', 401)
-  await database.query('select app.require_good_standing($1)', [found.id])
-  await requestCounterOf(database).admitStore(found.id, 'read')
-  return { id: found.id, name: found.name, currency: found.currency }
+  await database.query('select app.require_good_standing($1)', [feed.id])
+  await requestCounterOf(database).admitStore(feed.id, 'read')
+  return { id: feed.id, name: feed.name, currency: feed.currency }
 }
 
 async function publish(backend: Backend, c: Context, format: 'json' | 'xml') {
@@ -68,7 +68,7 @@ async function pushSource({ database }: Backend, storeId: string): Promise<Sourc
   return source
 }
 
-async function ingest(backend: Backend, c: Context) {
+async function ingestFeed(backend: Backend, c: Context) {
   const request = c.req.raw
   const { storeId, environment, isOfApp } = await verifyApiKey(backend, request, {
     kind: 'secret',
@@ -104,5 +104,5 @@ export function feedRoutes(backend: Backend): Hono {
   return new Hono()
     .get('/feeds/:code/products.json', (c) => publish(backend, c, 'json'))
     .get('/feeds/:code/products.xml', (c) => publish(backend, c, 'xml'))
-    .post('/ingest/products', (c) => ingest(backend, c))
+    .post('/ingest/products', (c) => ingestFeed(backend, c))
 }

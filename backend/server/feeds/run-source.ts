@@ -24,19 +24,19 @@ async function recordRun(
   { failure, note }: { failure?: string; note?: string | null },
 ) {
   const { created, updated, matched, errors } = tally
-  const failed = new Set(errors.map(({ row }) => row)).size
+  const failedCount = new Set(errors.map(({ row }) => row)).size
   // A product that is up to date but for a price that was left out has not failed.
-  const isFailure = failure !== undefined || (failed === total && !created && !matched)
-  const status = isFailure ? 'failed' : failed ? 'partial' : 'success'
+  const isFailure = failure !== undefined || (failedCount === total && !created && !matched)
+  const status = isFailure ? 'failed' : failedCount ? 'partial' : 'success'
   const error = failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : null)
   const summary = {
     rows_total: total,
     rows_created: created,
     rows_updated: updated,
-    rows_skipped: Math.max(0, total - created - updated - failed),
-    rows_failed: failed,
+    rows_skipped: Math.max(0, total - created - updated - failedCount),
+    rows_failed: failedCount,
   }
-  const shown = [
+  const shownErrors = [
     ...[failure, note].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
     ...errors.sort((one, other) => one.row - other.row),
   ].slice(0, LOGGED_ERRORS)
@@ -54,39 +54,39 @@ async function recordRun(
       error,
       trigger,
       source.format,
-      JSON.stringify(shown),
+      JSON.stringify(shownErrors),
       ...Object.values(summary),
     ],
   )
-  return { status, error, summary, errors: shown }
+  return { status, error, summary, errors: shownErrors }
 }
 
 /** A feed without SKUs matches nothing, and what one without prices adds would cost nothing. */
 async function requireColumns({ database }: Backend, storeId: string, feed: Feed) {
   const { products, errors, hasSkus, hasPrices } = feed
   if (!hasSkus && errors.length) throw brokenFeed('The feed has no column with SKUs.')
-  const named = products.flat().filter(({ product }) => product.name)
-  if (hasPrices || !named.length) return
-  const [found] = await database.query<{ known: number }>(
+  const namedItems = products.flat().filter(({ product }) => product.name)
+  if (hasPrices || !namedItems.length) return
+  const [match] = await database.query<{ known: number }>(
     `select count(distinct sku)::int as known from product_variants
      where store_id = $1 and deleted_at is null and sku in (select jsonb_array_elements_text($2::text::jsonb))`,
-    [storeId, JSON.stringify(named.map(({ sku }) => sku))],
+    [storeId, JSON.stringify(namedItems.map(({ sku }) => sku))],
   )
-  if ((found?.known ?? 0) < named.length)
+  if ((match?.known ?? 0) < namedItems.length)
     throw brokenFeed('The feed has no column with prices, which new products need.')
 }
 
 /** An import never takes a product off sale, so the store is told once of those that have left the feed. */
 async function noteOfUnlisted({ database }: Backend, source: Source, { products, errors }: Feed) {
   const skus = [...products.flat(), ...errors].flatMap(({ sku }) => sku ?? [])
-  const [found] = await database.query<{ skus: string[] | null }>(
+  const [missingItems] = await database.query<{ skus: string[] | null }>(
     'select app.take_unlisted($1, array(select jsonb_array_elements_text($2::text::jsonb))) as skus',
     [source.id, JSON.stringify(skus)],
   )
-  const gone = found?.skus ?? []
-  if (!gone.length) return null
-  const more = gone.length > NAMED_SKUS ? ` and ${gone.length - NAMED_SKUS} more` : ''
-  return `No longer listed by this source, and still here with their last price and stock: ${gone.slice(0, NAMED_SKUS).join(', ')}${more}.`
+  const missingSkus = missingItems?.skus ?? []
+  if (!missingSkus.length) return null
+  const remainder = missingSkus.length > NAMED_SKUS ? ` and ${missingSkus.length - NAMED_SKUS} more` : ''
+  return `No longer listed by this source, and still here with their last price and stock: ${missingSkus.slice(0, NAMED_SKUS).join(', ')}${remainder}.`
 }
 
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */

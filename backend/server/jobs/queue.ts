@@ -24,11 +24,11 @@ export interface ClaimedJob {
 }
 
 export async function claimJob(database: Queries, busy: string[] = []): Promise<ClaimedJob | undefined> {
-  const [claimed] = await database.query<ClaimedJob>(
+  const [job] = await database.query<ClaimedJob>(
     'select *, app.now() as now from app.claim_job($1::text::jsonb, $2)',
     [JSON.stringify(busy), LEASE_SECONDS],
   )
-  return claimed
+  return job
 }
 
 /** For the embedded database, where no other process can hold a lease: interrupted jobs are due at once. */
@@ -45,8 +45,8 @@ export async function runClaimed(
 ): Promise<Error | undefined> {
   const { database } = backend
   const job = registry.get(claimed.name)
-  const allowed = job?.attempts ?? DEFAULT_ATTEMPTS
-  const isLastAttempt = claimed.attempts >= allowed
+  const allowedAttempts = job?.attempts ?? DEFAULT_ATTEMPTS
+  const isLastAttempt = claimed.attempts >= allowedAttempts
   const abort = new AbortController()
   const stop = () => abort.abort()
   shutdown?.addEventListener('abort', stop)
@@ -57,7 +57,8 @@ export async function runClaimed(
   let result: unknown
   let failure: Error | undefined
   try {
-    if (claimed.attempts > allowed + SPARE_ATTEMPTS) throw new Error('The job was interrupted too often')
+    if (claimed.attempts > allowedAttempts + SPARE_ATTEMPTS)
+      throw new Error('The job was interrupted too often')
     // During an update another process may know the job already, so this is worth a retry.
     if (!job) throw new Error(`No job is named ${claimed.name}`)
     result = await job.run(claimed.payload, {
@@ -70,8 +71,9 @@ export async function runClaimed(
       isLastAttempt,
       signal: abort.signal,
     })
-  } catch (thrown) {
-    failure = thrown instanceof Error ? thrown : new Error('The job threw something that is no error')
+  } catch (thrownError) {
+    failure =
+      thrownError instanceof Error ? thrownError : new Error('The job threw something that is no error')
   } finally {
     clearInterval(renewal)
     shutdown?.removeEventListener('abort', stop)
@@ -108,20 +110,20 @@ async function settle(
 
 /** Doubles with each attempt, and is never shorter than the `retryAfter` seconds that an error asks for. */
 function retryDelay(attempt: number, failure: Error): number {
-  const asked = 'retryAfter' in failure ? Number(failure.retryAfter) || 0 : 0
-  return Math.min(LONGEST_RETRY_SECONDS, Math.max(asked, FIRST_RETRY_SECONDS * 2 ** (attempt - 1)))
+  const requestedSeconds = 'retryAfter' in failure ? Number(failure.retryAfter) || 0 : 0
+  return Math.min(LONGEST_RETRY_SECONDS, Math.max(requestedSeconds, FIRST_RETRY_SECONDS * 2 ** (attempt - 1)))
 }
 
 /** PostgreSQL rejects NUL in text, and an error may quote a remote server's response. */
 const messageOf = (failure: Error) => failure.message.replaceAll('\0', '').slice(0, 1000)
 
 async function renewLease(database: Queries, { id, lease }: ClaimedJob): Promise<boolean> {
-  const held = await database.query(
+  const heldJobs = await database.query(
     `update app.jobs set run_at = app.now() + make_interval(secs => $3)
      where id = $1 and lease = $2 returning id`,
     [id, lease, LEASE_SECONDS],
   )
-  return held.length > 0
+  return heldJobs.length > 0
 }
 
 async function remove(database: Queries, { id, lease }: ClaimedJob): Promise<void> {

@@ -27,13 +27,13 @@ export class Schedule extends Job<Record<string, never>> {
 
   /** Notes the first occurrence, for the schedule or for each store that is new to it. */
   async register(database: Queries): Promise<void> {
-    const unregistered = this.timing.stores
+    const storesWithoutRun = this.timing.stores
       ? `select s.id from stores s
          where not exists (select from app.schedules known where known.name = $1 and known.store_id = s.id)`
       : 'select null::uuid'
     await database.query(
       `insert into app.schedules (name, store_id, next_at)
-       select $1::text, store_id, ${NEXT} from (${unregistered}) t (store_id) order by store_id
+       select $1::text, store_id, ${NEXT} from (${storesWithoutRun}) t (store_id) order by store_id
        on conflict do nothing`,
       this.values,
     )

@@ -37,16 +37,16 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
   const shutdown = new AbortController()
   const { signal } = shutdown
   setMaxListeners(CONCURRENCY + 2, signal)
-  const running = new Map<Promise<unknown>, ClaimedJob>()
-  const served = new Set<string>()
+  const runningJobs = new Map<Promise<unknown>, ClaimedJob>()
+  const servedKeys = new Set<string>()
   /** Names of jobs by service. */
   const slow = new Map<string, string>()
   let wake = () => {}
 
   function busy(): string[] {
     const atLeast = (limit: number, keys: string[]) =>
-      keys.filter((key) => keys.filter((other) => other === key).length >= limit)
-    const jobs = [...running.values()]
+      keys.filter((key) => keys.filter((otherKey) => otherKey === key).length >= limit)
+    const jobs = [...runningJobs.values()]
     const slowNames = atLeast(
       SLOW_PER_NAME,
       jobs.filter((job) => slow.has(serviceOf(job) ?? '')).map(({ name }) => name),
@@ -73,39 +73,39 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
   }
 
   async function claimNext(): Promise<ClaimedJob | undefined> {
-    if (running.size >= CONCURRENCY) return undefined
-    const claimed = served.size ? await claimJob(database, [...busy(), ...served]) : undefined
-    if (claimed) return claimed
-    served.clear()
+    if (runningJobs.size >= CONCURRENCY) return undefined
+    const job = servedKeys.size ? await claimJob(database, [...busy(), ...servedKeys]) : undefined
+    if (job) return job
+    servedKeys.clear()
     return claimJob(database, busy())
   }
 
   async function startNext(): Promise<boolean> {
-    const claimed = await claimNext()
-    if (!claimed) return false
-    if (served.size >= LONGEST_ROUND) served.clear()
-    for (const key of storeKeys(claimed)) served.add(key)
+    const job = await claimNext()
+    if (!job) return false
+    if (servedKeys.size >= LONGEST_ROUND) servedKeys.clear()
+    for (const key of storeKeys(job)) servedKeys.add(key)
     const began = performance.now()
-    const run = runClaimed(backend, registry, claimed, signal)
-      .catch((failure) => logFailure(`job ${claimed.name}`, failure))
+    const run = runClaimed(backend, registry, job, signal)
+      .catch((failure) => logFailure(`job ${job.name}`, failure))
       .finally(() => {
-        noteTime(claimed, performance.now() - began)
-        running.delete(run)
+        noteTime(job, performance.now() - began)
+        runningJobs.delete(run)
         wake()
       })
-    running.set(run, claimed)
+    runningJobs.set(run, job)
     return true
   }
 
   async function work(): Promise<void> {
     while (!signal.aborted) {
-      const woken = new Promise<void>((resolve) => {
+      const wakeUp = new Promise<void>((resolve) => {
         wake = resolve
       })
-      const started = await startNext().catch((failure) => logFailure('job queue', failure))
-      if (!started) {
+      const hasStarted = await startNext().catch((failure) => logFailure('job queue', failure))
+      if (!hasStarted) {
         const poll = setTimeout(wake, POLL_MS)
-        await woken
+        await wakeUp
         clearTimeout(poll)
       }
       // The embedded database holds the whole process while it works: requests get their turn between jobs.
@@ -131,7 +131,7 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
     shutdown.abort()
     wake()
     // What does not end in time is resumed like the job of a crashed process.
-    const ended = loops.then(() => Promise.all(running.keys()))
-    await Promise.race([ended, sleep(SHUTDOWN_MS, undefined, { ref: false })])
+    const allEnded = loops.then(() => Promise.all(runningJobs.keys()))
+    await Promise.race([allEnded, sleep(SHUTDOWN_MS, undefined, { ref: false })])
   }
 }

@@ -16,16 +16,16 @@ const PROBES = {
 }
 
 export async function checkScopes(connection: Connection) {
-  const missing: string[] = []
+  const missingScopes: string[] = []
   for (const [scope, path] of Object.entries(PROBES)) {
     await fetchKlaviyo(connection, path, scope.endsWith(':write') ? { json: {} } : {}).catch(
       (error: unknown) => {
-        if (hasProviderStatus(error, 403)) missing.push(scope)
+        if (hasProviderStatus(error, 403)) missingScopes.push(scope)
         else if (!hasProviderStatus(error, 400)) throw error
       },
     )
   }
-  return { ok: missing.length === 0, missing_scopes: missing }
+  return { ok: missingScopes.length === 0, missing_scopes: missingScopes }
 }
 
 export async function listLists(connection: Connection) {

@@ -71,7 +71,7 @@ async function push(
     [connection.storeId, onlyMissed ? type : null],
   )
   const times = new Map(rows.map(({ id, at }) => [id, at]))
-  let pushed = 0
+  let pushedCount = 0
   for (let from = 0; from < rows.length; from += BATCH_SIZE) {
     const ids = rows.slice(from, from + BATCH_SIZE).map(({ id }) => id)
     await sendSplitting(
@@ -88,12 +88,12 @@ async function push(
           records.map(({ id }) => id),
           { status: 'sent', httpStatus },
         )
-        pushed += records.length
+        pushedCount += records.length
       },
       ({ id }, error) => recordActivity(connection, type, [id], failureOf(error)),
     )
   }
-  return pushed
+  return pushedCount
 }
 
 /**
@@ -101,12 +101,12 @@ async function push(
  * connection has kept from Klaviyo.
  */
 export async function backfill(connection: Connection) {
-  const pushed = {
+  const outcome = {
     ok: true,
     customers: await push(connection, 'customer.created'),
     orders: await push(connection, 'order.placed'),
     sales: await push(connection, 'pos.sale'),
   }
   for (const type of FOLLOW_UPS) await push(connection, type, { onlyMissed: true })
-  return pushed
+  return outcome
 }

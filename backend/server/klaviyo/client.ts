@@ -96,8 +96,8 @@ export async function sendSplitting<Item>(
   } catch (error) {
     if (!hasProviderStatus(error, 400)) throw error
     if (items.length === 1) return void (await onRefused(first, error))
-    const half = Math.ceil(items.length / 2)
-    await sendSplitting(items.slice(0, half), send, onRefused)
-    await sendSplitting(items.slice(half), send, onRefused)
+    const middle = Math.ceil(items.length / 2)
+    await sendSplitting(items.slice(0, middle), send, onRefused)
+    await sendSplitting(items.slice(middle), send, onRefused)
   }
 }

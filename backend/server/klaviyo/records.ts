@@ -63,12 +63,12 @@ export function phoneNumberOf(phone: string | null, country: CountryCode | null)
 }
 
 function identityOf({ name, email, phone, country }: KlaviyoRecord) {
-  const [first, ...rest] = name?.trim().split(/\s+/) ?? []
+  const [first, ...otherNames] = name?.trim().split(/\s+/) ?? []
   return {
     email: email && isEmailAddress(email.trim()) ? email.trim() : undefined,
     phone_number: phoneNumberOf(phone, country),
     first_name: first,
-    last_name: rest.join(' ') || undefined,
+    last_name: otherNames.join(' ') || undefined,
   }
 }
 

@@ -125,8 +125,8 @@ class RequestCounter {
 
   private async storeOf(caller: Caller, storeContext: string | null): Promise<string | null> {
     const key = `${caller.userId} ${caller.sessionId} ${storeContext?.slice(0, 40)}`
-    const known = this.storeOfCaller.get(key)
-    if (known !== undefined) return known
+    const cachedStoreId = this.storeOfCaller.get(key)
+    if (cachedStoreId !== undefined) return cachedStoreId
     const [row] = await asCaller(this.database, caller, storeContext, (inside) =>
       inside.query<{ store: string | null }>('select app.metered_store() as store'),
     )

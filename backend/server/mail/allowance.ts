@@ -23,20 +23,21 @@ export class MailWaits extends HttpError {
  * leaves room for those that somebody expects.
  */
 export async function takeMail({ database, settings }: Backend, storeId: string, mayWait = false) {
-  const [taken] = await database.query<{ wait: number }>(
-    'select app.take_mail($1, $2::integer, $3) as wait',
-    [storeId, settings.mailAllowance, mayWait],
-  )
-  if (taken?.wait) throw new MailWaits(taken.wait, mayWait)
+  const [turn] = await database.query<{ wait: number }>('select app.take_mail($1, $2::integer, $3) as wait', [
+    storeId,
+    settings.mailAllowance,
+    mayWait,
+  ])
+  if (turn?.wait) throw new MailWaits(turn.wait, mayWait)
 }
 
 /** A job's mail that is over the allowance waits for the next hour, with all others of its store. */
 export async function orWait<T>(
   { backend, storeId }: Pick<JobContext, 'backend' | 'storeId'>,
-  sending: Promise<T>,
+  delivery: Promise<T>,
 ): Promise<T | Continuation> {
   try {
-    return await sending
+    return await delivery
   } catch (failure) {
     if (!(failure instanceof MailWaits)) throw failure
     const { database, settings } = backend

@@ -23,7 +23,7 @@ export interface Letter extends Pick<Mail, 'fromAddress' | 'replyTo' | 'attachme
 }
 
 /** With its line breaks. */
-export const escaped = (text: string) => escapeHtml(text).replaceAll('\n', '<br>')
+export const escapeLines = (text: string) => escapeHtml(text).replaceAll('\n', '<br>')
 
 export const PARAGRAPH = 'margin:0 0 16px;font-size:16px;line-height:24px;color:#0b0e14'
 const FACT =
@@ -33,7 +33,7 @@ const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 const colourOf = (accent: Letter['accent']) => accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
 
 export const buttonHtml = ({ label, url }: NonNullable<Letter['button']>, accent: Letter['accent']) =>
-  `<a href="${escaped(url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:${colourOf(accent)};color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escaped(label)}</a>`
+  `<a href="${escapeLines(url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:${colourOf(accent)};color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escapeLines(label)}</a>`
 
 /** A name such as "Kiln Works Ltd." ends a sentence with its own full stop. */
 export const withoutDoubleStops = (text: string) => text.replace(/(?<!\.)\.\.(?=\s|$)/g, '.')
@@ -42,14 +42,14 @@ export const withoutDoubleStops = (text: string) => text.replace(/(?<!\.)\.\.(?=
 function paragraph(text: string): string {
   const lines = text.split('\n').map((line) => /^([^:]{1,120}): (.+)$/.exec(line))
   if (lines.length < 2 || !lines.every((line) => line !== null))
-    return `<p style="${PARAGRAPH}">${escaped(text)}</p>`
+    return `<p style="${PARAGRAPH}">${escapeLines(text)}</p>`
   const isShort = (value = '') => value.length < 23
   // Amounts leave the rest of the width to the names of the goods.
   const width = lines.every((line) => isShort(line[2])) ? 'width="1%" ' : ''
   const rows = lines.map(([, label = '', value = '']) => {
     const weight = label === 'Total' ? ';font-weight:600' : ''
     const wrapping = isShort(value) ? 'white-space:nowrap' : 'word-break:break-word;overflow-wrap:anywhere'
-    return `<tr><td style="${FACT}${weight};color:#4b5563">${escaped(label)}</td><td ${width}align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escaped(value)}</td></tr>`
+    return `<tr><td style="${FACT}${weight};color:#4b5563">${escapeLines(label)}</td><td ${width}align="right" style="${FACT}${weight};padding-left:16px;color:#0b0e14;${wrapping}">${escapeLines(value)}</td></tr>`
   })
   return `<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="margin:0 0 16px">${rows.join('')}</table>`
 }
@@ -73,17 +73,17 @@ export function renderMail({
   const plain = [eyebrow, ...text, code, button && `${button.label}:\n${button.url}`, note, `-- \n${from}`]
   const html = [
     logo?.match(/^https?:\/\//) &&
-      `<img src="${escaped(logo)}" alt="" height="48" style="display:block;margin:0 0 12px;max-width:240px;object-fit:contain">`,
-    `<p style="margin:0 0 24px;font-size:14px;font-weight:600;color:#4b5563">${escaped(from)}</p>`,
-    eyebrow && `<p style="${SMALL}">${escaped(eyebrow)}</p>`,
-    `<h1 style="margin:0 0 16px;font-size:20px;line-height:28px;font-weight:600;color:#0b0e14">${escaped(subject)}</h1>`,
+      `<img src="${escapeLines(logo)}" alt="" height="48" style="display:block;margin:0 0 12px;max-width:240px;object-fit:contain">`,
+    `<p style="margin:0 0 24px;font-size:14px;font-weight:600;color:#4b5563">${escapeLines(from)}</p>`,
+    eyebrow && `<p style="${SMALL}">${escapeLines(eyebrow)}</p>`,
+    `<h1 style="margin:0 0 16px;font-size:20px;line-height:28px;font-weight:600;color:#0b0e14">${escapeLines(subject)}</h1>`,
     textHtml ?? text.map(paragraph).join(''),
     code &&
-      `<p style="margin:24px 0;font-family:monospace;font-size:32px;line-height:40px;font-weight:600;letter-spacing:6px;color:#0b0e14">${escaped(code)}</p>`,
+      `<p style="margin:24px 0;font-family:monospace;font-size:32px;line-height:40px;font-weight:600;letter-spacing:6px;color:#0b0e14">${escapeLines(code)}</p>`,
     button && `<p style="margin:24px 0">${buttonHtml(button, accent)}</p>`,
-    note && `<p style="${SMALL}">${escaped(note)}</p>`,
+    note && `<p style="${SMALL}">${escapeLines(note)}</p>`,
     button &&
-      `<p style="${SMALL}">If the button does not work, open this address: <a href="${escaped(button.url)}" style="color:#4b5563;word-break:break-all">${escaped(button.url)}</a></p>`,
+      `<p style="${SMALL}">If the button does not work, open this address: <a href="${escapeLines(button.url)}" style="color:#4b5563;word-break:break-all">${escapeLines(button.url)}</a></p>`,
   ]
   return {
     ...envelope,
@@ -91,6 +91,6 @@ export function renderMail({
     fromName: from,
     subject,
     text: plain.filter(Boolean).join('\n\n'),
-    html: `<!doctype html><html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${escaped(subject)}</title></head><body style="margin:0;background:#fafafa"><table role="presentation" width="100%" cellpadding="0" cellspacing="0"><tr><td align="center" style="padding:24px 12px"><table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:520px;table-layout:fixed;background:#ffffff;border:1px solid #e5e7eb;border-radius:8px"><tr><td style="padding:28px 24px;text-align:left;overflow-wrap:anywhere;word-break:break-word;font-family:system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif">${html.filter(Boolean).join('')}</td></tr></table></td></tr></table></body></html>`,
+    html: `<!doctype html><html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${escapeLines(subject)}</title></head><body style="margin:0;background:#fafafa"><table role="presentation" width="100%" cellpadding="0" cellspacing="0"><tr><td align="center" style="padding:24px 12px"><table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:520px;table-layout:fixed;background:#ffffff;border:1px solid #e5e7eb;border-radius:8px"><tr><td style="padding:28px 24px;text-align:left;overflow-wrap:anywhere;word-break:break-word;font-family:system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif">${html.filter(Boolean).join('')}</td></tr></table></td></tr></table></body></html>`,
   }
 }

@@ -35,7 +35,7 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
     prunedOn = now.toDateString()
     await pruneOutbox(settings, now).catch((failure) => logFailure('outbox', failure))
   }
-  async function keep(name: string, raw: Parameters<typeof writeFile>[1]) {
+  async function keepFile(name: string, raw: Parameters<typeof writeFile>[1]) {
     await pruneOnceADay()
     await mkdir(folder, { recursive: true, mode: 0o700 })
     // Readers of the folder never see half a mail.
@@ -64,7 +64,7 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
       date,
       messageId: `<${name}@${new URL(settings.publicUrl).hostname}>`,
     })
-    await keep(name, raw).catch((failure) => {
+    await keepFile(name, raw).catch((failure) => {
       if (!server) throw failure
       // A full disk must not keep a code from whoever signs in with it.
       logFailure('outbox', failure)

@@ -12,12 +12,12 @@ const SHOWN = 50
 
 async function latestMails(folder: string) {
   const files = await readdir(folder).catch(() => [])
-  const latest = files
+  const latestFiles = files
     .filter((file) => file.endsWith('.eml'))
     .sort()
     .reverse()
     .slice(0, SHOWN)
-  return Promise.all(latest.map(async (file) => PostalMime.parse(await readFile(join(folder, file)))))
+  return Promise.all(latestFiles.map(async (file) => PostalMime.parse(await readFile(join(folder, file)))))
 }
 
 /** The mails written so far, for local requests only: they hold codes and links that sign people in. */

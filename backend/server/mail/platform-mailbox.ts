@@ -12,8 +12,8 @@ export async function supportMailbox({
   settings,
   database,
 }: Pick<Backend, 'settings' | 'database'>): Promise<string> {
-  const [set] = await database.query<{ address: string | null }>(
+  const [mailbox] = await database.query<{ address: string | null }>(
     `select nullif(trim(branding ->> 'support_email'), '') as address from deployment_config where id = 1`,
   )
-  return set?.address ?? platformMailbox(settings, 'support')
+  return mailbox?.address ?? platformMailbox(settings, 'support')
 }

@@ -20,16 +20,16 @@ export const emitEndedOffers = defineStoreSchedule({
   name: 'marketing.emit-ended',
   stores: `exists (select from promotions p where p.store_id = s.id) or exists (select from gift_cards g where g.store_id = s.id)`,
   run: async (storeId, { backend }) => {
-    const ended = `app.store_day($1) - 1 and store_id = $1 and status = 'active' and environment = 'production'
+    const endedYesterday = `app.store_day($1) - 1 and store_id = $1 and status = 'active' and environment = 'production'
       and deleted_at is null`
     await backend.database.query(
       `select app.emit(store_id, 'promotion.deactivated', jsonb_build_object('id', id, 'name', name, 'type', type,
          'value', value, 'status', status, 'start_date', start_date, 'end_date', end_date))
-       from promotions where end_date = ${ended}
+       from promotions where end_date = ${endedYesterday}
        union all
        select app.emit(store_id, 'gift_card.expired', jsonb_build_object('id', id, 'type', type, 'value', value,
          'balance', balance, 'customer_id', customer_id, 'expiry_date', expiry_date))
-       from gift_cards where expiry_date = ${ended}`,
+       from gift_cards where expiry_date = ${endedYesterday}`,
       [storeId],
     )
   },

@@ -27,19 +27,19 @@ async function sendOnce(
   key: string,
   send: () => Promise<Delivery>,
 ): Promise<Delivery> {
-  const [begun] = await database.query(
+  const [startedCampaign] = await database.query(
     `insert into app.campaign_sends as s (campaign_id, send_key, began_at) values ($1, $2, app.now())
      on conflict (campaign_id) do update set send_key = excluded.send_key, began_at = excluded.began_at, answer = null
        where s.send_key <> excluded.send_key and (s.answer is not null or s.began_at < app.now() - ${INTERRUPTED})
      returning 1`,
     [campaignId, key],
   )
-  if (!begun) {
-    const [earlier] = await database.query<{ answer: Delivery | null }>(
+  if (!startedCampaign) {
+    const [earlierDelivery] = await database.query<{ answer: Delivery | null }>(
       'select answer from app.campaign_sends where campaign_id = $1 and send_key = $2',
       [campaignId, key],
     )
-    if (earlier?.answer) return earlier.answer
+    if (earlierDelivery?.answer) return earlierDelivery.answer
     throw new HttpError(
       'being_sent',
       'This campaign is being sent already. Look at your marketing provider before you send it again.',

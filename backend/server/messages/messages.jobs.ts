@@ -30,17 +30,19 @@ export const templateJob = defineJob({
     if (!storeId) throw new PermanentFailure('The message names no store')
     const { order_id, ...variables } = message.variables
     const order = order_id && (await describeOrder(backend, order_id, message.trigger))
-    const described = order
+    const templateMessage = order
       ? {
           ...message,
           variables: { ...variables, order_items: order.items },
           appendix: { text: [], button: order.button },
         }
       : message
-    return orWait(context, sendTemplate(backend, storeId, described, context)).catch((error: unknown) => {
-      // A rejection is logged under Activity, and a retry would not change it.
-      if (!isFinal(error)) throw error
-    })
+    return orWait(context, sendTemplate(backend, storeId, templateMessage, context)).catch(
+      (error: unknown) => {
+        // A rejection is logged under Activity, and a retry would not change it.
+        if (!isFinal(error)) throw error
+      },
+    )
   },
 })
 

@@ -25,17 +25,17 @@ export const isRefusedAccount = (error: unknown): error is ProviderError =>
   error instanceof ProviderError && (error.providerStatus === 401 || error.providerStatus === 403)
 
 /**
- * Switches a refused sender off and tells the store, once. `used` is the credential that was refused: where the
+ * Switches a refused sender off and tells the store, once. `usedCredential` is the one that was refused: where the
  * merchant has replaced it meanwhile, the message is to be sent again.
  */
 export async function switchOffSender(
   backend: Backend,
   storeId: string,
   provider: keyof typeof SENDERS,
-  used: string | null,
+  usedCredential: string | null,
 ): Promise<void> {
   const sender = SENDERS[provider]
-  if ((await readCredential(backend, storeId, sender.credential)) !== used)
+  if ((await readCredential(backend, storeId, sender.credential)) !== usedCredential)
     throw new ProviderError('provider_busy', 'The account was just replaced.')
   await tellDisconnected(
     backend,

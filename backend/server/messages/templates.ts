@@ -12,8 +12,8 @@ interface Defaults {
 
 const COMMON = ['customer_name', 'store_name']
 
-/** `more` ends the text message, and the e-mail too unless it has more room to fill with `emailed`. */
-const orderNews = (label: string, news: string, more = '', emailed = more): Defaults => ({
+/** `addition` ends the text message, and the e-mail too unless it has more room to fill with `emailAddition`. */
+const orderNews = (label: string, news: string, addition = '', emailAddition = addition): Defaults => ({
   label,
   variables: [
     ...COMMON,
@@ -28,8 +28,8 @@ const orderNews = (label: string, news: string, more = '', emailed = more): Defa
     'pickup_hours',
   ],
   subject: `Your order {{order_number}} ${news}`,
-  email: `Hi {{customer_name}},\n\nYour order {{order_number}} ${news}.${emailed && `\n\n${emailed}`}`,
-  sms: `{{store_name}}: your order {{order_number}} ${news}.${more && `\n${more}`}`,
+  email: `Hi {{customer_name}},\n\nYour order {{order_number}} ${news}.${emailAddition && `\n\n${emailAddition}`}`,
+  sms: `{{store_name}}: your order {{order_number}} ${news}.${addition && `\n${addition}`}`,
 })
 
 const TRACKING = 'Tracking number: {{tracking_number}}'
@@ -83,13 +83,13 @@ export async function readTemplates(inside: Queries, storeId: string) {
     [storeId],
   )
   return (trigger: Trigger, channel: Channel) => {
-    const own = rows.find((row) => row.trigger_key === trigger && row.channel === channel)
+    const ownTemplate = rows.find((row) => row.trigger_key === trigger && row.channel === channel)
     return {
       channel,
-      subject: channel === 'email' ? own?.subject || TRIGGERS[trigger].subject : null,
-      body: own?.body ?? TRIGGERS[trigger][channel],
-      enabled: own?.enabled ?? true,
-      is_custom: own !== undefined,
+      subject: channel === 'email' ? ownTemplate?.subject || TRIGGERS[trigger].subject : null,
+      body: ownTemplate?.body ?? TRIGGERS[trigger][channel],
+      enabled: ownTemplate?.enabled ?? true,
+      is_custom: ownTemplate !== undefined,
     }
   }
 }

@@ -49,20 +49,20 @@ export async function sendSms(
     [storeId],
   )
   const form: MessageForm = { To: internationalNumber(to, store?.country), From: from, Body: text }
-  const ask = <Answer>(request: { form: MessageForm } | { query: Record<string, string> }) =>
+  const callTwilio = <Answer>(request: { form: MessageForm } | { query: Record<string, string> }) =>
     callProvider<Answer>(backend, 'twilio', `${accountPath(sid)}/Messages.json`, {
       basic: [sid, token],
       ...request,
     })
   try {
     if (triedSince) {
-      const { messages } = await ask<MessageList>({ query: { To: form.To, PageSize: '100' } })
+      const { messages } = await callTwilio<MessageList>({ query: { To: form.To, PageSize: '100' } })
       const isOurs = ({ body, date_created }: MessageList['messages'][number]) =>
         // A trial account puts a sentence in front.
         body.endsWith(text.trim()) && Date.parse(date_created) >= +triedSince - CLOCK_SKEW_MS
       if (messages.some(isOurs)) return
     }
-    await ask({ form })
+    await callTwilio({ form })
   } catch (error) {
     if (!isRefusedAccount(error)) throw error
     await switchOffSender(backend, storeId, 'twilio', token)

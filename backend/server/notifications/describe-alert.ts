@@ -25,34 +25,34 @@ interface Subject {
   facts?: string
 }
 
-const among = (table: string) =>
+const selectedRows = (table: string) =>
   `${table} where r.store_id = $1 and r.id = any (string_to_array($2, ',')::uuid[])`
-const named = (table: string, name: string) => `select ${name} as name from ${among(`${table} r`)} order by 1`
+const namesOf = (table: string, name: string) =>
+  `select ${name} as name from ${selectedRows(`${table} r`)} order by 1`
 const lines = (...parts: string[]) => `select concat_ws(E'\\n', ${parts.join(', ')}) as fact from `
 
 const ORDER: Subject = {
   path: '/orders',
   button: 'Open the order',
   parameter: 'order',
-  names: named('online_orders', 'order_number'),
+  names: namesOf('online_orders', 'order_number'),
 }
 const RETURN = {
   path: '/returns',
   button: 'Open the return',
   parameter: 'return',
-  names: named('returns', 'return_number'),
+  names: namesOf('returns', 'return_number'),
   facts:
     lines(
-      `(select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
-          app.money_text(r.store_id, i.return_amount)), E'\\n') from return_items i where i.return_id = r.id)`,
+      `app.return_lines_text(r.id)`,
       `'Customer: ' || (select name from customers where id = r.customer_id)`,
       `'Reason: ' || coalesce(nullif(r.reason_description, ''), replace(r.reason_code, '_', ' '))`,
-    ) + among('returns r'),
+    ) + selectedRows('returns r'),
 }
 const PRODUCT = {
   path: '/inventory',
   button: 'Open the inventory',
-  names: named('products', 'name'),
+  names: namesOf('products', 'name'),
   facts: `select string_agg(concat_ws(' – ', r.name, nullif(v.name, 'Default')) || ': ' || t.stock || ' left', E'\\n' order by r.name, v.name) as fact
     from products r join product_variants v on v.product_id = r.id
     join inventory_tracking t on t.variant_id = v.id and t.stock <= t.threshold
@@ -67,7 +67,7 @@ const THREAD = {
       `coalesce(nullif(r.customer_name, ''), r.customer_email, 'A customer') || ' wrote:'`,
       `(select left(m.message_content, 1000) from ecommerce_messages m
         where m.thread_id = r.id and m.sender_type = 'customer' order by m.created_at desc limit 1)`,
-    ) + among('ecommerce_message_threads r'),
+    ) + selectedRows('ecommerce_message_threads r'),
 }
 const REVIEW = {
   path: '/ecommerce?section=reviews',
@@ -78,7 +78,7 @@ const REVIEW = {
       `'Stars: ' || r.rating || ' of 5'`,
       `'Customer: ' || nullif(r.customer_name, '')`,
       `E'\\n' || nullif(concat_ws(E'\\n', nullif(r.title, ''), left(nullif(r.body, ''), 1000)), '')`,
-    ) + among('product_reviews r'),
+    ) + selectedRows('product_reviews r'),
 }
 const CUSTOMER = {
   path: '/customers',
@@ -86,7 +86,7 @@ const CUSTOMER = {
   parameter: 'customer',
   facts:
     lines(`'Name: ' || r.name`, `'Email: ' || nullif(r.email, '')`, `'Phone: ' || nullif(r.phone, '')`) +
-    among('customers r'),
+    selectedRows('customers r'),
 }
 const integration = (section: string) => ({
   path: `/integrations?section=${section}`,
@@ -94,18 +94,18 @@ const integration = (section: string) => ({
 })
 const EXTENSION = {
   ...integration('extensions'),
-  names: named('merchant_extensions', 'name'),
-  facts: lines('r.disabled_reason') + among('merchant_extensions r'),
+  names: namesOf('merchant_extensions', 'name'),
+  facts: lines('r.disabled_reason') + selectedRows('merchant_extensions r'),
 }
 const FEED = {
   ...integration('catalog-sync'),
-  names: named('merchant_ingestion_sources', 'name'),
-  facts: lines('r.last_sync_error') + among('merchant_ingestion_sources r'),
+  names: namesOf('merchant_ingestion_sources', 'name'),
+  facts: lines('r.last_sync_error') + selectedRows('merchant_ingestion_sources r'),
 }
 const CHANNEL = {
   ...integration('sales-channels'),
-  names: named('sales_channels', 'initcap(provider)'),
-  facts: lines('r.last_sync_error') + among('sales_channels r'),
+  names: namesOf('sales_channels', 'initcap(provider)'),
+  facts: lines('r.last_sync_error') + selectedRows('sales_channels r'),
 }
 /** Its record is the tab where it is connected. */
 const CONNECTION = {
@@ -117,15 +117,15 @@ const CONNECTION = {
       ('sales-channels', 'Sales channels')) tabs (id, name)
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
 }
-const AD_CHANGE = { ...integration('google-ads'), names: named('ads_write_log', 'summary') }
+const AD_CHANGE = { ...integration('google-ads'), names: namesOf('ads_write_log', 'summary') }
 const WORKFLOW = {
   path: '/settings/workflows',
   button: 'Open the workflows',
-  names: named('automation_workflows', 'name'),
+  names: namesOf('automation_workflows', 'name'),
   facts:
     lines(
       `(select summary from automation_workflow_runs w where w.workflow_id = r.id order by created_at desc limit 1)`,
-    ) + among('automation_workflows r'),
+    ) + selectedRows('automation_workflows r'),
 }
 
 // What matters most about an order comes first: it heads the message that tells of several events.
@@ -167,20 +167,20 @@ export async function describeAlert(database: Queries, storeId: string, alert: A
   const { count, recordIds } = alert
   const events = [...alert.earlier, alert.event]
   const event = Object.keys(EVENTS).find((key) => events.includes(key)) ?? ''
-  const known = EVENTS[event]
-  if (!known) return null
-  const [title, sentence, subject] = known
+  const eventTexts = EVENTS[event]
+  if (!eventTexts) return null
+  const [title, sentence, subject] = eventTexts
   const { button, parameter, names } = subject
   const path = subject === AD_CHANGE ? integrationPage(recordIds[0]) : subject.path
   const about = [storeId, recordIds.map((id) => id.replace(/^.*:/, '')).join()]
-  const listed = names
+  const nameList = names
     ? (await database.query<{ name: string }>(names, about)).map(({ name }) => name).join(', ')
     : ''
-  const others = count > recordIds.length ? ` and ${count - recordIds.length} more` : ''
+  const remainder = count > recordIds.length ? ` and ${count - recordIds.length} more` : ''
   const [recordId] = recordIds
   const words = {
-    title: count > 1 ? `${title} (${count})` : [title, listed].filter(Boolean).join(': '),
-    body: count > 1 && listed ? `${listed}${others}.` : sentence,
+    title: count > 1 ? `${title} (${count})` : [title, nameList].filter(Boolean).join(': '),
+    body: count > 1 && nameList ? `${nameList}${remainder}.` : sentence,
     path:
       parameter && recordId && count === 1
         ? `${path}${path.includes('?') ? '&' : '?'}${parameter}=${recordId}`
@@ -192,8 +192,8 @@ export async function describeAlert(database: Queries, storeId: string, alert: A
     if (event === 'order_status_changed') words.title = `Order ${order.news}: ${order.number}`
     return { ...words, mail: { subject: `${words.title}, ${order.total}`, text: order.facts, button } }
   }
-  const found = subject.facts ? await database.query<{ fact: string | null }>(subject.facts, about) : []
-  const facts = found.flatMap(({ fact }) => fact?.trim().split(/\n{2,}/) ?? []).filter(Boolean)
+  const factRows = subject.facts ? await database.query<{ fact: string | null }>(subject.facts, about) : []
+  const facts = factRows.flatMap(({ fact }) => fact?.trim().split(/\n{2,}/) ?? []).filter(Boolean)
   return {
     ...words,
     mail: {

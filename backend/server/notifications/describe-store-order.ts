@@ -53,12 +53,14 @@ export async function describeStoreOrder(
     news: newsOf(order),
     facts: [
       remarks.filter(Boolean).join(' '),
-      orderLines(order).join('\n'),
-      facts({
-        Total: order.total,
-        Payment: order.payment === 'pending' ? 'Not paid yet' : getOrderStatusLabel(order.payment),
-        Status: getOrderStatusLabel(order.status),
-      }),
+      [
+        ...orderLines(order),
+        facts({
+          Total: order.total,
+          Payment: order.payment === 'pending' ? 'Not paid yet' : getOrderStatusLabel(order.payment),
+          Status: getOrderStatusLabel(order.status),
+        }),
+      ].join('\n'),
       facts({
         Customer: order.buyer,
         Email: order.email,

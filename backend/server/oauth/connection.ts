@@ -14,8 +14,8 @@ export interface Connection {
 /** The OAuth app that a store signs in through. Nothing else reads the apps' credentials. */
 export async function appOf({ backend, storeId, provider }: Connection): Promise<OAuthApp> {
   // An agency registers one Google client for both advertising connections.
-  const offered = provider === 'google_data_manager' ? 'google_ads' : provider
-  const ofAgency = await agencyCredentials(backend, storeId, offered)
+  const agencyProvider = provider === 'google_data_manager' ? 'google_ads' : provider
+  const ofAgency = await agencyCredentials(backend, storeId, agencyProvider)
   if (ofAgency) return ofAgency
   const app = backend.settings.oauthApps[provider]
   if (app) return app

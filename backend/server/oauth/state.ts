@@ -29,20 +29,20 @@ export async function startAuthorization(
   if ((await returnAddress(backend, redirectUri)).url.href !== redirectUri) {
     throw new HttpError('invalid_request', 'The redirect address does not belong to this platform.')
   }
-  const [issued] = await backend.database.query<{ nonce: string }>(
+  const [issuedState] = await backend.database.query<{ nonce: string }>(
     `with lapsed as (delete from app.oauth_states where expires_at < app.now())
      insert into app.oauth_states (store_id, provider, user_id, redirect_uri, expires_at)
      values ($1, $2, $3, $4, app.now() + interval '30 minutes') returning nonce`,
     [storeId, provider, requireUserId(call), redirectUri],
   )
-  if (!issued) throw new Error('the state was not stored')
+  if (!issuedState) throw new Error('the state was not stored')
   const { consent, scope } = OAUTH_PROVIDERS[provider]
   const query = new URLSearchParams({
     response_type: 'code',
     client_id: clientId,
     redirect_uri: redirectUri,
     scope,
-    state: encodeState(storeId, provider, issued.nonce, stateFields),
+    state: encodeState(storeId, provider, issuedState.nonce, stateFields),
     ...parameters,
   })
   return `${providerUrl(backend, consent[0], { accountUrl })}${consent[1]}?${query}`

@@ -24,8 +24,12 @@ const MARGIN_MS = 60_000
 const credentialName = ({ provider }: Connection) => `${provider}_oauth_tokens`
 
 async function readTokens(connection: Connection): Promise<Tokens | null> {
-  const kept = await readCredential(connection.backend, connection.storeId, credentialName(connection))
-  return kept ? JSON.parse(kept) : null
+  const storedTokens = await readCredential(
+    connection.backend,
+    connection.storeId,
+    credentialName(connection),
+  )
+  return storedTokens ? JSON.parse(storedTokens) : null
 }
 
 export async function keepTokens(connection: Connection, tokens: Tokens): Promise<void> {
@@ -63,7 +67,7 @@ const isInvalidGrant = (error: unknown) =>
   error instanceof ProviderError && Object(error.answer).error === 'invalid_grant'
 
 async function refresh(connection: Connection, stale: Tokens): Promise<Tokens> {
-  const fresh = await requestTokens(connection, {
+  const freshTokens = await requestTokens(connection, {
     grant_type: 'refresh_token',
     refresh_token: stale.refresh,
   }).catch((error: unknown) => {
@@ -72,19 +76,19 @@ async function refresh(connection: Connection, stale: Tokens): Promise<Tokens> {
     throw error instanceof ProviderError ? new ProviderError('provider_unreachable', error.message) : error
   })
   // The merchant may have reconnected or disconnected meanwhile.
-  const kept = await readTokens(connection)
-  if (kept && kept.access !== stale.access) return kept
-  if (!kept || !fresh) throw await expire(connection)
-  await keepTokens(connection, fresh)
-  return fresh
+  const storedTokens = await readTokens(connection)
+  if (storedTokens && storedTokens.access !== stale.access) return storedTokens
+  if (!storedTokens || !freshTokens) throw await expire(connection)
+  await keepTokens(connection, freshTokens)
+  return freshTokens
 }
 
 /** Refresh tokens rotate, so all who need a new one share one refresh. */
 function refreshOnce(connection: Connection, stale: Tokens): Promise<Tokens> {
   const { backend, provider, storeId } = connection
   return inTurn(backend.database, `oauth ${provider} ${storeId}`, async () => {
-    const kept = await readTokens(connection)
-    return kept && kept.access !== stale.access ? kept : refresh(connection, stale)
+    const storedTokens = await readTokens(connection)
+    return storedTokens && storedTokens.access !== stale.access ? storedTokens : refresh(connection, stale)
   })
 }
 

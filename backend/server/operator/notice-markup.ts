@@ -1,18 +1,18 @@
-import { escaped, PARAGRAPH } from '../mail/mail-template.ts'
+import { escapeLines, PARAGRAPH } from '../mail/mail-template.ts'
 
 /** Only a web address becomes a link; anything else stays as it was typed. */
 const LINK = /\[([^[\]\n]+)\]\((https?:\/\/[^\s()*]+)\)/g
 
 const inline = (text: string) =>
-  escaped(text)
+  escapeLines(text)
     .replace(/\*\*(?!\s)(.+?)\*\*/g, '<strong>$1</strong>')
     .replace(/\*(?!\s)([^*]+)\*/g, '<em>$1</em>')
     .replace(LINK, '<a href="$2">$1</a>')
 
 /** A paragraph's runs of bullets and of plain lines. */
 function blocks(paragraph: string): string[] {
-  return paragraph.split(/((?:^- .*\n?)+)/m).flatMap((run) => {
-    const text = run.trimEnd()
+  return paragraph.split(/((?:^- .*\n?)+)/m).flatMap((part) => {
+    const text = part.trimEnd()
     if (!text) return []
     if (!text.startsWith('- ')) return `<p style="${PARAGRAPH}">${inline(text)}</p>`
     const items = text.split('\n').map((line) => `<li>${inline(line.slice(2))}</li>`)

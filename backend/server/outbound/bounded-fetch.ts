@@ -71,16 +71,19 @@ export async function boundedFetch(
   let headers = request.headers ?? {}
   try {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-      const incoming = await send(url, { method, headers, body, signal, redirect: 'manual' })
-      const { status } = incoming
-      const received = new Headers([...incoming.headers])
-      const next = redirectTarget(url, method, status, received.get('location'))
+      const response = await send(url, { method, headers, body, signal, redirect: 'manual' })
+      const { status } = response
+      const receivedHeaders = new Headers([...response.headers])
+      const next = redirectTarget(url, method, status, receivedHeaders.get('location'))
       if (!next) {
-        const bytes = await readBody(incoming, maxBytes)
-        for (const name of ['content-encoding', 'content-length']) received.delete(name)
-        return new Response(WITHOUT_BODY.includes(status) ? null : bytes, { status, headers: received })
+        const bytes = await readBody(response, maxBytes)
+        for (const name of ['content-encoding', 'content-length']) receivedHeaders.delete(name)
+        return new Response(WITHOUT_BODY.includes(status) ? null : bytes, {
+          status,
+          headers: receivedHeaders,
+        })
       }
-      await incoming.body?.cancel()
+      await response.body?.cancel()
       if (next.origin !== url.origin) {
         headers = Object.fromEntries(
           Object.entries(headers).filter(([name]) => SAFE_HEADERS.includes(name.toLowerCase())),

@@ -16,16 +16,16 @@ function isPublicIp(text: string): boolean {
   return ip.range() === 'unicast' && (ip.kind() === 'ipv4' || ip.match(GLOBAL_IPV6))
 }
 
-const refused = (message: string) => new OutboundError('address_refused', message)
-const notPublic = () => refused('The address must be on the public internet.')
+const refuseAddress = (message: string) => new OutboundError('address_refused', message)
+const notPublic = () => refuseAddress('The address must be on the public internet.')
 
 /** The socket connects to the very addresses checked here, so a second DNS answer can't differ from the first. */
 const publicLookup: LookupFunction = (hostname, options, done) => {
-  dns.lookup(hostname, { ...options, all: true }, (error, found) => {
+  dns.lookup(hostname, { ...options, all: true }, (error, addresses) => {
     if (error) return done(error, [])
-    const [first] = found
-    if (!first || !found.every(({ address }) => isPublicIp(address))) return done(notPublic(), [])
-    return options.all ? done(null, found) : done(null, first.address, first.family)
+    const [first] = addresses
+    if (!first || !addresses.every(({ address }) => isPublicIp(address))) return done(notPublic(), [])
+    return options.all ? done(null, addresses) : done(null, first.address, first.family)
   })
 }
 
@@ -37,11 +37,12 @@ const isAdmitted = ({ settings }: WithSettings, url: URL) =>
 /** Rejects what is invalid from the text alone; call it when a URL is saved, to fail early. */
 export function checkAddress(backend: WithSettings, address: unknown): URL {
   const text = address instanceof URL ? address.href : address
-  if (typeof text !== 'string' || !URL.canParse(text)) throw refused('This is not a web address.')
+  if (typeof text !== 'string' || !URL.canParse(text)) throw refuseAddress('This is not a web address.')
   const url = new URL(text)
-  if (url.username || url.password) throw refused('The address must not contain a user name or password.')
+  if (url.username || url.password)
+    throw refuseAddress('The address must not contain a user name or password.')
   if (isAdmitted(backend, url)) return url
-  if (url.protocol !== 'https:') throw refused('The address must begin with https://.')
+  if (url.protocol !== 'https:') throw refuseAddress('The address must begin with https://.')
   const host = url.hostname.replace(/^\[|\]$/g, '')
   if (isIP(host) ? !isPublicIp(host) : /(^|\.)localhost\.?$/.test(host)) throw notPublic()
   return url

@@ -23,10 +23,10 @@ export const dispatch = (flag: string, actions: Actions): EdgeFunction =>
   withActions(Object.keys(actions), async (call) => {
     requireUserId(call)
     const action = String(call.body.action)
-    const run = Object.hasOwn(actions, action) && actions[action]
-    if (!run) throw new HttpError('unknown_action', 'There is no such action.')
+    const handler = Object.hasOwn(actions, action) && actions[action]
+    if (!handler) throw new HttpError('unknown_action', 'There is no such action.')
     await requireFlag(call, flag)
-    return run(call)
+    return handler(call)
   })
 
 async function requireFlag({ backend }: EdgeCall, flag: string): Promise<void> {
@@ -36,11 +36,11 @@ async function requireFlag({ backend }: EdgeCall, flag: string): Promise<void> {
 
 export const forOperators = (actions: Actions): Actions =>
   Object.fromEntries(
-    Object.entries(actions).map(([action, run]) => [
+    Object.entries(actions).map(([action, handler]) => [
       action,
       async (call: EdgeCall) => {
         await requireOperator(call, 'catalog_admin')
-        return run(call)
+        return handler(call)
       },
     ]),
   )
@@ -60,8 +60,8 @@ export async function requireMerchant(call: EdgeCall, permissions: string[]): Pr
   if (!may) throw new HttpError('forbidden', 'Your role does not allow this action.', 403)
 }
 
-export function found<T>([row]: T[], what: string): T {
-  if (!row) throw new HttpError('not_found', `${what} not found.`, 404)
+export function requireRow<T>([row]: T[], rowName: string): T {
+  if (!row) throw new HttpError('not_found', `${rowName} not found.`, 404)
   return row
 }
 
@@ -82,7 +82,7 @@ export async function saveRecord(database: Queries, table: string, record: Row, 
          ${'store_id' in record ? 'where t.store_id = excluded.store_id' : ''} returning to_jsonb(t) as saved`,
     recordId ? [json, recordId] : [json],
   )
-  return found(rows, 'Record').saved
+  return requireRow(rows, 'Record').saved
 }
 
 export const saveAsOperator = (call: EdgeCall, table: string, record: Row, recordId?: string) =>

@@ -3,7 +3,7 @@ import type { Backend } from '../backend.ts'
 import { isRefused, minorUnits, platformStripe } from '../payments/platform-stripe.ts'
 
 export const ADVERTISING = 'Advertising'
-const ask = platformStripe(ADVERTISING)
+const callStripe = platformStripe(ADVERTISING)
 
 type Intent = Pick<Stripe.PaymentIntent, 'id' | 'status' | 'client_secret' | 'amount_received' | 'currency'>
 
@@ -29,13 +29,13 @@ type CardSetup = Pick<Stripe.SetupIntent, 'id' | 'status' | 'client_secret'> & {
 
 /** Prepares the card form of a bid, which keeps the card and charges nothing. */
 async function openCardSetup(backend: Backend, { id }: Booking): Promise<string | null> {
-  const customer = await ask<Pick<Stripe.Customer, 'id'>>(
+  const customer = await callStripe<Pick<Stripe.Customer, 'id'>>(
     backend,
     'customers',
     { 'metadata[ad_booking_id]': id },
     `ad-customer-${id}`,
   )
-  const setup = await ask<CardSetup>(
+  const setup = await callStripe<CardSetup>(
     backend,
     'setup_intents',
     {
@@ -56,7 +56,7 @@ export async function openPayment(backend: Backend, booking: Booking): Promise<s
   const { database } = backend
   try {
     if (booking.bid_amount !== null) return await openCardSetup(backend, booking)
-    const intent = await ask<Intent>(
+    const intent = await callStripe<Intent>(
       backend,
       'payment_intents',
       {
@@ -87,14 +87,14 @@ export async function openPayment(backend: Backend, booking: Booking): Promise<s
 /** Places a bid whose card is known, and releases one whose card form was abandoned. */
 async function checkCard(backend: Backend, bid: Bid): Promise<void> {
   const path = `setup_intents/${bid.card_setup_id}`
-  const { status } = await ask<CardSetup>(backend, path)
+  const { status } = await callStripe<CardSetup>(backend, path)
   if (status === 'succeeded') {
     await backend.database.query('select app.note_ad_card($1)', [bid.id])
     return
   }
   if (status !== 'canceled') {
     if (!bid.is_expired || status === 'processing') return
-    await ask<CardSetup>(backend, `${path}/cancel`, {})
+    await callStripe<CardSetup>(backend, `${path}/cancel`, {})
   }
   await releaseHold(backend, bid.id)
 }
@@ -107,7 +107,10 @@ async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
   const { database } = backend
   let paymentId = bid.payment_intent_id
   if (!paymentId) {
-    const { customer, payment_method } = await ask<CardSetup>(backend, `setup_intents/${bid.card_setup_id}`)
+    const { customer, payment_method } = await callStripe<CardSetup>(
+      backend,
+      `setup_intents/${bid.card_setup_id}`,
+    )
     const form = {
       amount: minorUnits(bid.amount, bid.currency),
       currency: bid.currency.toLowerCase(),
@@ -117,7 +120,7 @@ async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
       'automatic_payment_methods[allow_redirects]': 'never',
       'metadata[ad_booking_id]': bid.id,
     }
-    const payment = await ask<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`).catch(
+    const payment = await callStripe<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`).catch(
       (failure) => {
         // Such as an amount too small for a card, which would hold up the auction for as long as the booking runs.
         if (isRefused(failure)) return null
@@ -137,17 +140,17 @@ async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
     if (!stored) return
   }
   const path = `payment_intents/${paymentId}`
-  let { status } = await ask<Intent>(backend, path)
+  let { status } = await callStripe<Intent>(backend, path)
   const hasEnded = bid.status !== 'active'
   if (status === 'requires_confirmation' && !hasEnded) {
     // A declined card is a failure too: the payment itself tells what became of it.
-    await ask<Intent>(backend, `${path}/confirm`, { off_session: 'true' }).catch(() => {})
-    status = (await ask<Intent>(backend, path)).status
+    await callStripe<Intent>(backend, `${path}/confirm`, { off_session: 'true' }).catch(() => {})
+    status = (await callStripe<Intent>(backend, path)).status
   }
   if (status === 'succeeded') await database.query('select app.note_ad_charge($1)', [bid.id])
   const isDeclined = status === 'requires_payment_method' || status === 'requires_action'
   if (isDeclined || (status === 'requires_confirmation' && hasEnded)) {
-    await ask<Intent>(backend, `${path}/cancel`, {})
+    await callStripe<Intent>(backend, `${path}/cancel`, {})
     status = 'canceled'
   }
   if (status === 'canceled') await database.query('select app.decline_ad_bid($1)', [bid.id])
@@ -174,7 +177,7 @@ export async function checkPayment(backend: Backend, bookingId: string): Promise
     return
   }
   const path = `payment_intents/${booking.payment_intent_id}`
-  const intent = booking.payment_intent_id ? await ask<Intent>(backend, path) : null
+  const intent = booking.payment_intent_id ? await callStripe<Intent>(backend, path) : null
   if (intent?.status === 'succeeded') {
     const isInFull =
       intent.currency === booking.currency.toLowerCase() &&
@@ -186,7 +189,7 @@ export async function checkPayment(backend: Backend, bookingId: string): Promise
   if (intent?.status !== 'canceled') {
     if (!booking.is_expired || intent?.status === 'processing') return
     // Fails if the payment went through meanwhile, which the next check then notes.
-    if (intent) await ask<Intent>(backend, `${path}/cancel`, {})
+    if (intent) await callStripe<Intent>(backend, `${path}/cancel`, {})
   }
   await releaseHold(backend, booking.id)
 }
@@ -201,16 +204,16 @@ export async function refundBooking(backend: Backend, bookingId: string): Promis
   if (!booking) return
   const payment_intent = booking.payment_intent_id
   // An idempotency key lasts a day and would repeat a refusal, so look for an earlier attempt's refund instead.
-  const earlier = await ask<{ data: Pick<Stripe.Refund, 'status' | 'metadata'>[] }>(
+  const earlierRefunds = await callStripe<{ data: Pick<Stripe.Refund, 'status' | 'metadata'>[] }>(
     backend,
     `refunds?payment_intent=${payment_intent}`,
   )
-  const isRefunded = earlier.data.some(
+  const isRefunded = earlierRefunds.data.some(
     ({ status, metadata }) =>
       metadata?.ad_booking_id === booking.id && status !== 'failed' && status !== 'canceled',
   )
   if (!isRefunded) {
-    const { status } = await ask<Pick<Stripe.Refund, 'status'>>(backend, 'refunds', {
+    const { status } = await callStripe<Pick<Stripe.Refund, 'status'>>(backend, 'refunds', {
       payment_intent,
       amount: minorUnits(booking.refund_amount, booking.currency),
       'metadata[ad_booking_id]': booking.id,

@@ -5,10 +5,10 @@ import {
   deleteFrom,
   description,
   forOperators,
-  found,
   id,
   name,
   onDuplicate,
+  requireRow,
   saveAsOperator,
 } from './actions.ts'
 
@@ -37,8 +37,8 @@ const itemSchema = z.object({
 })
 
 async function saveCollection(call: EdgeCall, collectionId?: string) {
-  const asked = z.object({ collection: collectionSchema, id: id.optional() })
-  const { collection, id: newId } = parseBody(call, asked)
+  const requestSchema = z.object({ collection: collectionSchema, id: id.optional() })
+  const { collection, id: newId } = parseBody(call, requestSchema)
   const { database } = call.backend
   const [hasOtherItems] = await database.query(
     `select from marketplace_collections c where id = $1 and placement_kind <> $2
@@ -47,13 +47,13 @@ async function saveCollection(call: EdgeCall, collectionId?: string) {
   )
   if (hasOtherItems)
     throw new HttpError('has_items', 'Remove the items before changing the placement kind.', 409)
-  const saved = await saveAsOperator(
+  const savedCollection = await saveAsOperator(
     call,
     'marketplace_collections',
     { ...collection, id: newId },
     collectionId,
   ).catch(onDuplicate('Another collection already has this slug.'))
-  return { collection: saved }
+  return { collection: savedCollection }
 }
 
 export const collectionActions = forOperators({
@@ -78,7 +78,7 @@ export const collectionActions = forOperators({
   delete_collection: deleteFrom('marketplace_collections'),
 
   async list_collection_members(call) {
-    const asked = parseBody(
+    const query = parseBody(
       call,
       z.object({ collection_id: id, limit: z.int().min(1).max(1000).default(24) }),
     )
@@ -89,11 +89,11 @@ export const collectionActions = forOperators({
          from marketplace_collection_items i join stores s on s.id = i.merchant_store_id
          left join products p on p.id = i.product_id left join promotions o on o.id = i.promotion_id
          where i.collection_id = $1 order by i.sort_order, i.created_at`,
-        [asked.collection_id],
+        [query.collection_id],
       ),
       members: await database.query('select * from app.collection_members($1, $2)', [
-        asked.collection_id,
-        asked.limit,
+        query.collection_id,
+        query.limit,
       ]),
     }
   },
@@ -127,17 +127,17 @@ export const collectionActions = forOperators({
        from marketplace_collections where id = $1`,
       [item.collection_id, item.merchant_store_id, item.product_id ?? null, item.promotion_id ?? null],
     )
-    const { kind, is_merchants } = found(rows, 'Collection')
+    const { kind, is_merchants } = requireRow(rows, 'Collection')
     if (!is_merchants) {
       const message = kind === 'merchant' ? 'Merchant not found.' : `Pick one of this merchant’s ${kind}s.`
       throw new HttpError('invalid_item', message)
     }
-    const saved = await saveAsOperator(call, 'marketplace_collection_items', {
+    const savedItem = await saveAsOperator(call, 'marketplace_collection_items', {
       ...item,
       product_id: kind === 'product' ? item.product_id : null,
       promotion_id: kind === 'promotion' ? item.promotion_id : null,
     }).catch(onDuplicate(`This ${kind} is already in the collection.`))
-    return { item: saved }
+    return { item: savedItem }
   },
 
   remove_collection_item: deleteFrom('marketplace_collection_items'),

@@ -2,7 +2,7 @@ import * as z from 'zod'
 import type { Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { stripeUnits } from '../payments/money.ts'
-import { amount, found, id, saveRecord } from './actions.ts'
+import { amount, id, requireRow, saveRecord } from './actions.ts'
 import type { Booking } from './ad-payments.ts'
 
 const DAY_MS = 86_400_000
@@ -63,7 +63,7 @@ export async function availabilityOf(database: Queries, ...window: [string, stri
     'select app.ad_availability($1, $2, $3::text::timestamptz, $4::text::timestamptz) as answer',
     window,
   )
-  return found(rows, 'Placement').answer
+  return requireRow(rows, 'Placement').answer
 }
 
 /** A bid takes the place of the rate: it is the price offered for a day, a thousand views or a click. */
@@ -73,18 +73,18 @@ function priceOf(request: BookingRequest, offer: Offer) {
     refuse(`This placement is booked for ${offer.min_window_days} to ${offer.max_window_days} days.`)
   }
   const units = Math.min(stripeUnits(offer.currency), 100)
-  const rounded = (value: number) => Math.round(value * units) / units
-  const bid = offer.contention_strategy === 'auction' ? rounded(request.bid_amount ?? 0) : null
+  const roundAmount = (value: number) => Math.round(value * units) / units
+  const bid = offer.contention_strategy === 'auction' ? roundAmount(request.bid_amount ?? 0) : null
   if (bid === 0) refuse('Enter a bid.')
   if (bid !== null && bid < (offer.floor_price ?? 0)) {
     refuse(`The lowest bid accepted is ${offer.floor_price} ${offer.currency}.`)
   }
   const rate = bid ?? offer.unit_rate
-  const budget = request.pricing_model === 'cpd' ? null : rounded(request.budget ?? 0)
+  const budget = request.pricing_model === 'cpd' ? null : roundAmount(request.budget ?? 0)
   if (budget !== null && (budget === 0 || budget < rate)) {
     refuse(`Enter a budget that covers the ${bid ? 'bid' : 'rate'} of ${rate} ${offer.currency}.`)
   }
-  const charge = budget ?? rounded(rate * days)
+  const charge = budget ?? roundAmount(rate * days)
   if (charge === 0) refuse('This placement has no price yet.')
   const isSecondPrice = bid !== null && offer.auction_type !== 'first_price'
   return {
@@ -108,7 +108,7 @@ async function requireRoomInCampaign(inside: Queries, request: BookingRequest, c
      from ad_campaigns c where c.id = $1 and c.store_id = $2`,
     [request.campaign_id, request.merchant_store_id, String(charge)],
   )
-  const campaign = found(rows, 'Campaign')
+  const campaign = requireRow(rows, 'Campaign')
   if (campaign.is_over_cap) refuse('This booking would exceed the campaign’s budget cap.')
   if (campaign.unpaid >= MOST_UNPAID) {
     refuse(`Too many of your bookings await payment. An unpaid one lapses after ${HOLD_MINUTES} minutes.`)
@@ -127,7 +127,7 @@ export async function holdPlace(
      where id = $1 and store_id = $2 for update`,
     [campaign_id, merchant_store_id],
   )
-  const campaign = found(campaigns, 'Campaign')
+  const campaign = requireRow(campaigns, 'Campaign')
   if (!campaign.may) refuse('Only active sellers of the marketplace can book a placement.')
   const now = Date.parse(campaign.now)
   if (Date.parse(starts_at) + DAY_MS <= now) refuse('The window can’t start in the past.')
@@ -146,25 +146,33 @@ export async function holdPlace(
     context_value: offer.context_scope === 'global' ? null : request.context_value,
   }
 
-  const [repeated] = await inside.query<Booking>(
+  const [earlierBooking] = await inside.query<Booking>(
     `select * from ad_bookings b
      where slot_id = $1 and status = 'pending_payment' and to_jsonb(b) @> $2::text::jsonb
        and starts_at = $3::text::timestamptz and ends_at = $4::text::timestamptz`,
     [slot_id, JSON.stringify(terms), starts_at, ends_at],
   )
-  if (repeated) return { booking: repeated }
+  if (earlierBooking) return { booking: earlierBooking }
 
   await requireRoomInCampaign(inside, request, terms.amount)
   if (terms.bid_amount === null) {
     const availability = await availabilityOf(inside, slot_id, terms.context_value, starts_at, ends_at)
     if (!availability.available) return availability
   }
-  const saved = await saveRecord(inside, 'ad_bookings', {
+  const savedBooking = await saveRecord(inside, 'ad_bookings', {
     ...terms,
     starts_at,
     ends_at,
     status: 'pending_payment',
     hold_expires_at: new Date(now + HOLD_MINUTES * 60_000),
   })
-  return { booking: { ...saved, ...terms, id: String(saved.id), refund_amount: 0, payment_intent_id: null } }
+  return {
+    booking: {
+      ...savedBooking,
+      ...terms,
+      id: String(savedBooking.id),
+      refund_amount: 0,
+      payment_intent_id: null,
+    },
+  }
 }

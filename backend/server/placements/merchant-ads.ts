@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { HttpError, parseBody, storeOfCaller } from '../edge-function.ts'
 import { requirePlatformStripeKey } from '../payments/platform-stripe.ts'
-import { type Actions, amount, found, id, name, requireMerchant, saveRecord } from './actions.ts'
+import { type Actions, amount, id, name, requireMerchant, requireRow, saveRecord } from './actions.ts'
 import { ADVERTISING, openPayment } from './ad-payments.ts'
 import { availabilityOf, bookingRequest, context, day, holdPlace } from './hold-place.ts'
 
@@ -63,8 +63,14 @@ export const merchantAdActions: Actions = {
 
   async check_availability(call) {
     await requireMerchant(call, READ)
-    const asked = parseBody(call, windowRequest)
-    return availabilityOf(call.backend.database, asked.slot_id, asked.context, asked.starts_at, asked.ends_at)
+    const period = parseBody(call, windowRequest)
+    return availabilityOf(
+      call.backend.database,
+      period.slot_id,
+      period.context,
+      period.starts_at,
+      period.ends_at,
+    )
   },
 
   async create_campaign(call) {
@@ -94,15 +100,15 @@ export const merchantAdActions: Actions = {
     await storeOfCaller(call, call.body.merchant_store_id, 'manage_advertising')
     const request = parseBody(call, bookingRequest)
     requirePlatformStripeKey(backend, ADVERTISING)
-    const held = await backend.database.transaction((inside) => holdPlace(inside, request))
-    if (!('booking' in held)) {
+    const hold = await backend.database.transaction((inside) => holdPlace(inside, request))
+    if (!('booking' in hold)) {
       // Sent with status 200: a failing status carries no more than a code and a message.
-      const { next_free_window } = held
+      const { next_free_window } = hold
       return {
         error: { code: 'slot_unavailable', message: 'This window is fully booked.', next_free_window },
       }
     }
-    const { booking } = held
+    const { booking } = hold
     return { booking, amount: booking.amount, client_secret: await openPayment(backend, booking) }
   },
 
@@ -128,7 +134,7 @@ export const merchantAdActions: Actions = {
       'select merchant_store_id, spent from ad_bookings where id = $1',
       [booking_id],
     )
-    const booking = found(rows, 'Booking')
+    const booking = requireRow(rows, 'Booking')
     await storeOfCaller(call, booking.merchant_store_id, ...READ)
     return { stats: statsOf(booking) }
   },

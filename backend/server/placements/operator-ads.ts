@@ -5,10 +5,10 @@ import {
   asOperator,
   description,
   forOperators,
-  found,
   id,
   name,
   onDuplicate,
+  requireRow,
   saveAsOperator,
   saveRecord,
 } from './actions.ts'
@@ -69,11 +69,11 @@ export const operatorAdActions = forOperators({
       if (isMixed) throw mixedCurrencies()
     }
     return asOperator(call, async (inside) => {
-      const saved = await saveRecord(inside, 'ad_slots', slot).catch(
+      const savedSlot = await saveRecord(inside, 'ad_slots', slot).catch(
         onDuplicate('Another slot already has this slot key.'),
       )
       if (!slot.is_active) await inside.query('select app.end_ads_in_closed_slots()')
-      return { slot: saved }
+      return { slot: savedSlot }
     })
   },
 
@@ -87,7 +87,7 @@ export const operatorAdActions = forOperators({
        from ad_slots s where s.id = $1`,
       [card.slot_id, card.currency, card.id ?? null],
     )
-    if (found(slots, 'Slot').mixes_currencies && card.is_active) throw mixedCurrencies()
+    if (requireRow(slots, 'Slot').mixes_currencies && card.is_active) throw mixedCurrencies()
     return { rate_card: await saveAsOperator(call, 'ad_rate_cards', card) }
   },
 

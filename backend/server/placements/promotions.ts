@@ -7,10 +7,10 @@ import {
   deleteFrom,
   description,
   forOperators,
-  found,
   id,
   name,
   requireMerchant,
+  requireRow,
   saveAsOperator,
   saveRecord,
 } from './actions.ts'
@@ -142,7 +142,7 @@ export const merchantPromotionActions: Actions = {
       'select merchant_store_id from marketplace_promotion_optins where id = $1',
       [optInId],
     )
-    await storeOfCaller(call, found(rows, 'Opt-in').merchant_store_id, 'manage_advertising')
+    await storeOfCaller(call, requireRow(rows, 'Opt-in').merchant_store_id, 'manage_advertising')
     return {
       optin: await saveRecord(database, 'marketplace_promotion_optins', { status: 'withdrawn' }, optInId),
     }

@@ -1,20 +1,26 @@
+import { hideSecrets } from '../outbound/hide-secrets.ts'
 import { ProviderError } from './provider-error.ts'
 
 const LONGEST_REASON = 300
 /** Where providers put the text of an error, the most telling first. */
 const REASON_FIELDS = [
   'error_user_msg',
+  'error_user_title',
   'details',
+  'fieldViolations',
   'message',
   'errorMessage',
   'error_description',
   'detail',
+  'Detail',
   'Message',
   'error',
   'errors',
   'Error',
   'Fault',
+  'fault',
   'description',
+  'issue',
 ]
 /** An error in a list of details, in an error of a streamed list. */
 const DEEPEST = 6
@@ -41,13 +47,7 @@ function reasonIn(answer: unknown, depth = 0): string | undefined {
 }
 
 /** Providers repeat a wrong key in their errors, as it is or escaped. */
-function redact(text: string, secrets: string[]): string {
-  return secrets
-    .filter(Boolean)
-    .flatMap((secret) => [secret, encodeURIComponent(secret), secret.replaceAll('/', '\\/')])
-    .sort((one, other) => other.length - one.length)
-    .reduce((rest, secret) => rest.replaceAll(secret, '[hidden]'), text)
-}
+const asRepeated = (secret: string) => [secret, encodeURIComponent(secret), secret.replaceAll('/', '\\/')]
 
 /** In seconds; the header holds either those or a date. */
 export function retryAfterOf(response: Response): number | undefined {
@@ -65,9 +65,13 @@ export async function requireSuccess(label: string, response: Response, secrets:
     const message = `${label} is busy. Please try again in a moment.`
     throw new ProviderError('provider_busy', message, status, retryAfterOf(response))
   }
-  const answer = parse(redact(await response.text(), secrets))
-  const reason = reasonIn(answer)?.slice(0, LONGEST_REASON) ?? `status ${status}`
-  throw new ProviderError('provider_refused', `${label} refused: ${reason}`, status, undefined, answer)
+  const answer = parse(hideSecrets(await response.text(), secrets.flatMap(asRepeated), '[hidden]'))
+  const reason = reasonIn(answer)?.slice(0, LONGEST_REASON)
+  const message =
+    status >= 500 && !reason
+      ? `${label} is not working at the moment (status ${status}). Please try again later.`
+      : `${label} refused: ${reason ?? `status ${status}`}`
+  throw new ProviderError('provider_refused', message, status, undefined, answer)
 }
 
 /** The JSON of a successful response; null where it has no body. */

@@ -41,7 +41,7 @@ test.each([
     { message: 'PayPal refused: The credentials are not valid.', providerStatus: 401, isTemporary: false },
   ],
   ['busy', { code: 'provider_busy', retryAfter: 30, isTemporary: true }],
-  ['down', { message: 'PayPal refused: status 503', isTemporary: true }],
+  ['down', { message: expect.stringMatching(/^PayPal is not working .*503/), isTemporary: true }],
   ['drop', { code: 'provider_unreachable', isTemporary: true }],
   [
     new Response('<html>Sign in to the network</html>'),
@@ -73,6 +73,22 @@ test.each([
     details: [{ issue: 'BUDGET', description: 'The budget is too low.' }],
   },
   { message: 'The budget is too low.', details: 'at line 3' },
+  { error: { message: 'Invalid parameter', error_user_title: 'The budget is too low.' } },
+  {
+    error: {
+      message: 'There was a problem with the request.',
+      details: [
+        { reason: 'INVALID_ARGUMENT', domain: 'x' },
+        { fieldViolations: [{ field: 'events[0].budget', description: 'The budget is too low.' }] },
+      ],
+    },
+  },
+  { message: 'The requested action could not be performed.', details: [{ issue: 'The budget is too low.' }] },
+  {
+    Fault: {
+      Error: [{ Message: 'A business validation error has occurred', Detail: 'The budget is too low.' }],
+    },
+  },
 ])('the reason is found in %j', async (answer) => {
   provider.failNext(Response.json(answer, { status: 400 }))
   await expect(ask()).rejects.toMatchObject({ message: 'PayPal refused: The budget is too low.' })
@@ -96,4 +112,11 @@ test.each<ProviderRequest>([
   const error = await ask(request).catch((failure: unknown) => failure)
   expect(error).toMatchObject({ message: 'PayPal refused: Wrong: [hidden] ([hidden])' })
   expect(JSON.stringify(error)).not.toContain('live1')
+})
+
+test('a key that holds next to nothing leaves the reason readable', async () => {
+  provider.failNext(Response.json({ message: 'The key is invalid.' }, { status: 401 }))
+  await expect(ask({ bearer: 'd', headers: { 'api-key': 'i' } })).rejects.toMatchObject({
+    message: 'PayPal refused: The key is invalid.',
+  })
 })

@@ -45,12 +45,12 @@ function encode({ json, form, body, bearer, basic, headers }: ProviderRequest) {
 }
 
 function secretsOf(request: ProviderRequest, headers: Record<string, string>): string[] {
-  const named = [headers, request.query, request.form, request.json]
+  const requestParts = [headers, request.query, request.form, request.json]
     .flatMap((fields) => Object.entries(fields ?? {}))
     .filter(([name, value]) => SECRET_NAME.test(name) && typeof value === 'string')
     // Also without a scheme in front, like "Bearer".
     .flatMap(([, value]) => [value, value.replace(/^\S+ /, '')])
-  return [...named, ...(request.basic ?? []), ...(request.secrets ?? [])]
+  return [...requestParts, ...(request.basic ?? []), ...(request.secrets ?? [])]
 }
 
 /** Where a provider is asked; also for addresses that the browser is sent to, like an OAuth consent page. */
@@ -60,9 +60,9 @@ export function providerUrl(
   { sandbox, accountUrl }: Pick<ProviderRequest, 'sandbox' | 'accountUrl'> = {},
 ): string {
   const { url, sandboxUrl }: Provider = PROVIDERS[name]
-  const found = settings.providerUrls[name] ?? accountUrl ?? (sandbox ? sandboxUrl : undefined) ?? url
-  if (!found) throw new Error(`${name} has no address of its own: pass accountUrl`)
-  return found
+  const baseUrl = settings.providerUrls[name] ?? accountUrl ?? (sandbox ? sandboxUrl : undefined) ?? url
+  if (!baseUrl) throw new Error(`${name} has no address of its own: pass accountUrl`)
+  return baseUrl
 }
 
 /** The successful response itself, for headers and for bodies that aren't JSON. */
@@ -77,25 +77,27 @@ export async function fetchProvider(
   const url = new URL(`${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`)
   for (const [key, value] of Object.entries(request.query ?? {})) url.searchParams.set(key, value)
   const { method, maxBytes, timeoutMs = backend.settings.outboundTimeoutMs } = request
-  const outgoing = { ...encode(request), method, maxBytes, timeoutMs }
+  const encodedRequest = { ...encode(request), method, maxBytes, timeoutMs }
   const send = () =>
-    base === request.accountUrl ? guardedFetch(backend, url, outgoing) : boundedFetch(fetch, url, outgoing)
+    base === request.accountUrl
+      ? guardedFetch(backend, url, encodedRequest)
+      : boundedFetch(fetch, url, encodedRequest)
 
   for (let retries = 0; ; retries++) {
     const response = await send().catch((error: unknown) => {
-      throw unanswered(label, error)
+      throw unansweredError(label, error)
     })
     // Only a 429 is repeated: after any other failure the provider may have acted.
     const pause = retryAfterOf(response) ?? 0.5 * 2 ** retries
     if (response.status !== 429 || retries === RETRIES || pause > LONGEST_PAUSE_SECONDS) {
-      return requireSuccess(label, response, secretsOf(request, outgoing.headers))
+      return requireSuccess(label, response, secretsOf(request, encodedRequest.headers))
     }
     await wait(pause * 1000)
   }
 }
 
 /** A request without a usable response, as a failure of the provider that it was for. */
-export function unanswered(label: string, error: unknown): unknown {
+export function unansweredError(label: string, error: unknown): unknown {
   if (!(error instanceof OutboundError)) return error
   return error.isTemporary
     ? new ProviderError('provider_unreachable', `${label} does not answer. Please try again.`)

@@ -7,7 +7,7 @@ export const noteSilence = (service: string) => void silentUntil.set(service, Da
 
 /** Whether the service left a request unanswered within the last minute. */
 export function isSilent(service: string): boolean {
-  const until = silentUntil.get(service)
-  if (until !== undefined && until <= Date.now()) silentUntil.delete(service)
+  const silentEnd = silentUntil.get(service)
+  if (silentEnd !== undefined && silentEnd <= Date.now()) silentUntil.delete(service)
   return silentUntil.has(service)
 }

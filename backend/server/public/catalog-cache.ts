@@ -47,10 +47,10 @@ function readAll<Found extends object>(backend: Backend, sql: string, values: un
 }
 
 /** The rows as JSON, with commas between them. */
-async function listOf(backend: Backend, read: string, values: unknown[]): Promise<string> {
+async function listOf(backend: Backend, select: string, values: unknown[]): Promise<string> {
   const [rows] = await readAll<{ json: string | null }>(
     backend,
-    `select json_agg(r)::text as json from (${read}) r`,
+    `select json_agg(r)::text as json from (${select}) r`,
     values,
   )
   return rows?.json?.slice(1, -1) ?? ''
@@ -70,16 +70,16 @@ function withoutRepeats(list: string, length: number): string {
  */
 const columnsOf =
   (names: string[]) =>
-  async (backend: Backend, read: string, values: unknown[]): Promise<string> => {
+  async (backend: Backend, select: string, values: unknown[]): Promise<string> => {
     const lists = names.map((name) => `json_agg("${name}")::text as "${name}"`)
     const [row] = await readAll<Record<string, string>>(
       backend,
-      `select count(*)::text as length, ${lists.join()} from (${read}) r having count(*) > 0`,
+      `select count(*)::text as length, ${lists.join()} from (${select}) r having count(*) > 0`,
       values,
     )
     if (!row) return ''
-    const { length, ...found } = row
-    const columns = Object.entries(found).map(([name, list], at, all) => {
+    const { length, ...listTexts } = row
+    const columns = Object.entries(listTexts).map(([name, list], at, all) => {
       const twin = all.slice(0, at).find(([, other]) => other === list)
       return `"${name}":${twin ? `"${twin[0]}"` : withoutRepeats(list, Number(length))}`
     })
@@ -118,12 +118,14 @@ async function productBatches(
   backend: Backend,
   storeId: unknown,
   view: ProductView,
-  wanted: unknown,
+  requestedNames: unknown,
 ): Promise<string> {
-  const known = await backend.database.query<{ name: string }>(
+  const resources = await backend.database.query<{ name: string }>(
     `select attname as name from pg_attribute where attrelid = 'inventory_view'::regclass and attnum > 0 order by attnum`,
   )
-  const names = known.flatMap(({ name }) => (!Array.isArray(wanted) || wanted.includes(name) ? name : []))
+  const names = resources.flatMap(({ name }) =>
+    !Array.isArray(requestedNames) || requestedNames.includes(name) ? name : [],
+  )
   if (!names.length) throw new HttpError('unknown_columns', 'Products have none of these columns.')
   return productsInTurns(backend, storeId, view, columnsOf(names), Math.floor(VALUES_A_TURN / names.length))
 }
@@ -141,13 +143,13 @@ export function catalogCacheRoutes(backend: Backend): Hono {
       return c.json({})
     }
     const caller = await requireMember(backend, c.req.raw, storeId)
-    const read = Object.hasOwn(RESOURCES, asText(resource)) ? RESOURCES[asText(resource)] : undefined
-    if (!read && resource !== 'products')
+    const select = Object.hasOwn(RESOURCES, asText(resource)) ? RESOURCES[asText(resource)] : undefined
+    if (!select && resource !== 'products')
       throw new HttpError('unknown_resource', `The catalogue has no resource "${asText(resource)}".`)
     if (mode === 'refresh') return c.json({})
     // Megabytes of text are encoded much faster here than inside a response.
     const json = (text: string) => c.body(Buffer.from(text), 200, { 'content-type': 'application/json' })
-    if (read) return json(`{"data":[${await listOf(backend, read, [storeId])}]}`)
+    if (select) return json(`{"data":[${await listOf(backend, select, [storeId])}]}`)
     const [costs] = await asCaller(backend.database, caller, null, (inside) =>
       inside.query<{ seen: boolean }>(`select app.may_do($1, 'see_costs') as seen`, [storeId]),
     )

@@ -27,14 +27,14 @@ export function callQuickBooks<Answer>(
   path: string,
   request: ProviderRequest = {},
 ): Promise<Answer> {
-  const ask = (bearer: string) =>
+  const send = (bearer: string) =>
     callProvider<Answer>(company.backend, 'quickbooks', `/v3/company/${company.realmId}/${path}`, {
       ...request,
       bearer,
       headers: { accept: 'application/json' },
       query: { minorversion: '75', ...request.query },
     })
-  return request.bearer ? ask(request.bearer) : withAccessToken(company, ask)
+  return request.bearer ? send(request.bearer) : withAccessToken(company, send)
 }
 
 const PAGE_SIZE = 1000

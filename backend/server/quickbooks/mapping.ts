@@ -56,7 +56,7 @@ export async function saveMapping(
       storeId,
       realmId,
     ])
-    const saved = await inside.query(
+    const savedRows = await inside.query(
       `insert into app.quickbooks_accounts (store_id, realm_id, account_id, external_id, external_type)
        select a.store_id, $2, a.id, m.id, m.type
        from jsonb_to_recordset($3::text::jsonb) m (code text, id text, type text)
@@ -64,13 +64,13 @@ export async function saveMapping(
        where m.type is not null on conflict do nothing returning account_id`,
       [storeId, realmId, JSON.stringify(rows)],
     )
-    if (saved.length !== rows.length) {
+    if (savedRows.length !== rows.length) {
       throw new HttpError(
         'invalid_request',
         'One of these accounts no longer exists. Refresh the mapping and save again.',
       )
     }
     await requeueJournal(inside, storeId)
-    return { saved: saved.length }
+    return { saved: savedRows.length }
   })
 }

@@ -26,12 +26,12 @@ async function partyOf(company: Company, accountType: string | null) {
   const party = PARTIES[accountType ?? '']
   if (!party) return undefined
   const { type, name } = party
-  const [known] = await queryAll<{ Id: string }>(company, type, `DisplayName = '${name}'`)
+  const [existingParty] = await queryAll<{ Id: string }>(company, type, `DisplayName = '${name}'`)
   const create = () =>
     callQuickBooks<Record<string, { Id: string }>>(company, type.toLowerCase(), {
       json: { DisplayName: name },
     })
-  return { Type: type, EntityRef: { value: known?.Id ?? (await create())[type]?.Id } }
+  return { Type: type, EntityRef: { value: existingParty?.Id ?? (await create())[type]?.Id } }
 }
 
 /** Returns the entry's id in QuickBooks, which answers a repeated `requestid` with the entry it already made. */

@@ -38,8 +38,8 @@ export function suggestAccount(name: string, type: string, accounts: QuickBooksA
     const isTelling = shared.length === ours.length || shared.some((word) => !FILLER.has(word))
     return isTelling ? shared.length / new Set([...ours, ...theirs]).size : 0
   }
-  const fitting = accounts.filter(
+  const fittingAccounts = accounts.filter(
     (account) => FITTING_TYPES[type]?.includes(account.type) && likeness(account) > 0,
   )
-  return fitting.sort((one, other) => likeness(other) - likeness(one))[0]?.id ?? null
+  return fittingAccounts.sort((one, other) => likeness(other) - likeness(one))[0]?.id ?? null
 }

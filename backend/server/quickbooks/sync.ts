@@ -29,13 +29,13 @@ async function send(company: Company, entry: QueuedEntry): Promise<'sent' | 'fai
       `update app.quickbooks_entries set ${changes} where entry_id = $1 and realm_id = $2`,
       [entry.entry_id, company.realmId, ...values],
     )
-  const leased = await company.backend.database.query(
+  const leasedCompanies = await company.backend.database.query(
     `update app.quickbooks_entries set leased_until = app.now() + interval '5 minutes'
      where entry_id = $1 and realm_id = $2 and request_id = $3 and status = 'pending'
        and (leased_until is null or leased_until < app.now()) returning entry_id`,
     [entry.entry_id, company.realmId, entry.request_id],
   )
-  if (!leased.length) return null
+  if (!leasedCompanies.length) return null
   try {
     await update(`status = 'sent', error = null, external_id = $3`, await postEntry(company, entry))
     return 'sent'
@@ -59,15 +59,15 @@ async function send(company: Company, entry: QueuedEntry): Promise<'sent' | 'fai
 /** Works off one batch of the queue. */
 export async function syncBatch(company: Company) {
   const { backend, storeId, realmId } = company
-  const waiting = await waitingEntries(company)
-  const unmapped = waiting.filter((entry) => !isPostable(entry)).map((entry) => entry.entry_id)
+  const queuedEntries = await waitingEntries(company)
+  const unmapped = queuedEntries.filter((entry) => !isPostable(entry)).map((entry) => entry.entry_id)
   await backend.database.query(
     `update app.quickbooks_entries set status = 'skipped'
      where realm_id = $1 and status = 'pending' and entry_id = any (string_to_array($2, ',')::uuid[])`,
     [realmId, unmapped.join()],
   )
   const counts = { sent: 0, skipped: unmapped.length, failed: 0 }
-  for (const entry of waiting.filter(isPostable).slice(0, ENTRIES_POSTED)) {
+  for (const entry of queuedEntries.filter(isPostable).slice(0, ENTRIES_POSTED)) {
     const outcome = await send(company, entry)
     if (outcome) counts[outcome]++
   }

@@ -19,11 +19,11 @@ const PING_SECONDS = 30
 
 /** Hands each message of a socket to `handle`, one after the other. */
 function receiveInOrder(socket: WebSocket, handle: (data: Buffer, isBinary: boolean) => Promise<void>): void {
-  let handled = Promise.resolve()
+  let lastHandled = Promise.resolve()
   let backlog = 0
   socket.on('message', (data: Buffer, isBinary) => {
     if (++backlog > MAX_BACKLOG) return socket.terminate()
-    handled = handled
+    lastHandled = lastHandled
       .then(async () => {
         // The embedded database responds without leaving the event loop's turn, so a burst would starve other requests.
         await setImmediate()

@@ -44,9 +44,9 @@ async function readRows(
 async function visibleTo(database: Database, caller: Caller, changes: Change[]): Promise<Map<Change, Row>> {
   const visible = new Map<Change, Row>()
   await asCaller(database, caller, null, async (inside) => {
-    const existing = changes.filter((change) => change.type !== 'DELETE')
-    for (const table of new Set(existing.map((change) => change.table))) {
-      const tableChanges = existing.filter((change) => change.table === table)
+    const remainingChanges = changes.filter((change) => change.type !== 'DELETE')
+    for (const table of new Set(remainingChanges.map((change) => change.table))) {
+      const tableChanges = remainingChanges.filter((change) => change.table === table)
       const rows = await readRows(inside, caller, table, [
         ...new Set(tableChanges.map((change) => change.id)),
       ])
@@ -55,12 +55,12 @@ async function visibleTo(database: Database, caller: Caller, changes: Change[]):
         if (row) visible.set(change, row)
       }
     }
-    const deleted = changes.filter((change) => change.type === 'DELETE')
-    if (!deleted.length) return
+    const deletions = changes.filter((change) => change.type === 'DELETE')
+    if (!deletions.length) return
     const [access] = await inside.query<{ stores: string[]; all: boolean }>(
       `select app.stores() as stores, app.is_service() or app.is_operator('merchant_admin') as all`,
     )
-    for (const change of deleted) {
+    for (const change of deletions) {
       if (access?.all || (change.store && access?.stores.includes(change.store)))
         visible.set(change, { id: change.id, store_id: change.store })
     }

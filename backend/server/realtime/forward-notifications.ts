@@ -24,14 +24,14 @@ export async function relay(
   { processId }: Channels,
   { topic, event, encoding, payload }: Broadcast,
 ): Promise<void> {
-  const relayed: RelayedBroadcast = {
+  const message: RelayedBroadcast = {
     from: processId,
     topic,
     event,
     encoding,
     payload: Buffer.from(payload).toString('base64'),
   }
-  const text = JSON.stringify(relayed)
+  const text = JSON.stringify(message)
   if (Buffer.byteLength(text) > MAX_NOTIFY_BYTES) return
   await database.query(`select pg_notify('realtime_relay', $1)`, [text])
 }
@@ -49,11 +49,11 @@ async function endForbidden(backend: Backend, channels: Channels, userId: string
 
 /** Collects row changes for a moment, then hands them to the channels, one batch after the other. */
 function changeQueue({ database }: Backend, channels: Channels) {
-  let pending: Change[] = []
+  let waitingChanges: Change[] = []
   let delivery = Promise.resolve()
   const deliverPending = () => {
-    const changes = pending
-    pending = []
+    const changes = waitingChanges
+    waitingChanges = []
     const listeners = channels.all()
     delivery = delivery
       .then(() => deliver(database, changes, listeners))
@@ -61,8 +61,8 @@ function changeQueue({ database }: Backend, channels: Channels) {
   }
   return {
     add(change: Change): void {
-      if (!pending.length) setTimeout(deliverPending, GATHER_MS)
-      pending.push(change)
+      if (!waitingChanges.length) setTimeout(deliverPending, GATHER_MS)
+      waitingChanges.push(change)
     },
     delivered: () => delivery,
   }

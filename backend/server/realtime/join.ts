@@ -45,11 +45,15 @@ async function announcedTables(database: Database): Promise<string[]> {
   return rows.map((row) => row.name)
 }
 
-async function readSubscriptions(database: Database, requested: unknown): Promise<ChangeSubscription[]> {
-  if (!Array.isArray(requested) || !requested.length) return []
-  if (requested.length > MAX_SUBSCRIPTIONS) throw new JoinRefused('Too many subscriptions in one channel')
+async function readSubscriptions(
+  database: Database,
+  requestedChanges: unknown,
+): Promise<ChangeSubscription[]> {
+  if (!Array.isArray(requestedChanges) || !requestedChanges.length) return []
+  if (requestedChanges.length > MAX_SUBSCRIPTIONS)
+    throw new JoinRefused('Too many subscriptions in one channel')
   const tables = await announcedTables(database)
-  return requested.map(fields).map(({ event, schema, table, filter: filterText }) => {
+  return requestedChanges.map(fields).map(({ event, schema, table, filter: filterText }) => {
     const everyTable = table === undefined || table === null || table === '*'
     if ((schema !== 'public' && schema !== '*') || !(everyTable || tables.includes(String(table))))
       throw new JoinRefused(`Changes of ${schema}.${table} are not announced`)

@@ -34,12 +34,12 @@ export async function receiveText(
   const payload = fields(content)
 
   if (event === 'phx_join') {
-    const joined = await join(backend, channels, { socket, topic, joinRef }, payload, key).catch((error) => {
+    const channel = await join(backend, channels, { socket, topic, joinRef }, payload, key).catch((error) => {
       if (!(error instanceof JoinRefused || error instanceof Unauthorized)) throw error
       reply('error', { reason: error.message })
       return null
     })
-    if (joined) confirmJoin(channels, joined, payload, reply)
+    if (channel) confirmJoin(channels, channel, payload, reply)
     return
   }
 

@@ -115,7 +115,7 @@ interface KeyRow {
   toColumns: string[]
 }
 
-const same = (a: string[], b: string[]) => a.length === b.length && a.every((one) => b.includes(one))
+const haveSameNames = (a: string[], b: string[]) => a.length === b.length && a.every((one) => b.includes(one))
 
 function linksOf(keys: KeyRow[], relations: Map<string, Relation>): Map<string, Link[]> {
   const links = new Map([...relations.keys()].map((name): [string, Link[]] => [name, []]))
@@ -124,7 +124,7 @@ function linksOf(keys: KeyRow[], relations: Map<string, Relation>): Map<string, 
     byTable.set(from, [...(byTable.get(from) ?? []), { key, from, to, columns, toColumns }])
     const single = relations
       .get(from)
-      ?.unique.some((index) => !index.condition && same(index.columns, columns))
+      ?.unique.some((index) => !index.condition && haveSameNames(index.columns, columns))
     const hints = [key, ...(columns.length === 1 ? columns : [])]
     links.get(from)?.push({ key, to, single: true, columns, toColumns, hints, between: null })
     links.get(to)?.push({
@@ -141,7 +141,7 @@ function linksOf(keys: KeyRow[], relations: Map<string, Relation>): Map<string, 
     const primary = relations.get(name)?.primary ?? []
     for (const near of tableKeys) {
       for (const far of tableKeys) {
-        if (near === far || !same(primary, [...near.columns, ...far.columns])) continue
+        if (near === far || !haveSameNames(primary, [...near.columns, ...far.columns])) continue
         links.get(near.to)?.push({
           key: near.key,
           to: far.to,

@@ -44,8 +44,8 @@ export function comparison(
   parameter: (text: string, type?: string) => string,
 ): string | null {
   // A subselect is parsed once; a bare cast would be parsed again for every row.
-  const once = (text: string, as: string) => `(select ${parameter(text, as)})::${as}`
-  if (operator === 'in') return `${subject} = any(${once(arrayText(list), `${type}[]`)})`
+  const asConstant = (text: string, as: string) => `(select ${parameter(text, as)})::${as}`
+  if (operator === 'in') return `${subject} = any(${asConstant(arrayText(list), `${type}[]`)})`
   if (operator === 'is') {
     const state = value.toLowerCase()
     return Object.hasOwn(STATES, state) ? `${subject} ${STATES[state]}` : null
@@ -55,15 +55,15 @@ export function comparison(
   if (PATTERNS.has(operator)) {
     const pattern = value.replaceAll('*', '%')
     return each
-      ? `${subject} ${sign} ${each}(${once(pattern, 'text[]')})`
+      ? `${subject} ${sign} ${each}(${asConstant(pattern, 'text[]')})`
       : `${subject} ${sign} ${parameter(pattern)}`
   }
-  if (each) return `${subject} ${sign} ${each}(${once(value, `${type}[]`)})`
+  if (each) return `${subject} ${sign} ${each}(${asConstant(value, `${type}[]`)})`
   // Lists kept as JSON answer to the filters of lists as well.
-  if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${once(value, 'text[]')}`
+  if (type === 'jsonb' && operator === 'ov') return `${subject} ?| ${asConstant(value, 'text[]')}`
   if (type === 'jsonb' && (operator === 'cs' || operator === 'cd') && /^\{(?!\s*["}])/.test(value)) {
     return `${subject} ${sign} (select to_jsonb(${parameter(value, 'text[]')}))`
   }
-  if (type === 'jsonb' || type.endsWith('[]')) return `${subject} ${sign} ${once(value, type)}`
+  if (type === 'jsonb' || type.endsWith('[]')) return `${subject} ${sign} ${asConstant(value, type)}`
   return `${subject} ${sign} ${parameter(value, type)}`
 }

@@ -206,8 +206,8 @@ export class Statement {
       ({ embed }) => embed.alias === test.path.column || embed.name === test.path.column,
     )
     if (embedded && operator === 'is' && !node.relation.columns.has(test.path.column)) {
-      const there = this.exists(node, embedded.link, embedded.node)
-      return (value === 'null') === test.negated ? there : `not ${there}`
+      const existence = this.exists(node, embedded.link, embedded.node)
+      return (value === 'null') === test.negated ? existence : `not ${existence}`
     }
     const { of, type } = this.place(node, test.path)
     const subject = of(node.inner)
@@ -231,7 +231,7 @@ export class Statement {
       .map(({ link, node: child }) => this.exists(node, link, child))
   }
 
-  private joined(link: Link, from: string, to: string): string {
+  private joinCondition(link: Link, from: string, to: string): string {
     const equal = (a: string, as: string[], b: string, bs: string[]) =>
       as.map((column, n) => `${a}.${quoted(column)} = ${b}.${quoted(bs[n] ?? '')}`).join(' and ')
     if (!link.between) return equal(to, link.toColumns, from, link.columns)
@@ -241,7 +241,7 @@ export class Statement {
 
   private exists(node: Node, link: Link, child: Node): string {
     const where = [
-      this.joined(link, node.inner, child.inner),
+      this.joinCondition(link, node.inner, child.inner),
       ...child.filters,
       ...child.embedConditions,
     ].join(' and ')
@@ -275,7 +275,7 @@ export class Statement {
       const { of } = this.place(child, order.path)
       return (alias: string) => {
         if (alias === node.outer) for (const column of link.columns) node.usedColumns.add(column)
-        return `(select ${of('o')} from ${child.from} o where ${this.joined(link, alias, 'o')})${ending}`
+        return `(select ${of('o')} from ${child.from} o where ${this.joinCondition(link, alias, 'o')})${ending}`
       }
     })
   }
@@ -315,7 +315,7 @@ export class Statement {
       ? `${orderBy(node.inner)}${limit === null ? '' : ` limit ${limit}`} offset ${offset}`
       : ''
     const where = [
-      ...(above ? [this.joined(above.link, above.alias, node.inner)] : []),
+      ...(above ? [this.joinCondition(above.link, above.alias, node.inner)] : []),
       ...node.filters,
       ...node.embedConditions,
       ...(node.hasDeadline ? [IN_TIME] : []),

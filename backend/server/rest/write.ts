@@ -70,10 +70,10 @@ function insert(statement: Statement, relation: Relation, query: Query, write: W
   const into = `insert into ${qualifiedName(relation)} as s0`
   const target = write.resolution ? (query.onConflict ?? relation.primary) : []
   columnsOf(relation, target)
-  const ending = onConflictClause(relation, columns, target, write.resolution === 'merge')
+  const conflictClause = onConflictClause(relation, columns, target, write.resolution === 'merge')
   if (!columns.length) {
     if (rows.length > 1) throw new Failure(400, 'PGRST102', 'Several rows without any column')
-    return `${into} default values${ending}`
+    return `${into} default values${conflictClause}`
   }
   const names = columnList(columns.map((column) => column.name))
   const body = statement.value(single ? `[${write.text}]` : write.text, 'json')
@@ -82,7 +82,7 @@ function insert(statement: Statement, relation: Relation, query: Query, write: W
       ? `case when e.raw -> ${statement.value(name)} is null then ${standard} else x.${quoted(name)} end`
       : `x.${quoted(name)}`,
   )
-  return `${into} (${names}) select ${values.join(', ')} from json_array_elements(${body}) e(raw), json_to_record(e.raw) x(${typedColumnList(columns)})${ending}`
+  return `${into} (${names}) select ${values.join(', ')} from json_array_elements(${body}) e(raw), json_to_record(e.raw) x(${typedColumnList(columns)})${conflictClause}`
 }
 
 function update(

@@ -18,6 +18,7 @@ interface Facts {
   credit: string | null
   email: string
   name: string
+  goods: string | null
 }
 
 interface Template {
@@ -78,7 +79,8 @@ export async function sendReturnMail(
 ): Promise<boolean> {
   const [facts] = await backend.database.query<Facts>(
     `select r.id, r.store_id, r.return_number, r.channel, r.status, r.refund_method, r.credit_offer_status, c.email, c.name,
-       app.money_text(r.store_id, r.refund_amount) as refund, app.money_text(r.store_id, r.credit_offer_amount) as credit
+       app.money_text(r.store_id, r.refund_amount) as refund, app.money_text(r.store_id, r.credit_offer_amount) as credit,
+       app.return_lines_text(r.id) as goods
      from returns r, app.return_recipient(r) c where r.id = $1 and r.store_id = $2`,
     [returnId, storeId],
   )
@@ -88,7 +90,7 @@ export async function sendReturnMail(
   await sendCustomerMessage(backend, storeId, {
     ...message,
     to: facts.email,
-    text: [`Hello ${facts.name},`, ...message.text],
+    text: [`Hello ${facts.name},`, ...message.text, facts.goods ?? ''].filter(Boolean),
   })
   if (type === 'return_credit_offered')
     await throughOutage(() =>
@@ -102,11 +104,11 @@ const bodySchema = z.object({ data: z.object({ returnNumber: z.string() }) })
 export const returnNotification = (type: ReturnMailType): EmailNotification => ({
   permissions: ['view_returns'],
   async send(call, storeId) {
-    const [found] = await call.backend.database.query<{ id: string }>(
+    const [storedReturn] = await call.backend.database.query<{ id: string }>(
       'select id from returns where store_id = $1 and return_number = $2',
       [storeId, parseBody(call, bodySchema).data.returnNumber],
     )
-    if (!found) throw new HttpError('not_found', 'Return not found', 404)
-    return { sent: await sendReturnMail(call.backend, storeId, found.id, type) }
+    if (!storedReturn) throw new HttpError('not_found', 'Return not found', 404)
+    return { sent: await sendReturnMail(call.backend, storeId, storedReturn.id, type) }
   },
 })

@@ -29,9 +29,9 @@ interface Grant {
 type KeptGrant = Grant & { grantedAt: number }
 
 /** "Tea-Shop", or any address in it, as "tea-shop.myshopify.com". No other host may be sent the app's secret. */
-export function shopDomainOf(typed: string): string {
+export function shopDomainOf(shopName: string): string {
   const name = /^(?:https?:\/\/)?([a-z0-9][a-z0-9-]*)(?:\.myshopify\.com(?:\/.*)?)?$/.exec(
-    typed.trim().toLowerCase(),
+    shopName.trim().toLowerCase(),
   )?.[1]
   if (!name)
     throw new HttpError('invalid_shop', 'Enter the shop’s own domain, such as your-store.myshopify.com.')
@@ -60,9 +60,9 @@ export async function requestGrant(
 }
 
 async function readGrant({ backend, storeId, shop }: ShopifyAccount): Promise<KeptGrant> {
-  const kept = await readCredential(backend, storeId, `shopify_${shop}`)
-  if (!kept) throw new NotConnected('shopify')
-  return JSON.parse(kept)
+  const credential = await readCredential(backend, storeId, `shopify_${shop}`)
+  if (!credential) throw new NotConnected('shopify')
+  return JSON.parse(credential)
 }
 
 const isValid = ({ refresh_token, expires_in, grantedAt }: KeptGrant) =>

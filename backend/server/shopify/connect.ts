@@ -62,9 +62,9 @@ async function callback(call: EdgeCall, storeId: string) {
   const body = parseBody(call, callbackSchema)
   const account = await finishShopifySignIn(call, storeId)
   const { capabilities, locations } = await describeShop(account)
-  const earlier = await findShopifySource(call.backend, storeId)
-  const kept = earlier?.feed_url === account.shop ? earlier : undefined
-  const location = locations.find(({ id }) => id === kept?.synced_location_id) ?? locations[0]
+  const earlierSource = await findShopifySource(call.backend, storeId)
+  const sameSource = earlierSource?.feed_url === account.shop ? earlierSource : undefined
+  const location = locations.find(({ id }) => id === sameSource?.synced_location_id) ?? locations[0]
   if (!location)
     throw new HttpError(
       'no_location',
@@ -72,10 +72,10 @@ async function callback(call: EdgeCall, storeId: string) {
     )
   const warning = await subscribe(account)
   const sourceId = await call.backend.database.transaction(async (inside) => {
-    if (earlier && !kept)
-      await inside.query('delete from merchant_ingestion_sources where id = $1', [earlier.id])
-    if (kept && kept.synced_location_id !== location.id)
-      await inside.query('delete from app.shopify_stock where source_id = $1', [kept.id])
+    if (earlierSource && !sameSource)
+      await inside.query('delete from merchant_ingestion_sources where id = $1', [earlierSource.id])
+    if (sameSource && sameSource.synced_location_id !== location.id)
+      await inside.query('delete from app.shopify_stock where source_id = $1', [sameSource.id])
     const [source] = await inside.query<{ id: string }>(
       `insert into merchant_ingestion_sources (store_id, source_type, format, name, feed_url, field_mapping, sync_frequency_hours,
          needs_write_inventory, synced_location_id, synced_location_name, last_sync_error)
@@ -88,8 +88,8 @@ async function callback(call: EdgeCall, storeId: string) {
         storeId,
         body.name || `Shopify — ${account.shop}`,
         account.shop,
-        body.default_category || kept?.field_mapping?.default_category || DEFAULT_CATEGORY,
-        body.sync_frequency_hours ?? kept?.sync_frequency_hours ?? 24,
+        body.default_category || sameSource?.field_mapping?.default_category || DEFAULT_CATEGORY,
+        body.sync_frequency_hours ?? sameSource?.sync_frequency_hours ?? 24,
         !capabilities.write_inventory,
         location.id,
         location.name,
@@ -115,9 +115,14 @@ async function sourceOf(call: EdgeCall, storeId: string) {
 async function testConnection(call: EdgeCall, storeId: string) {
   const { account } = await sourceOf(call, storeId)
   try {
-    const found = await describeShop(account)
-    const ok = Object.values(found.capabilities).every(Boolean)
-    return { ok, shop_domain: account.shop, ...found, ...(!ok && { error: 'Some permissions are missing.' }) }
+    const description = await describeShop(account)
+    const ok = Object.values(description.capabilities).every(Boolean)
+    return {
+      ok,
+      shop_domain: account.shop,
+      ...description,
+      ...(!ok && { error: 'Some permissions are missing.' }),
+    }
   } catch (error) {
     if (error instanceof HttpError) return { ok: false, shop_domain: account.shop, error: error.message }
     throw error
@@ -135,10 +140,11 @@ async function setSyncedLocation(call: EdgeCall, storeId: string) {
       [source.id, location.id, location.name],
     )
     // The counts of the old location say nothing of the new one: an import pairs the variants afresh.
-    const dropped = await inside.query('delete from app.shopify_stock where source_id = $1 returning 1', [
+    const droppedRows = await inside.query('delete from app.shopify_stock where source_id = $1 returning 1', [
       source.id,
     ])
-    if (dropped.length) await importJob.enqueue(inside, { sourceId: source.id }, { key: source.id, storeId })
+    if (droppedRows.length)
+      await importJob.enqueue(inside, { sourceId: source.id }, { key: source.id, storeId })
   })
 }
 

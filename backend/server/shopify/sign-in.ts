@@ -16,10 +16,13 @@ export async function startShopifySignIn(call: EdgeCall, storeId: string, target
 
 /** Checks Shopify's signature over the return and its state, and keeps the token. Only the signed `params` are trusted. */
 export async function finishShopifySignIn(call: EdgeCall, storeId: string): Promise<ShopifyAccount> {
-  const { hmac, ...signed } = parseBody(call, z.object({ params: z.record(z.string(), z.string()) })).params
+  const { hmac, ...signedParams } = parseBody(
+    call,
+    z.object({ params: z.record(z.string(), z.string()) }),
+  ).params
   const connection: Connection = { backend: call.backend, storeId, provider: 'shopify' }
   const { clientSecret } = await appOf(connection)
-  const pairs = Object.entries(signed).sort(([one], [other]) => (one < other ? -1 : 1))
+  const pairs = Object.entries(signedParams).sort(([one], [other]) => (one < other ? -1 : 1))
   // Shopify's own libraries differ on whether the values are escaped.
   const texts = [pairs.map((pair) => pair.join('=')).join('&'), String(new URLSearchParams(pairs))]
   if (!texts.some((text) => isSame(hmac, signatureOf(text, clientSecret))))
@@ -28,8 +31,8 @@ export async function finishShopifySignIn(call: EdgeCall, storeId: string): Prom
       'This return did not come from Shopify. Please connect again.',
       403,
     )
-  await redeemState(call, connection, { state: signed.state ?? '' })
-  const account = { backend: call.backend, storeId, shop: shopDomainOf(signed.shop ?? '') }
-  await requestGrant(account, { code: signed.code ?? '', expiring: '1' })
+  await redeemState(call, connection, { state: signedParams.state ?? '' })
+  const account = { backend: call.backend, storeId, shop: shopDomainOf(signedParams.shop ?? '') }
+  await requestGrant(account, { code: signedParams.code ?? '', expiring: '1' })
   return account
 }

@@ -67,11 +67,11 @@ export async function syncStock(backend: Backend, source: Source): Promise<boole
     location: source.synced_location_id,
   })
   for (const [at, link] of links.entries()) {
-    const [taken] = await database.query<{ owed: Write | null }>(
+    const [turn] = await database.query<{ owed: Write | null }>(
       'select app.take_shopify_count($1, $2, $3) as owed',
       [link.variant_id, availableOf(nodes[at]) ?? null, !source.needs_write_inventory],
     )
-    if (taken?.owed) await send(backend, source, link, taken.owed)
+    if (turn?.owed) await send(backend, source, link, turn.owed)
   }
   return true
 }

@@ -35,7 +35,7 @@ async function seedsOf({ database }: Backend, storeId: string, request: Recommen
   if (request.type === 'trending') return []
   if (request.type !== 'personalized') return [request.productId]
   // Online orders carry the shopper's account, which a verified email address ties to the customer.
-  const bought = await database.query<{ product_id: string }>(
+  const soldLines = await database.query<{ product_id: string }>(
     `select product_id from app.purchase_lines($1)
      where product_id is not null and customer_id = any ($2::uuid || array(
        select m.id from customers c join marketplace_customers m on lower(m.email) = lower(c.email)
@@ -43,38 +43,38 @@ async function seedsOf({ database }: Backend, storeId: string, request: Recommen
      group by 1 order by max(at) desc limit 20`,
     [storeId, request.customerId],
   )
-  return bought.map((line) => line.product_id)
+  return soldLines.map((line) => line.product_id)
 }
 
 export async function recommend(backend: Backend, storeId: string, request: RecommendationRequest) {
   const seeds = await seedsOf(backend, storeId, request)
   const recommendations: Recommendation[] = []
-  const best = async (
+  const bestProducts = async (
     source: string,
     limit = request.limit - recommendations.length,
-    listed = recommendations,
+    listedProducts = recommendations,
   ) => {
-    const excluded = [...seeds, ...listed.map((one) => one.productId)]
+    const excludedIds = [...seeds, ...listedProducts.map((one) => one.productId)]
     const [row] = await backend.database.query<{ found: Recommendation[] }>(
       `select app.recommend($1, $2, string_to_array($3, ',')::uuid[], string_to_array($4, ',')::uuid[], $5) as found`,
-      [storeId, source, seeds.join(), excluded.join(), limit],
+      [storeId, source, seeds.join(), excludedIds.join(), limit],
     )
     return row?.found ?? []
   }
 
   const [source, ...fallbacks] = SOURCES[request.type]
-  recommendations.push(...(await best(source)))
+  recommendations.push(...(await bestProducts(source)))
   let fallbackUsed: string | null = null
   // Trending is filled up to its limit; the other kinds fall back only when they have nothing.
-  const enough = request.type === 'trending' ? request.limit : 1
+  const enoughCount = request.type === 'trending' ? request.limit : 1
   for (const fallback of fallbacks) {
-    if (recommendations.length >= enough) break
-    const found = await best(fallback)
-    if (found.length > 0) fallbackUsed = FALLBACK_NAMES[fallback]
-    recommendations.push(...found)
+    if (recommendations.length >= enoughCount) break
+    const fallbackProducts = await bestProducts(fallback)
+    if (fallbackProducts.length > 0) fallbackUsed = FALLBACK_NAMES[fallback]
+    recommendations.push(...fallbackProducts)
   }
   if (request.type === 'bundle' && !fallbackUsed && recommendations.length > 0) {
-    const together = await best('together', 1, [])
+    const together = await bestProducts('together', 1, [])
     if (together.length === 0) fallbackUsed = FALLBACK_NAMES.similar
   }
   return { recommendations, fallbackUsed }

@@ -27,17 +27,17 @@ function stylesOf(module: string): string[] {
     readFileSync(resolve(DIST, 'client/.vite/manifest.json'), 'utf8'),
   )
   // A set's iterator also visits what is added meanwhile.
-  const needed = new Set([module])
-  for (const name of needed) for (const next of chunks[name]?.imports ?? []) needed.add(next)
-  return [...needed].flatMap((name) => chunks[name]?.css ?? [])
+  const neededChunks = new Set([module])
+  for (const name of neededChunks) for (const next of chunks[name]?.imports ?? []) neededChunks.add(next)
+  return [...neededChunks].flatMap((name) => chunks[name]?.css ?? [])
 }
 
-let home: Promise<string> | undefined
+let homeView: Promise<string> | undefined
 
 async function writeHome(page: string): Promise<string> {
-  home ??= loadViews().then((views) => views.writeHome())
-  const view = await home.catch((failure: unknown) => {
-    home = undefined
+  homeView ??= loadViews().then((views) => views.writeHome())
+  const view = await homeView.catch((failure: unknown) => {
+    homeView = undefined
     throw failure
   })
   const styles = [
@@ -54,21 +54,21 @@ async function writeHome(page: string): Promise<string> {
 }
 
 async function findProduct({ database }: Backend, slug: string) {
-  const [found] = await database.query<SentProduct & { branding: DeploymentBranding }>(
+  const [sentProduct] = await database.query<SentProduct & { branding: DeploymentBranding }>(
     `select to_jsonb(product) as product, variants, (select branding from deployment_config where id = 1) as branding
      from (select * from storefront_listings(p_slug => $1) limit 1) product,
        lateral (select jsonb_agg(v) as variants from storefront_listings(p_product_ids => array[product.product_id]) v) all_of_it
      where jsonb_array_length(variants) <= $2`,
     [slug, MOST_VARIANTS],
   )
-  return found
+  return sentProduct
 }
 
 async function writeProduct(page: string, backend: Backend, slug: string): Promise<string> {
-  const found = await findProduct(backend, slug)
-  if (!found) return page
-  const { product, variants } = found
-  const view = (await loadViews()).writeProduct(found)
+  const sentProduct = await findProduct(backend, slug)
+  if (!sentProduct) return page
+  const { product, variants } = sentProduct
+  const view = (await loadViews()).writeProduct(sentProduct)
   return insert(page, view).replace(
     '</head>',
     () => `${sentValue('merovantProduct', { product, variants })}</head>`,

@@ -62,15 +62,15 @@ async function storefrontHead(backend: Backend, path: string): Promise<PageHead>
      from deployment_config where id = 1`,
   )
   const name = shop?.name ?? 'Brellix Shop'
-  const shown =
+  const record =
     slug && ['product', 'products'].includes(kind)
       ? await findProduct(backend, slug)
       : slug && kind === 'store'
         ? await findStore(backend, slug)
         : undefined
   const origin = backend.settings.storefrontUrl
-  return shown
-    ? { ...shown, title: `${shown.name} · ${name}`, address: origin + shown.path }
+  return record
+    ? { ...record, title: `${record.name} · ${name}`, address: origin + record.path }
     : { title: name, description: shop?.tagline, image: '/shop/hero-coffee.webp', address: origin + path }
 }
 

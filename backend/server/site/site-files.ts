@@ -40,8 +40,8 @@ const NOT_FOR_CRAWLERS = [
 export function writeSitemap(origin: string): string {
   const entries = Object.keys(LANDING_ROUTE_META).map((path) => {
     const { changefreq, priority, lastmod } = CRAWL_HINTS[path] ?? MAIN_PAGE
-    const modified = lastmod ? `<lastmod>${lastmod}</lastmod>` : ''
-    return `  <url><loc>${origin}${path}</loc>${modified}<changefreq>${changefreq}</changefreq><priority>${priority}</priority></url>`
+    const lastModified = lastmod ? `<lastmod>${lastmod}</lastmod>` : ''
+    return `  <url><loc>${origin}${path}</loc>${lastModified}<changefreq>${changefreq}</changefreq><priority>${priority}</priority></url>`
   })
   return `<?xml version="1.0" encoding="UTF-8"?>
 <urlset xmlns="http://www.sitemaps.org/schemas/sitemap/0.9">

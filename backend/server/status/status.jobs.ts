@@ -6,9 +6,9 @@ export const monitorStatus = defineSchedule({
   name: 'status.monitor',
   every: 'minute',
   run: async ({ backend: { database } }) => {
-    const recent = await database.query(
+    const recentChecks = await database.query(
       `select from api_status_checks where checked_at > app.now() - interval '270 seconds' limit 1`,
     )
-    if (!recent.length) await checkStatus(database)
+    if (!recentChecks.length) await checkStatus(database)
   },
 })

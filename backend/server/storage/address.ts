@@ -1,7 +1,7 @@
 import type { Backend } from '../backend.ts'
 
 /** A pattern for the app's origins; this machine has more than one host name. */
-const beginning = (address: string) =>
+const originsOf = (address: string) =>
   address.replace(/[.[\]]/g, '\\$&').replace('//localhost:', '//(?:localhost|127\\.0\\.0\\.1|\\[::1\\]):')
 
 /** Rows hold absolute URLs of uploaded images: they are rewritten when the app's public URL changes. */
@@ -10,7 +10,7 @@ export async function followAddress({ database, settings }: Pick<Backend, 'datab
     const [last] = await inside.query<{ address: string }>('select address from app.last_address')
     if (last?.address === settings.publicUrl) return
     if (last) {
-      await inside.query('select app.move_addresses($1, $2)', [beginning(last.address), settings.publicUrl])
+      await inside.query('select app.move_addresses($1, $2)', [originsOf(last.address), settings.publicUrl])
       await inside.query('delete from app.last_address')
     }
     await inside.query('insert into app.last_address (address) values ($1)', [settings.publicUrl])

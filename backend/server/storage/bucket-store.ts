@@ -37,7 +37,7 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
   }
 
   /** Null where there is no such file. All that is asked here can be repeated. */
-  async function ask(file: string, init: RequestInit): Promise<Response | null> {
+  async function requestObject(file: string, init: RequestInit): Promise<Response | null> {
     for (let attempt = 1; ; attempt++) {
       const answer = await send(file, init).catch((error: unknown) => {
         if (attempt === ATTEMPTS) throw error
@@ -56,24 +56,24 @@ export function bucketStore({ url, keyId, secretKey, region }: BucketSettings): 
 
   return {
     keep: async (path, file) => {
-      await ask(file, { method: 'PUT', body: await openAsBlob(path) })
+      await requestObject(file, { method: 'PUT', body: await openAsBlob(path) })
     },
-    has: async (file) => (await ask(file, { method: 'HEAD' })) !== null,
+    has: async (file) => (await requestObject(file, { method: 'HEAD' })) !== null,
     read: async (file, range) => {
       const headers: HeadersInit = range ? { range: `bytes=${range.start}-${range.end}` } : {}
-      return (await ask(file, { method: 'GET', headers }))?.body ?? null
+      return (await requestObject(file, { method: 'GET', headers }))?.body ?? null
     },
     remove: async (file) => {
-      await ask(file, { method: 'DELETE' })
+      await requestObject(file, { method: 'DELETE' })
     },
     uploadAddress: async (file, { contentType, size }, seconds) => {
-      const signed = await client.sign(`${addressOf(file)}?X-Amz-Expires=${seconds}`, {
+      const signedRequest = await client.sign(`${addressOf(file)}?X-Amz-Expires=${seconds}`, {
         method: 'PUT',
         headers: { 'content-type': contentType, 'content-length': String(size) },
         // The type and size, too, so that the address takes nothing else.
         aws: { signQuery: true, allHeaders: true },
       })
-      return signed.url
+      return signedRequest.url
     },
   }
 }

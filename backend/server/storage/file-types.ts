@@ -35,7 +35,7 @@ export const kindOfType = (type: string): FileKind | null => TYPES[bareType(type
 
 /** A URL-safe file name with the extension of its MIME type. */
 export function safeFileName(name: string, type: string): string {
-  const ending = TYPES[bareType(type)]?.ending ?? 'bin'
+  const extension = TYPES[bareType(type)]?.ending ?? 'bin'
   const stem = name
     .replace(/^.*[/\\]/, '')
     .replace(/\.[^.]*$/, '')
@@ -44,5 +44,5 @@ export function safeFileName(name: string, type: string): string {
     .replace(/[^A-Za-z0-9_-]+/g, '-')
     .replace(/^-+|-+$/g, '')
     .slice(0, 80)
-  return `${stem || 'file'}.${ending}`
+  return `${stem || 'file'}.${extension}`
 }

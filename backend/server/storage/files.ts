@@ -66,7 +66,7 @@ export class StorageRefusal extends Error {
   }
 }
 
-export const taken = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
+export const nameTaken = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
 
 const COLUMNS = `id, bucket, name, file, store_id, person_id, agency_id, content_type, size::int, cache_seconds, created_at, updated_at`
 
@@ -207,7 +207,7 @@ export async function saveFile(
     throw new StorageRefusal(415, 'invalid_mime_type', `mime type ${newFile.contentType} is not supported`)
   }
   const before = await findFile(backend.database, newFile.bucket, newFile.name)
-  if (before && !newFile.replace) throw taken()
+  if (before && !newFile.replace) throw nameTaken()
   if (!newFile.generated) await requireRoom(backend, newFile.owner, newFile.size ?? 0)
   const { file, size } = await writeBytes(backend, body, newFile)
   if (newFile.size === undefined && !newFile.generated)
@@ -218,7 +218,7 @@ export async function saveFile(
   const storedFile = await enterFile(backend, newFile, file, size)
   if (!storedFile) {
     await removeBytes(backend, file)
-    throw taken()
+    throw nameTaken()
   }
   if (before) await removeBytes(backend, before.file)
   return storedFile
@@ -235,13 +235,13 @@ export async function removeFiles(backend: Backend, files: StoredFile[]): Promis
       `update app.files set unwanted_since = coalesce(unwanted_since, now()) where id = any($1::uuid[])`,
       [files.map((file) => file.id)],
     )
-    const unwanted = await inside.query<StoredFile>(
+    const unwantedFiles = await inside.query<StoredFile>(
       `select ${COLUMNS} from app.files where unwanted_since is not null
          and (id = any($1::uuid[]) or store_id = any($2::uuid[]))`,
       [files.map((file) => file.id), files.flatMap((file) => file.store_id ?? [])],
     )
     const removable: StoredFile[] = []
-    for (const file of unwanted) {
+    for (const file of unwantedFiles) {
       const [answer] = await inside.query<{ used: boolean }>(
         `select app.file_in_use($1) or ($1 <> $2 and app.file_in_use($2)) as used`,
         [encodeURI(file.name), file.name],

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { jwtVerify, SignJWT } from 'jose'
 import type { Backend } from '../backend.ts'
 import { fileStoreOf } from './file-store-of.ts'
-import { type Bucket, bucketOf, enterFile, type NewFile, StorageRefusal, taken } from './files.ts'
+import { type Bucket, bucketOf, enterFile, type NewFile, nameTaken, StorageRefusal } from './files.ts'
 
 const ALGORITHM = 'HS256'
 
@@ -20,13 +20,13 @@ const sign = (backend: Backend, grant: Grant & Record<string, unknown>, seconds:
     .sign(Buffer.from(backend.keys.secret, 'base64url'))
 
 async function open(backend: Backend, token: string | undefined, grant: Grant) {
-  const refused = new StorageRefusal(400, 'InvalidJWT', 'The link is invalid or has expired')
-  if (!token) throw refused
+  const refusal = new StorageRefusal(400, 'InvalidJWT', 'The link is invalid or has expired')
+  if (!token) throw refusal
   const { payload } = await jwtVerify(token, Buffer.from(backend.keys.secret, 'base64url'), {
     algorithms: [ALGORITHM],
-  }).catch(() => Promise.reject(refused))
+  }).catch(() => Promise.reject(refusal))
   if (payload.use !== grant.use || payload.bucket !== grant.bucket || payload.name !== grant.name)
-    throw refused
+    throw refusal
   return payload
 }
 
@@ -56,13 +56,13 @@ const BUCKET_SECONDS = 900
 const AWAITED_SECONDS = 2 * 3600
 
 /** Where a browser sends this file by PUT: to the bucket where there is one, else here. */
-export async function uploadAddress(backend: Backend, wanted: NewFile & { size: number }): Promise<string> {
+export async function uploadAddress(backend: Backend, newFile: NewFile & { size: number }): Promise<string> {
   const store = fileStoreOf(backend.settings)
   if (!store.uploadAddress)
-    return `${backend.settings.publicUrl}/storage/v1${await uploadLink(backend, wanted)}`
+    return `${backend.settings.publicUrl}/storage/v1${await uploadLink(backend, newFile)}`
   const file = randomUUID()
-  if (!(await enterFile(backend, wanted, file, wanted.size, AWAITED_SECONDS))) throw taken()
-  return store.uploadAddress(file, wanted, BUCKET_SECONDS)
+  if (!(await enterFile(backend, newFile, file, newFile.size, AWAITED_SECONDS))) throw nameTaken()
+  return store.uploadAddress(file, newFile, BUCKET_SECONDS)
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : null)

@@ -12,15 +12,15 @@ export async function moveFiles(settings: Settings): Promise<number> {
   const folder = storageFolder(settings)
   const store = fileStoreOf(settings)
   // The rest are uploads that were broken off.
-  const waiting = (await readdir(folder).catch(() => [])).filter(isUuid)
-  let moved = 0
+  const waitingFiles = (await readdir(folder).catch(() => [])).filter(isUuid)
+  let movedCount = 0
   async function work() {
-    for (let file = waiting.pop(); file; file = waiting.pop()) {
+    for (let file = waitingFiles.pop(); file; file = waitingFiles.pop()) {
       if (await store.has(file)) continue
       await store.keep(join(folder, file), file)
-      moved++
+      movedCount++
     }
   }
   await Promise.all(Array.from({ length: AT_ONCE }, work))
-  return moved
+  return movedCount
 }

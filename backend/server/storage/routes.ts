@@ -14,11 +14,11 @@ import {
   findFile,
   MAX_FILE_BYTES,
   type NewFile,
+  nameTaken,
   type Owner,
   removeFiles,
   StorageRefusal,
   saveFile,
-  taken,
 } from './files.ts'
 import { downloadLink, openDownloadLink, openUploadLink, uploadLink } from './links.ts'
 import { serveFile } from './serve.ts'
@@ -28,14 +28,14 @@ const MAX_JSON_BYTES = 2 * 1024 * 1024
 
 const askedIn = (request: Request): Promise<Fields> => readJsonBody(request, MAX_JSON_BYTES).catch(() => ({}))
 
-const refused = () =>
+const notAllowed = () =>
   new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')
 
 /** The bucket and file name, decoded from the URL path. */
 function place(request: Request, route: string): { bucket: Bucket; name: string } {
-  const rest = new URL(request.url).pathname.split(`/storage/v1/object/${route}`)[1] ?? ''
+  const objectPath = new URL(request.url).pathname.split(`/storage/v1/object/${route}`)[1] ?? ''
   try {
-    const [bucket, ...name] = rest.split('/').map(decodeURIComponent)
+    const [bucket, ...name] = objectPath.split('/').map(decodeURIComponent)
     return { bucket: bucketOf(bucket), name: name.join('/') }
   } catch (error) {
     if (error instanceof URIError) throw new StorageRefusal(400, 'InvalidKey', 'The address is malformed')
@@ -44,16 +44,16 @@ function place(request: Request, route: string): { bucket: Bucket; name: string 
 }
 
 /** The uploaded file: the raw body, or the unnamed part of a multipart form. */
-async function received(request: Request) {
+async function receiveFile(request: Request) {
   if (Number(request.headers.get('content-length')) > MAX_FILE_BYTES + 100_000)
     throw new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed')
   const type = request.headers.get('content-type') ?? ''
-  const cached = Number(request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1])
+  const cacheSeconds = Number(request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1])
   if (!type.startsWith('multipart/form-data')) {
     return {
       type,
       body: request.body ?? new Uint8Array(),
-      cacheSeconds: Number.isInteger(cached) ? cached : undefined,
+      cacheSeconds: Number.isInteger(cacheSeconds) ? cacheSeconds : undefined,
     }
   }
   const form = await request.formData()
@@ -85,24 +85,24 @@ export function storageRoutes(backend: Backend): Hono {
   /** A client writes into its own store's folder: the first part of the name that is an id names the store. */
   async function ownPlace(request: Request, bucket: Bucket, name: string): Promise<Owner> {
     const owner = { store: name.split('/').find(isUuid) ?? null }
-    if (bucket !== 'store-assets' || !(await mayTouch(request, owner))) throw refused()
+    if (bucket !== 'store-assets' || !(await mayTouch(request, owner))) throw notAllowed()
     return owner
   }
 
   app.put('/object/upload/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
-    const allowed = await openUploadLink(backend, c.req.query('token'), bucket, name)
-    const file = await received(c.req.raw)
-    if (allowed.contentType && bareType(allowed.contentType) !== bareType(file.type)) {
+    const expectedFile = await openUploadLink(backend, c.req.query('token'), bucket, name)
+    const file = await receiveFile(c.req.raw)
+    if (expectedFile.contentType && bareType(expectedFile.contentType) !== bareType(file.type)) {
       throw new StorageRefusal(
         415,
         'invalid_mime_type',
-        `This address takes a file of type ${allowed.contentType}`,
+        `This address takes a file of type ${expectedFile.contentType}`,
       )
     }
     await saveFile(
       backend,
-      { cacheSeconds: file.cacheSeconds, ...allowed, contentType: file.type },
+      { cacheSeconds: file.cacheSeconds, ...expectedFile, contentType: file.type },
       file.body,
     )
     return c.json({ Key: `${bucket}/${name}` })
@@ -112,7 +112,7 @@ export function storageRoutes(backend: Backend): Hono {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
     const owner = await ownPlace(c.req.raw, bucket, name)
     const replace = c.req.header('x-upsert') === 'true'
-    if (!replace && (await findFile(backend.database, bucket, name))) throw taken()
+    if (!replace && (await findFile(backend.database, bucket, name))) throw nameTaken()
     return c.json({ url: await uploadLink(backend, { bucket, name, contentType: '', owner, replace }) })
   })
 
@@ -127,21 +127,21 @@ export function storageRoutes(backend: Backend): Hono {
   app.get('/object/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'sign/')
     await openDownloadLink(backend, c.req.query('token'), bucket, name)
-    return serveFile(backend, await existing(bucket, name), c.req.raw, false)
+    return serveFile(backend, await findExisting(bucket, name), c.req.raw, false)
   })
 
   app.get('/object/public/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'public/')
     if (!BUCKETS[bucket].open) throw new StorageRefusal(404, 'not_found', 'Object not found')
-    return serveFile(backend, await existing(bucket, name), c.req.raw, true)
+    return serveFile(backend, await findExisting(bucket, name), c.req.raw, true)
   })
 
   app.post('/object/list/:bucket', async (c) => {
     const bucket = bucketOf(c.req.param('bucket'))
-    const wanted = await askedIn(c.req.raw)
-    const prefix = typeof wanted.prefix === 'string' ? wanted.prefix.replace(/^\/+|\/+$/g, '') : ''
+    const query = await askedIn(c.req.raw)
+    const prefix = typeof query.prefix === 'string' ? query.prefix.replace(/^\/+|\/+$/g, '') : ''
     await ownPlace(c.req.raw, bucket, prefix)
-    return c.json(await listFiles(backend, bucket, prefix && `${prefix}/`, wanted))
+    return c.json(await listFiles(backend, bucket, prefix && `${prefix}/`, query))
   })
 
   app.delete('/object/:bucket', async (c) => {
@@ -152,7 +152,7 @@ export function storageRoutes(backend: Backend): Hono {
     const existingFiles = files.flatMap((file) => file ?? [])
     for (const file of existingFiles) {
       const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
-      if (!(await mayTouch(c.req.raw, owner))) throw refused()
+      if (!(await mayTouch(c.req.raw, owner))) throw notAllowed()
     }
     const removedFiles = await removeFiles(backend, existingFiles)
     return c.json(removedFiles.map((file) => ({ name: file.name, bucket_id: bucket, id: file.id })))
@@ -171,14 +171,14 @@ export function storageRoutes(backend: Backend): Hono {
   app.on(['POST', 'PUT'], '/object/*', async (c) => {
     const { bucket, name } = place(c.req.raw, '')
     const owner = await ownPlace(c.req.raw, bucket, name)
-    const { type, body, cacheSeconds } = await received(c.req.raw)
+    const { type, body, cacheSeconds } = await receiveFile(c.req.raw)
     const replace = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true'
     const file: NewFile = { bucket, name, contentType: type, owner, cacheSeconds, replace }
     const storedFile = await saveFile(backend, file, body)
     return c.json({ Id: storedFile.id, Key: `${bucket}/${name}` })
   })
 
-  async function existing(bucket: Bucket, name: string) {
+  async function findExisting(bucket: Bucket, name: string) {
     const file = await findFile(backend.database, bucket, name)
     if (!file) throw new StorageRefusal(404, 'not_found', 'Object not found')
     return file
@@ -186,7 +186,7 @@ export function storageRoutes(backend: Backend): Hono {
 
   /** A file that the caller may read; any other is reported as not found. */
   async function readable(request: Request, bucket: Bucket, name: string) {
-    const file = await existing(bucket, name)
+    const file = await findExisting(bucket, name)
     const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
     if (!BUCKETS[bucket].open && !(await mayTouch(request, owner, true)))
       throw new StorageRefusal(404, 'not_found', 'Object not found')
@@ -229,10 +229,10 @@ export function storageRoutes(backend: Backend): Hono {
 }
 
 /** One level of a folder, folders as entries without an id. */
-async function listFiles(backend: Backend, bucket: Bucket, prefix: string, wanted: Fields) {
-  const whole = (value: unknown, otherwise: number) =>
+async function listFiles(backend: Backend, bucket: Bucket, prefix: string, query: Fields) {
+  const wholeNumber = (value: unknown, otherwise: number) =>
     Number.isInteger(value) && Number(value) >= 0 ? Number(value) : otherwise
-  const sort = isRecord(wanted.sortBy) ? wanted.sortBy : {}
+  const sort = isRecord(query.sortBy) ? query.sortBy : {}
   const column = ['created_at', 'updated_at'].includes(String(sort.column)) ? String(sort.column) : 'name'
   return backend.database.query(
     `select entry as name, id, created_at, updated_at, updated_at as last_accessed_at,
@@ -251,9 +251,9 @@ async function listFiles(backend: Backend, bucket: Bucket, prefix: string, wante
     [
       bucket,
       prefix,
-      typeof wanted.search === 'string' ? wanted.search : '',
-      whole(wanted.limit, 100),
-      whole(wanted.offset, 0),
+      typeof query.search === 'string' ? query.search : '',
+      wholeNumber(query.limit, 100),
+      wholeNumber(query.offset, 0),
     ],
   )
 }

@@ -21,7 +21,7 @@ export function requireProcessor(backend: Backend): void {
   throw new HttpError('not_configured', 'Payments are not set up here yet.', 503)
 }
 
-async function ask<Data>(backend: Backend, path: string, json?: object): Promise<Data> {
+async function callPaystack<Data>(backend: Backend, path: string, json?: object): Promise<Data> {
   requireProcessor(backend)
   const bearer = backend.settings.platformPaystackSecretKey ?? ''
   return (await callProvider<{ data: Data }>(backend, 'paystack', path, { bearer, json })).data
@@ -30,7 +30,10 @@ async function ask<Data>(backend: Backend, path: string, json?: object): Promise
 /** Null for a reference that the processor has never seen: its window was not opened. */
 async function findTransaction(backend: Backend, reference: string) {
   try {
-    return await ask<VerifiedTransaction>(backend, `/transaction/verify/${encodeURIComponent(reference)}`)
+    return await callPaystack<VerifiedTransaction>(
+      backend,
+      `/transaction/verify/${encodeURIComponent(reference)}`,
+    )
   } catch (error) {
     if (error instanceof ProviderError && [400, 404].includes(error.providerStatus ?? 0)) return null
     throw error
@@ -43,11 +46,11 @@ export async function settlePayment(backend: Backend, reference: string): Promis
   if (transaction?.reference !== reference) return 'open'
   if (transaction.status === 'failed') return 'declined'
   if (transaction.status !== 'success') return 'open'
-  const [applied] = await backend.database.query<{ status: PaymentStatus }>(
+  const [payment] = await backend.database.query<{ status: PaymentStatus }>(
     'select app.apply_checkout_payment($1, $2::numeric, $3) as status',
     [reference, transaction.amount, transaction.currency],
   )
-  return applied?.status ?? 'open'
+  return payment?.status ?? 'open'
 }
 
 /** Finds payments that no browser reported: a closed tab, or a phone prompt approved after the window closed. */
@@ -66,7 +69,7 @@ export async function refundPayment(backend: Backend, reference: string): Promis
   const transaction = await findTransaction(backend, reference)
   if (!transaction)
     throw new Error(`Payment ${reference} is due a refund, but the processor does not know it.`)
-  if (transaction.status === 'success') await ask(backend, '/refund', { transaction: reference })
+  if (transaction.status === 'success') await callPaystack(backend, '/refund', { transaction: reference })
   await backend.database.query(`update app.checkout_payments set status = 'refunded' where reference = $1`, [
     reference,
   ])

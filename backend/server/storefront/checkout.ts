@@ -83,7 +83,7 @@ const alreadyPaid = () =>
  * items in the cart. Neither are they sold again unasked, nor is an order of last week shown as a new one.
  */
 async function refuseBoughtItems(backend: Backend, key: string, { items }: MultiStoreOrderRequest) {
-  const bought = await backend.database.query(
+  const paidCheckouts = await backend.database.query(
     `select from app.shop_checkouts c where request_key = $1 and status = 'paid'
        and (request -> 'items' <> $2::text::jsonb or app.now() - interval '1 hour' >
          (select max(created_at) from app.checkout_payments where checkout_id = c.id))
@@ -91,7 +91,7 @@ async function refuseBoughtItems(backend: Backend, key: string, { items }: Multi
          where was -> 'variant_id' = wanted -> 'variant_id')`,
     [key, JSON.stringify(items)],
   )
-  if (bought.length > 0) throw alreadyPaid()
+  if (paidCheckouts.length > 0) throw alreadyPaid()
 }
 
 /** Finds out whether orders that are about to be replaced have been paid after all. */
@@ -101,12 +101,12 @@ async function settleEarlierAttempts(
   request: MultiStoreOrderRequest,
   userId: string | null,
 ) {
-  const earlier = await backend.database.query<{ id: string; is_retry: boolean }>(
+  const earlierPayments = await backend.database.query<{ id: string; is_retry: boolean }>(
     `select id, request_key = $1 and request -> 'items' = $3::text::jsonb as is_retry from app.shop_checkouts
      where status = 'open' and (request_key = $1 or held_for = ${SHOPPER})`,
     [key, userId, JSON.stringify(request.items)],
   )
-  for (const { id, is_retry } of earlier) {
+  for (const { id, is_retry } of earlierPayments) {
     const statuses = await settleOpenPayments(backend, id).catch(
       withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
     )
@@ -126,12 +126,12 @@ export async function placeCheckout(
   await settleEarlierAttempts(backend, key, request, userId)
   await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()
-  const placed = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(
+  const order = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(
     backend,
     `app.place_checkout($3::uuid, $1::text::jsonb, ${SHOPPER}, $4, $5)`,
     [JSON.stringify(request), userId, key, reference, sender],
   )
-  return { ...placed, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
+  return { ...order, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
 }
 
 export async function confirmCheckout(

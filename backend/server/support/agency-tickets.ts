@@ -20,7 +20,7 @@ const asPlainText = (html: string) =>
     .trim()
 
 /** The requests of an agency's merchants, or its own to the platform. The opening message is no reply. */
-export async function listAgencyTickets(database: Queries, agencyId: string, whose: 'merchants' | 'own') {
+export async function listAgencyTickets(database: Queries, agencyId: string, audience: 'merchants' | 'own') {
   const tickets = await database.query<{ last_reply: string | null }>(
     `select t.id, t.ticket_number::text as frappe_ticket_id, t.subject, t.status,
        case when t.status = 'Open' then ${OWED_BY} else t.escalation_reason end as escalation_reason,
@@ -33,7 +33,7 @@ export async function listAgencyTickets(database: Queries, agencyId: string, who
        order by communication_date desc limit 1
      ) reply on true
      where t.environment = 'production'
-       and ${whose === 'own' ? 't.agency_id = $1' : 't.store_id in (select id from stores where agency_id = $1)'}
+       and ${audience === 'own' ? 't.agency_id = $1' : 't.store_id in (select id from stores where agency_id = $1)'}
      order by t.updated_at desc limit 10000`,
     [agencyId],
   )
@@ -68,13 +68,13 @@ export async function replyAsAgency(
   number: string,
   { message, message_id }: { message: string; message_id?: string },
 ): Promise<string> {
-  const added = await database.query(
+  const newMessages = await database.query(
     `with ticket as (update support_tickets set status = 'Open', updated_at = now()
        where agency_id = $1 and ticket_number::text = $2 returning id)
      insert into support_ticket_messages (id, ticket_id, author_id, content)
      select coalesce($5, gen_random_uuid()), id, $3, $4 from ticket returning id`,
     [agencyId, number, userId, asHtml(message), message_id ?? null],
   )
-  if (!added.length) throw new HttpError('not_found', 'This request does not exist.', 404)
+  if (!newMessages.length) throw new HttpError('not_found', 'This request does not exist.', 404)
   return number
 }

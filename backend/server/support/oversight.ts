@@ -17,14 +17,15 @@ export async function noteAnswer(
   { ticket_id, is_answered }: { ticket_id: string; is_answered: boolean },
   agencyId: string | null,
 ): Promise<void> {
-  const noted = await database.query(
+  const notedRequests = await database.query(
     `update support_tickets set updated_at = now(), status = case when $2 then 'Replied' else 'Open' end,
        resolver_kind = case when $2 then case when $3::uuid is null then 'agent' else 'agency' end end
      where ticket_number::text = $1 and status in ('Open', 'Replied')
        and ($3::uuid is null or store_id in (select id from stores where agency_id = $3)) returning id`,
     [ticket_id, is_answered, agencyId],
   )
-  if (!noted.length) throw new HttpError('not_found', 'This request does not exist or is closed.', 404)
+  if (!notedRequests.length)
+    throw new HttpError('not_found', 'This request does not exist or is closed.', 404)
 }
 
 /** The requests of all stores and agencies, open ones first, who resolved those of the last 30 days, and how many are overdue. */

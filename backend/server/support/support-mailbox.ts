@@ -22,13 +22,13 @@ export async function supportAddress(
   database: Queries,
   storeId: string | null,
 ): Promise<string | null> {
-  const [set] = await database.query<{ address: string | null }>(
+  const [setting] = await database.query<{ address: string | null }>(
     `select coalesce(app.agency_support_address($1),
        nullif(trim(branding ->> 'support_email'), '')) as address
      from deployment_config where id = 1`,
     [storeId],
   )
-  if (set?.address) return set.address
+  if (setting?.address) return setting.address
   const mailbox = platformMailbox(settings, 'support')
   const domain = mailbox.slice(mailbox.indexOf('@') + 1)
   return settings.demo || !(isLoopback(domain) || isIP(domain)) ? mailbox : null

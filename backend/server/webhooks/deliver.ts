@@ -20,11 +20,15 @@ interface Target {
   body: string
 }
 
-const failed = (reason: string): Attempt => ({ success: false, status_code: null, response_body: reason })
+const failedAttempt = (reason: string): Attempt => ({
+  success: false,
+  status_code: null,
+  response_body: reason,
+})
 
 async function post(backend: Backend, { url, secret_vault_id, body }: Target): Promise<Attempt> {
   const secret = await readSecret(backend, secret_vault_id)
-  if (!secret) return failed('The signing secret is no longer available. Create the endpoint again.')
+  if (!secret) return failedAttempt('The signing secret is no longer available. Create the endpoint again.')
   const timestamp = Math.floor(Date.now() / 1000)
   const signature = createHmac('sha256', secret).update(`${timestamp}.${body}`).digest('hex')
   try {
@@ -39,7 +43,7 @@ async function post(backend: Backend, { url, secret_vault_id, body }: Target): P
     const text = (await response.text()).slice(0, KEPT_CHARACTERS).replaceAll('\0', '')
     return { success: response.ok, status_code: response.status, response_body: text || null }
   } catch (error) {
-    if (error instanceof OutboundError) return failed(error.message)
+    if (error instanceof OutboundError) return failedAttempt(error.message)
     throw error
   }
 }
@@ -63,8 +67,8 @@ export async function deliver(
   const latency = Math.round(performance.now() - began)
   const id = randomUUID()
   const record = async (inside: Queries) => {
-    const [known] = await inside.query('select from webhook_deliveries where id = $1', [id])
-    if (known) return
+    const [earlierDelivery] = await inside.query('select from webhook_deliveries where id = $1', [id])
+    if (earlierDelivery) return
     // The endpoint's row lock also keeps two attempts from taking the same number.
     await inside.query(
       `update webhook_endpoints set ${

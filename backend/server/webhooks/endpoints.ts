@@ -24,11 +24,11 @@ export async function createEndpoint(
   checkAddress(backend, endpoint.url)
   const id = endpoint.id ?? randomUUID()
   const name = `webhook_signing_secret_${id}`
-  const [added] = await inside.query<{ endpoint: Record<string, unknown> }>(
+  const [newEndpoint] = await inside.query<{ endpoint: Record<string, unknown> }>(
     'select app.add_webhook_endpoint($1, $2::text::jsonb, $3, $4) as endpoint',
     [storeId, JSON.stringify({ ...endpoint, id }), name, encryptSecret(backend, name, secret)],
   )
-  return { ...added?.endpoint, id, signing_secret: secret }
+  return { ...newEndpoint?.endpoint, id, signing_secret: secret }
 }
 
 /** The ids of the endpoints that get events of this type. */

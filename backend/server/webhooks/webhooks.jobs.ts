@@ -17,13 +17,13 @@ export const deliverJob = defineJob({
   payload: z.object({ eventId: z.string(), endpointId: z.string(), failures: z.number().default(0) }),
   run: async ({ eventId, endpointId, failures }, { backend }) => {
     const { database } = backend
-    const owed = await database.query(
+    const owedDeliveries = await database.query(
       `select from webhook_endpoints p where p.id = $2 and p.enabled and not app.withholds_events(p.id) and not exists (
          select from webhook_deliveries d
          where d.store_id = p.store_id and d.event_id = $1 and d.endpoint_id = p.id and d.success)`,
       [eventId, endpointId],
     )
-    const attempt = owed.length > 0 && (await deliver(backend, eventId, endpointId))
+    const attempt = owedDeliveries.length > 0 && (await deliver(backend, eventId, endpointId))
     if (!attempt || attempt.success) return undefined
 
     const minutes = RETRY_MINUTES[failures]
@@ -47,12 +47,12 @@ export const fanOut = defineConsumer({
   name: 'webhooks.fan-out',
   run: ({ id, store_id: storeId, type, payload, created_at }, { backend }) =>
     backend.database.transaction(async (inside) => {
-      const recorded = await inside.query(
+      const recordedEvents = await inside.query(
         `insert into webhook_events (id, store_id, type, payload, created_at)
          values ($1, $2, $3, $4::text::jsonb, $5::text::timestamptz) on conflict do nothing returning id`,
         [id, storeId, type, JSON.stringify(payload), created_at],
       )
-      if (recorded.length === 0) return
+      if (recordedEvents.length === 0) return
       for (const endpointId of await subscribersOf(inside, storeId, type)) {
         await deliverJob.enqueue(inside, { eventId: id, endpointId }, { storeId })
       }
@@ -65,12 +65,12 @@ export const pruneEvents = defineStoreSchedule({
   at: '03:15',
   stores: 'exists (select from webhook_events e where e.store_id = s.id)',
   async run(storeId, { backend }) {
-    const pruned = await backend.database.query(
+    const prunedDeliveries = await backend.database.query(
       `delete from webhook_events where id in (
          select id from webhook_events where store_id = $1 and created_at < app.now() - interval '30 days'
          order by created_at desc limit ${PRUNE_BATCH}) returning 1`,
       [storeId],
     )
-    return pruned.length === PRUNE_BATCH ? new Continuation() : undefined
+    return prunedDeliveries.length === PRUNE_BATCH ? new Continuation() : undefined
   },
 })

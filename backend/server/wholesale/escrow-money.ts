@@ -69,16 +69,16 @@ function returnedOf(intent: Intent): number {
 
 /** What the processor has done with an order's payment, whoever asked for it and whether or not its answer came. */
 export async function readPayment(backend: Backend, escrow: Escrow): Promise<Payment> {
-  const ask = processorFor(escrow)
+  const callProcessor = processorFor(escrow)
   // A lapsed hold leaves its name behind, so an unpaid order is judged by its newest payment page.
   const isOpen = escrow.status === 'pending_payment'
   const session =
     isOpen && escrow.checkout_session_id
-      ? await ask<Session>(backend, `checkout/sessions/${escrow.checkout_session_id}`)
+      ? await callProcessor<Session>(backend, `checkout/sessions/${escrow.checkout_session_id}`)
       : null
   const id = isOpen ? session?.payment_intent : escrow.payment_intent_id
   const intent = id
-    ? await ask<Intent>(backend, `payment_intents/${id}?expand[]=latest_charge.balance_transaction`)
+    ? await callProcessor<Intent>(backend, `payment_intents/${id}?expand[]=latest_charge.balance_transaction`)
     : null
   const isHold = intent?.status === 'requires_capture'
   const isTaken = intent?.status === 'succeeded'
@@ -86,7 +86,7 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
   const returned = intent ? returnedOf(intent) : 0
   const transfers =
     isTaken && !isDirect
-      ? await ask<{ data: unknown[] }>(backend, `transfers?transfer_group=${groupOf(escrow)}`)
+      ? await callProcessor<{ data: unknown[] }>(backend, `transfers?transfer_group=${groupOf(escrow)}`)
       : { data: [] }
   return {
     session,
@@ -145,11 +145,11 @@ function transferOf(escrow: Escrow, { amount, latest_charge: charge }: Intent, s
   if (!escrow.account)
     throw new Refusal('no_payout_account', 'This supplier cannot receive payments yet.', 409)
   // A transfer is made in the currency in which the platform has received the payment.
-  const received = charge?.balance_transaction
-  const isSame = !received || received.currency === escrow.currency.toLowerCase()
+  const balanceEntry = charge?.balance_transaction
+  const isSame = !balanceEntry || balanceEntry.currency === escrow.currency.toLowerCase()
   return {
-    amount: String(isSame ? share : Math.floor((received.amount * share) / amount)),
-    currency: isSame ? escrow.currency.toLowerCase() : received.currency,
+    amount: String(isSame ? share : Math.floor((balanceEntry.amount * share) / amount)),
+    currency: isSame ? escrow.currency.toLowerCase() : balanceEntry.currency,
     destination: escrow.account,
     transfer_group: groupOf(escrow),
     ...(charge && { source_transaction: charge.id }),

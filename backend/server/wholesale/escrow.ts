@@ -24,33 +24,34 @@ export async function loadEscrow({ database }: Backend, storeId: string, id: str
   return escrow
 }
 
-function requireStatus({ status, decision }: Escrow, ...allowed: string[]): void {
+function requireStatus({ status, decision }: Escrow, ...allowedStatuses: string[]): void {
   if (decision && decision !== status) {
     const text = `It is already decided that this order is ${decision.replaceAll('_', ' ')}.`
     throw new HttpError('conflict', text, 409)
   }
-  if (!allowed.includes(status))
+  if (!allowedStatuses.includes(status))
     throw new HttpError('wrong_status', `This order is ${status.replaceAll('_', ' ')}.`, 409)
 }
 
 /** Changes the row only if it still is as it was read, so that two windows can't both act. */
-async function save({ database }: Backend, read: Escrow, changes: Partial<Escrow>) {
-  const next = { ...read, ...changes }
-  const [saved] = await database.query(
+async function save({ database }: Backend, escrow: Escrow, changes: Partial<Escrow>) {
+  const next = { ...escrow, ...changes }
+  const [savedEscrow] = await database.query(
     `update sourcing_escrows set status = $4, checkout_session_id = $5, payment_intent_id = $6,
        payment_opened_at = case when checkout_session_id is distinct from $5 then app.now() else payment_opened_at end
      where id = $1 and status in ($2, $4) and coalesce(checkout_session_id, '') in ($3, $5) and decision is null
      returning id`,
     [
-      read.id,
-      read.status,
-      read.checkout_session_id ?? '',
+      escrow.id,
+      escrow.status,
+      escrow.checkout_session_id ?? '',
       next.status,
       next.checkout_session_id,
       next.payment_intent_id,
     ],
   )
-  if (!saved) throw new HttpError('conflict', 'This order was changed meanwhile. Please try again.', 409)
+  if (!savedEscrow)
+    throw new HttpError('conflict', 'This order was changed meanwhile. Please try again.', 409)
   return { status: next.status }
 }
 
@@ -58,16 +59,16 @@ async function save({ database }: Backend, read: Escrow, changes: Partial<Escrow
 export async function payEscrow(backend: Backend, escrow: Escrow, origin: string | null) {
   if (escrow.status === 'held') return { status: escrow.status }
   requireStatus(escrow, 'pending_payment')
-  const { session: earlier, intent, isPaid, returned } = await readPayment(backend, escrow)
+  const { session: earlierSession, intent, isPaid, returned } = await readPayment(backend, escrow)
   if (intent && returned < intent.amount) {
     if (isPaid) return save(backend, escrow, { status: 'held', payment_intent_id: intent.id })
-    if (earlier?.status === 'complete')
+    if (earlierSession?.status === 'complete')
       throw new HttpError('not_held', 'The payment is not authorized yet.', 409)
   }
   if (backend.settings.platformStripeKey && (!escrow.account || escrow.is_suspended)) {
     throw new HttpError('no_payout_account', 'This supplier cannot receive payments at present.', 409)
   }
-  if (earlier?.status === 'open') return { status: escrow.status, checkout_url: earlier.url }
+  if (earlierSession?.status === 'open') return { status: escrow.status, checkout_url: earlierSession.url }
   const page = `${(await siteOf(backend, origin)).origin}/procurement?sourcing=orders`
   const session = await processorFor(escrow)<Pick<Stripe.Checkout.Session, 'id' | 'url'>>(
     backend,
@@ -83,7 +84,7 @@ export async function payEscrow(backend: Backend, escrow: Escrow, origin: string
       'line_items[0][price_data][unit_amount]': minorUnits(escrow.amount, escrow.currency),
       'line_items[0][price_data][product_data][name]': escrow.title ?? 'Sourcing order',
     },
-    `escrow-${escrow.id}-after-${earlier?.id ?? 'none'}`,
+    `escrow-${escrow.id}-after-${earlierSession?.id ?? 'none'}`,
   )
   return { ...(await save(backend, escrow, { checkout_session_id: session.id })), checkout_url: session.url }
 }
@@ -97,13 +98,13 @@ interface Outcome {
 /** Moves the money of a decided order, and closes the order once the processor has confirmed it. */
 async function settle(backend: Backend, { id, buyer_store_id }: Escrow): Promise<Outcome> {
   const { database } = backend
-  const [mine] = await database.query(
+  const [ownDecision] = await database.query(
     `update sourcing_escrows set moving_until = app.now() + interval '5 minutes'
      where id = $1 and decision <> status and coalesce(moving_until <= app.now(), true) returning id`,
     [id],
   )
   const escrow = await loadEscrow(backend, buyer_store_id, id)
-  if (mine) {
+  if (ownDecision) {
     try {
       await moveMoney(backend, escrow)
     } catch (failure) {
@@ -132,14 +133,14 @@ interface Decision {
 async function decide(backend: Backend, escrow: Escrow, { outcome, refund, operatorId }: Decision) {
   if (escrow.status !== 'pending_payment' || escrow.checkout_session_id)
     requirePlatformStripeKey(backend, 'Escrow')
-  const [made] = await backend.database.query<{ isFirst: boolean }>(
+  const [decisionState] = await backend.database.query<{ isFirst: boolean }>(
     'select app.decide_escrow($1, $2, $3, $4, $5) as "isFirst"',
     [escrow.id, escrow.status, outcome, refund, operatorId ?? null],
   )
-  if (!made?.isFirst) {
-    const standing = await loadEscrow(backend, escrow.buyer_store_id, escrow.id)
-    if (standing.decision !== outcome || standing.refund_amount !== refund) {
-      requireStatus(standing)
+  if (!decisionState?.isFirst) {
+    const currentEscrow = await loadEscrow(backend, escrow.buyer_store_id, escrow.id)
+    if (currentEscrow.decision !== outcome || currentEscrow.refund_amount !== refund) {
+      requireStatus(currentEscrow)
       throw new HttpError('conflict', 'This order was changed meanwhile. Please try again.', 409)
     }
   }
@@ -188,19 +189,24 @@ export async function followPayment(backend: Backend, storeId: string, id: strin
   return isDirect && isPaidOut ? save(backend, escrow, { status: 'released' }) : { status }
 }
 
-export async function disputeEscrow(backend: Backend, read: Escrow, reason: string, description?: string) {
-  if (read.status === 'disputed') {
+export async function disputeEscrow(
+  backend: Backend,
+  staleEscrow: Escrow,
+  reason: string,
+  description?: string,
+) {
+  if (staleEscrow.status === 'disputed') {
     // Sent again after a lost response.
-    const [opened] = await backend.database.query<{ id: string }>(
+    const [dispute] = await backend.database.query<{ id: string }>(
       `select id from marketplace_disputes where sourcing_escrow_id = $1 and reason = $2
          and description is not distinct from $3 and status not in ('resolved', 'rejected', 'cancelled')`,
-      [read.id, reason, description ?? null],
+      [staleEscrow.id, reason, description ?? null],
     )
-    if (opened) return { status: read.status, dispute_id: opened.id }
+    if (dispute) return { status: staleEscrow.status, dispute_id: dispute.id }
   }
-  requireStatus(read, 'held')
-  await followPayment(backend, read.buyer_store_id, read.id)
-  const escrow = await loadEscrow(backend, read.buyer_store_id, read.id)
+  requireStatus(staleEscrow, 'held')
+  await followPayment(backend, staleEscrow.buyer_store_id, staleEscrow.id)
+  const escrow = await loadEscrow(backend, staleEscrow.buyer_store_id, staleEscrow.id)
   requireStatus(escrow, 'held')
   const [dispute] = await backend.database.query<{ id: string }>(
     `with disputed as (
@@ -247,13 +253,17 @@ export async function adjudicate(backend: Backend, operatorId: string, verdict: 
   }
   const escrow = await loadEscrow(backend, disputed.buyer_store_id, disputed.id)
   const unitsOf = (amount: number) => Number(minorUnits(amount, escrow.currency))
-  const [held, asked] = [unitsOf(escrow.amount), unitsOf(verdict.amount ?? escrow.amount)]
-  if (remedy === 'refund' && (asked === 0 || asked > held)) {
+  const [heldUnits, requestedUnits] = [unitsOf(escrow.amount), unitsOf(verdict.amount ?? escrow.amount)]
+  if (remedy === 'refund' && (requestedUnits === 0 || requestedUnits > heldUnits)) {
     const limits = `between the smallest coin and the ${escrow.currency} ${escrow.amount.toFixed(2)} that are held`
     throw new HttpError('invalid_amount', `A refund is ${limits}.`)
   }
   const refund =
-    remedy !== 'refund' ? 0 : asked === held ? escrow.amount : asked / stripeUnits(escrow.currency)
+    remedy !== 'refund'
+      ? 0
+      : requestedUnits === heldUnits
+        ? escrow.amount
+        : requestedUnits / stripeUnits(escrow.currency)
   const outcome = refund === 0 ? 'released' : refund < escrow.amount ? 'partially_refunded' : 'refunded'
   if (escrow.status === outcome && (escrow.refund_amount ?? 0) === refund) return { status: escrow.status }
   if (escrow.decision !== outcome) requireStatus(escrow, 'disputed')

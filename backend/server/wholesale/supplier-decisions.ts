@@ -24,7 +24,7 @@ interface Decision {
   write(inside: Queries, id: unknown, token: string, body: EdgeCall['body']): Promise<Invited | undefined>
 }
 
-const settled = () =>
+const alreadySettled = () =>
   new HttpError('already_settled', 'This was settled already. Please load the page again.', 409)
 
 async function closeApplication(inside: Queries, id: unknown, status: string, reason: unknown = null) {
@@ -34,7 +34,7 @@ async function closeApplication(inside: Queries, id: unknown, status: string, re
      returning lower(applicant_email) as email, business_name as business, agency_id`,
     [id, status, typeof reason === 'string' && reason.trim() ? reason.trim() : null],
   )
-  if (!application) throw settled()
+  if (!application) throw alreadySettled()
   return application
 }
 
@@ -76,7 +76,7 @@ const DECISIONS: Record<string, Decision> = {
          returning i.id as invite_id, lower(i.applicant_email) as email, a.business_name as business, a.agency_id`,
         [id, hashOfLink(token), DAYS],
       )
-      if (!invited) throw settled()
+      if (!invited) throw alreadySettled()
       return invited
     },
   },
@@ -84,11 +84,11 @@ const DECISIONS: Record<string, Decision> = {
     audit: 'REVOKE_SUPPLIER_INVITE',
     table: 'b2b_supplier_invites',
     async write(inside, id) {
-      const revoked = await inside.query(
+      const revokedInvites = await inside.query(
         `update b2b_supplier_invites set status = 'revoked' where id = $1 and status in ('pending', 'expired') returning id`,
         [id],
       )
-      if (!revoked.length) throw settled()
+      if (!revokedInvites.length) throw alreadySettled()
       return undefined
     },
   },

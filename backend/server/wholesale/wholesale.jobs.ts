@@ -37,13 +37,13 @@ export const checkHolds = defineSchedule({
   every: 'hour',
   run: async ({ backend: { database, settings } }) => {
     if (!settings.platformStripeKey) return
-    const followed = await database.query<{ storeId: string; escrowId: string }>(
+    const followedEscrows = await database.query<{ storeId: string; escrowId: string }>(
       // A payment page closes after a day. Older orders don't say when theirs was opened.
       `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows
        where status = 'held' or decision <> status or status = 'pending_payment' and checkout_session_id <> ''
          and coalesce(payment_opened_at, created_at + interval '30 days') > app.now() - interval '3 days'`,
     )
-    for (const one of followed)
+    for (const one of followedEscrows)
       await checkHoldJob.enqueue(database, one, { key: one.escrowId, storeId: one.storeId })
   },
 })

@@ -24,20 +24,20 @@ const changeIdle = (
   backend: Backend,
   storeId: string,
   days: number,
-  why: string,
+  reason: string,
   change: string,
-  only = 'true',
+  condition = 'true',
 ) =>
   backend.database.query(
     `with changed as (
        update automation_workflows set ${change}, updated_at = now()
        where store_id = $1 and environment = 'production' and enabled and authored_by = 'autonomous' and not adopted
-         and coalesce(last_action_at, created_at) < app.now() - make_interval(days => $2) and ${only}
+         and coalesce(last_action_at, created_at) < app.now() - make_interval(days => $2) and ${condition}
        returning id, runs_total, runs_acted)
      insert into automation_workflow_runs (store_id, workflow_id, outcome, summary, basis, created_at)
      select $1, id, 'acted', $3, json_build_object('idle_days', $2::int, 'runs', runs_total, 'runs_that_acted', runs_acted), app.now()
      from changed`,
-    [storeId, days, why],
+    [storeId, days, reason],
   )
 
 /** The autonomous pass: adds what would have something to do today, slows and retires its own idle ones, resumes nothing. */

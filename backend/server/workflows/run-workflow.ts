@@ -26,13 +26,13 @@ function failureText(failure: unknown): string {
 }
 
 /** Mails a finding, unless the same one went out within a week. */
-async function tell(inside: Queries, workflow: Workflow, plan: Plan): Promise<Plan> {
-  const [told] = await inside.query(
+async function notifyStaff(inside: Queries, workflow: Workflow, plan: Plan): Promise<Plan> {
+  const [notice] = await inside.query(
     `select from automation_workflow_runs where workflow_id = $1 and summary = $2
        and created_at > app.now() - interval '7 days' limit 1`,
     [workflow.id, plan.summary],
   )
-  if (told)
+  if (notice)
     return { outcome: 'evaluated', summary: 'Nothing new since you were last told.', basis: plan.basis }
   await inside.query('select app.tell_of_workflow($1, $2, $3, $4)', [
     workflow.store_id,
@@ -70,7 +70,7 @@ export async function runWorkflow(backend: Backend, workflowId: string, now: Dat
           [workflow.store_id, workflowId, workflow.name, plan.summary],
         )
       }
-      const { outcome, summary, basis } = plan.tellAt ? await tell(inside, workflow, plan) : plan
+      const { outcome, summary, basis } = plan.tellAt ? await notifyStaff(inside, workflow, plan) : plan
       await inside.query('select app.record_workflow_run($1, $2, $3, $4::text::json, null)', [
         workflowId,
         outcome,

@@ -60,7 +60,7 @@ export async function saveWorkflow(inside: Queries, storeId: string, input: Work
     if (!collection) throw new HttpError('not_found', 'This store has no such collection.', 404)
   }
 
-  const [saved] = await inside.query<{ id: string; name: string; cadence: string; enabled: boolean }>(
+  const [workflow] = await inside.query<{ id: string; name: string; cadence: string; enabled: boolean }>(
     `${
       stored
         ? `update automation_workflows set name = coalesce($3, name), description = coalesce($4, description),
@@ -84,6 +84,6 @@ export async function saveWorkflow(inside: Queries, storeId: string, input: Work
       input.paused_reason ?? null,
     ],
   )
-  if (!saved) throw new HttpError('not_found', 'This workflow no longer exists.', 404)
-  return { ...saved, condition, action }
+  if (!workflow) throw new HttpError('not_found', 'This workflow no longer exists.', 404)
+  return { ...workflow, condition, action }
 }

@@ -172,7 +172,7 @@ test('gift cards fit what customers usually spend, and no more are drafted while
 })
 
 test.each([
-  ['draft_quote_for_stale_rfq', 'The quote of USD 70 for Acme'],
+  ['draft_quote_for_stale_rfq', 'The quote of USD 70.00 for Acme'],
   ['chase_overdue_invoice', 'Acme owes $90.00'],
   ['review_credit_at_threshold', 'Acme has used $90.00 of $100.00'],
   ['refresh_stale_price_list', 'not reviewed for 90 days: Trade'],

@@ -7,10 +7,10 @@ const ZONES = ['Pacific/Honolulu', 'Africa/Nairobi', 'Asia/Tokyo']
 /** One of three zones around the world, though never one whose day would end during the run. */
 export function pickZone(random: Random): string {
   const lasts = (timeZone: string) => {
-    const [now, soon] = [0, 15].map((minutes) =>
+    const [now, later] = [0, 15].map((minutes) =>
       new Date(Date.now() + minutes * 60_000).toLocaleDateString('en', { timeZone }),
     )
-    return now === soon
+    return now === later
   }
   return random.pick(ZONES.filter(lasts))
 }

@@ -34,13 +34,19 @@ export async function openCheckout(
 ) {
   await setStoreContext(storeId)
   const cart = await cartOf(lines)
-  const found = withOffers ? await detectEligibleOffers(storeId, cart, customer) : EMPTY_ELIGIBLE_OFFERS
+  const eligibleOffers = withOffers
+    ? await detectEligibleOffers(storeId, cart, customer)
+    : EMPTY_ELIGIBLE_OFFERS
   const idsOf = (offers: { id: string }[]) => offers.map(({ id }) => id)
-  const applied = applySelectedOffers(found, idsOf(found.promotions), idsOf(found.campaigns))
-  const freeItems = buildFreeItems(cart, applied.appliedPromotions)
-  const offers = { ...applied, automationRule: found.automationRules[0] ?? null, giftCard }
+  const appliedOffers = applySelectedOffers(
+    eligibleOffers,
+    idsOf(eligibleOffers.promotions),
+    idsOf(eligibleOffers.campaigns),
+  )
+  const freeItems = buildFreeItems(cart, appliedOffers.appliedPromotions)
+  const offers = { ...appliedOffers, automationRule: eligibleOffers.automationRules[0] ?? null, giftCard }
   const checkoutKey = crypto.randomUUID()
-  const computed = await refreshCheckoutTotals({
+  const refreshed = await refreshCheckoutTotals({
     storeId,
     checkoutKey,
     cart,
@@ -48,14 +54,14 @@ export async function openCheckout(
     storeCountry: 'Kenya',
     automaticTax: null,
   })
-  const { totals } = computed
+  const { totals } = refreshed
 
   /** With the payment to the store's number, where that is the method. */
   function pay(method: string, payment: { id: string; transaction_id: string | null } | null = null) {
     const details = buildPaymentDetails(
       { method, cashAmount: String(Math.ceil(totals.total)), phoneNumber: '' },
       { provider: method, reference: payment?.transaction_id ?? null, c2bPaymentId: payment?.id },
-      { checkoutKey, ...computed, taxRate: null, offers, freeItems },
+      { checkoutKey, ...refreshed, taxRate: null, offers, freeItems },
     )
     return createPosSale(storeId, cart, method, details, customer, ACTOR)
   }

@@ -30,8 +30,8 @@ function expectSame(subject: string, figures: Record<string, number | undefined>
   const cents = Object.entries(figures).map(
     ([name, figure]) => [name, roundToCents(figure ?? Number.NaN) + 0] as const,
   )
-  const agreed = cents.map(([name]) => [name, cents[0]?.[1]])
-  expect.soft(Object.fromEntries(cents), subject).toEqual(Object.fromEntries(agreed))
+  const expectedCents = cents.map(([name]) => [name, cents[0]?.[1]])
+  expect.soft(Object.fromEntries(cents), subject).toEqual(Object.fromEntries(expectedCents))
   expect.soft(cents[0]?.[1], subject).not.toBeNaN()
 }
 
@@ -51,7 +51,8 @@ async function dashboardOf(month: Month, channel: ReportChannel) {
 }
 
 /** Reports leave out an order that was cancelled or refunded, on the day it was placed. */
-const counted = ({ purchases }: Month) => purchases.filter(({ ended, isExchange }) => !ended && !isExchange)
+const countedPurchases = ({ purchases }: Month) =>
+  purchases.filter(({ ended, isExchange }) => !ended && !isExchange)
 const totalOf = (purchases: Purchase[]) => sumOf(purchases, ({ total }) => total)
 
 async function checkJournal(month: Month, ledger: Ledger) {
@@ -185,7 +186,9 @@ async function checkSales(month: Month) {
   const { storeId, timeZone } = month
   const [startDate, endDate] = wholePeriod(month)
   for (const channel of ['both', 'pos', 'online'] as const) {
-    const sales = counted(month).filter((purchase) => channel === 'both' || purchase.channel === channel)
+    const sales = countedPurchases(month).filter(
+      (purchase) => channel === 'both' || purchase.channel === channel,
+    )
     const dashboard = await dashboardOf(month, channel)
     const period = { period: 'custom', customStart: startDate, customEnd: endDate } as const
     const report = await generateComprehensiveReport(storeId, { ...period, channel, timeZone })
@@ -225,7 +228,7 @@ async function checkSales(month: Month) {
       .toEqual(days)
   }
 
-  const sales = counted(month)
+  const sales = countedPurchases(month)
   expectSame('sales to customers', {
     tally: totalOf(sales.filter(({ hasCustomer }) => hasCustomer)),
     customers: (await getCustomerAggregateStatistics(storeId)).totalSales,
@@ -256,7 +259,7 @@ async function checkSales(month: Month) {
 
 /** Every entry counts on the store's day of its business, whenever it was posted. */
 async function checkDays(month: Month) {
-  const sold = await query<{ day: string; count: number }>(
+  const saleDays = await query<{ day: string; count: number }>(
     month,
     `select reference_type || ' ' || entry_date as day, count(*)::int from journal_entries
      where store_id = $1 and reference_type in ('SALE', 'ONLINE_ORDER') group by 1`,
@@ -267,10 +270,10 @@ async function checkDays(month: Month) {
     purchases[day] = (purchases[day] ?? 0) + 1
   }
   expect
-    .soft(Object.fromEntries(sold.map(({ day, count }) => [day, count])), 'days of sales')
+    .soft(Object.fromEntries(saleDays.map(({ day, count }) => [day, count])), 'days of sales')
     .toEqual(purchases)
 
-  const spent = await query<{ day: string; amount: number }>(
+  const expenseDays = await query<{ day: string; amount: number }>(
     month,
     `select a.account_code || ' ' || d.entry_date as day, sum(d.debit - d.credit)::float8 as amount
      from ledger_days d join chart_of_accounts a on a.id = d.account_id
@@ -279,12 +282,12 @@ async function checkDays(month: Month) {
   )
   const expenses: Record<string, number> = {}
   for (const { account, day, amount } of month.tally.bookedExpenses) {
-    const booked = `${account} ${dateOf(month, day)}`
-    expenses[booked] = roundToCents((expenses[booked] ?? 0) + amount)
-    if (!expenses[booked]) delete expenses[booked]
+    const accountDay = `${account} ${dateOf(month, day)}`
+    expenses[accountDay] = roundToCents((expenses[accountDay] ?? 0) + amount)
+    if (!expenses[accountDay]) delete expenses[accountDay]
   }
   expect
-    .soft(Object.fromEntries(spent.map(({ day, amount }) => [day, amount])), 'days of expenses')
+    .soft(Object.fromEntries(expenseDays.map(({ day, amount }) => [day, amount])), 'days of expenses')
     .toEqual(expenses)
 }
 
@@ -357,11 +360,11 @@ async function checkStatements(month: Month, ledger: Ledger) {
 export async function checkMonth(month: Month): Promise<void> {
   const accounts = await getTrialBalance(month.storeId)
   // What a closing has moved to equity was earned all the same.
-  const closed = (code: string) => sumOf(month.closings, ({ moved }) => moved.get(code) ?? 0)
+  const closedAmount = (code: string) => sumOf(month.closings, ({ moved }) => moved.get(code) ?? 0)
   const ledger: Ledger = (...codes) =>
     sumOf(
       accounts.filter(({ account_code }) => codes.some((code) => account_code.startsWith(code))),
-      (account) => account.debit_balance - account.credit_balance + closed(account.account_code),
+      (account) => account.debit_balance - account.credit_balance + closedAmount(account.account_code),
     )
   await checkJournal(month, ledger)
   await checkStock(month, ledger)

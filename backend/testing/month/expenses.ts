@@ -79,7 +79,7 @@ export async function openExpenses(month: Month): Promise<Business> {
   const openDay = (day: number) => (month.closings.some((closing) => closing.day >= day) ? month.day : day)
 
   /** Brings what the books have of an expense to what is due, on the day on which it counts. */
-  function book(expense: Expense, was = expense) {
+  function book(expense: Expense, previous = expense) {
     const { account, amount, isPaid, isDeleted, date, counted } = expense
     const due = isPaid && !isDeleted ? amount : 0
     const count = (on: string, sum: number, day: number) => {
@@ -89,8 +89,8 @@ export async function openExpenses(month: Month): Promise<Business> {
     }
     if (expense.booked === undefined) {
       if (!isPaid) return
-      expense.booked = was.isPaid ? openDay(date) : month.day
-    } else if (expense.booked === was.date && openDay(was.date) !== openDay(date)) {
+      expense.booked = previous.isPaid ? openDay(date) : month.day
+    } else if (expense.booked === previous.date && openDay(previous.date) !== openDay(date)) {
       for (const on of Object.keys(counted)) count(on, 0, openDay(expense.booked))
       expense.booked = openDay(date)
     }
@@ -124,11 +124,11 @@ export async function openExpenses(month: Month): Promise<Business> {
     async () => {
       const expense = pickAny(month, expenses.filter(fits))
       if (!expense) return false
-      const was = { ...expense }
+      const previous = { ...expense }
       count(expense, -1)
       count(Object.assign(expense, await act(expense.id, expense)), 1)
       settle(expense)
-      book(expense, was)
+      book(expense, previous)
       return true
     }
 
@@ -137,9 +137,9 @@ export async function openExpenses(month: Month): Promise<Business> {
     return { isPaid: true }
   }
 
-  async function correct(id: string, was: Expense) {
+  async function correct(id: string, previous: Expense) {
     const category = random.pick(categories)
-    const date = random.chance(0.5) ? pickDay(month) : was.date
+    const date = random.chance(0.5) ? pickDay(month) : previous.date
     const changes = {
       id,
       date: dateOf(month, date),

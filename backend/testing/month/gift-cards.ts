@@ -11,7 +11,7 @@ import { amountBetween, type Business, isRestorable, type Month, pickAny, withRe
 
 export async function openGiftCards(month: Month): Promise<Business> {
   const { random, storeId, giftCardIds, tally } = month
-  const deleted: { card: GiftCard; day: number }[] = []
+  const deletedCards: { card: GiftCard; day: number }[] = []
 
   async function anyCard() {
     const id = pickAny(month, giftCardIds)
@@ -62,15 +62,15 @@ export async function openGiftCards(month: Month): Promise<Business> {
     const card = await anyCard()
     if (!card) return false
     await withRetries(month, () => deleteGiftCard(card.id, storeId), /already have been removed/)
-    deleted.push({ card, day: month.day })
+    deletedCards.push({ card, day: month.day })
     giftCardIds.splice(giftCardIds.indexOf(card.id), 1)
     tally.giftCardBalances -= card.balance
     return true
   }
 
   async function restore() {
-    if (!deleted.some(({ day }) => isRestorable(month, day)) && !(await remove())) return false
-    const card = deleted.pop()?.card
+    if (!deletedCards.some(({ day }) => isRestorable(month, day)) && !(await remove())) return false
+    const card = deletedCards.pop()?.card
     if (!card) return false
     await withRetries(month, () => restoreGiftCard(card.id, storeId), /already be back/)
     giftCardIds.push(card.id)

@@ -60,12 +60,12 @@ export async function openInvoices(month: Month): Promise<Business> {
   }
 
   async function bill(receivable: Receivable) {
-    const more = amountBetween(month, 30, 400)
-    const amount = roundToCents(receivable.amount + more)
+    const increase = amountBetween(month, 30, 400)
+    const amount = roundToCents(receivable.amount + increase)
     await withRetries(month, () => saveCollection(storeId, { ...receivable.draft, amount }))
     receivable.amount = amount
-    changeBalance(receivable, more)
-    tally.billed += more
+    changeBalance(receivable, increase)
+    tally.billed += increase
   }
 
   async function addReceivable() {

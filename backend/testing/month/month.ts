@@ -160,8 +160,8 @@ export const amountBetween = ({ random }: Month, low: number, high: number) =>
 /** Up to three different articles that are in stock, with one to spare for an offer to give away. */
 export function pickLines({ random, articles }: Month, mostUnits = 4): Line[] {
   const inStock = articles.filter(({ stock }) => stock > mostUnits)
-  const picked = new Set(Array.from({ length: random.between(1, 3) }, () => random.pick(inStock)))
-  return [...picked].map((article) => ({ article, quantity: random.between(1, mostUnits) }))
+  const pickedArticles = new Set(Array.from({ length: random.between(1, 3) }, () => random.pick(inStock)))
+  return [...pickedArticles].map((article) => ({ article, quantity: random.between(1, mostUnits) }))
 }
 
 export const asItems = (lines: Line[]) =>

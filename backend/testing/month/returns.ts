@@ -80,11 +80,11 @@ export async function openReturns(month: Month): Promise<Business> {
         openPurchases(month).filter((one) => fits(one) && unitsLeft(one).length),
       )
       if (!purchase) return false
-      const kept = random.pick(unitsLeft(purchase))
-      const line = { article: kept.article, quantity: random.between(1, kept.quantity) }
+      const keptLine = random.pick(unitsLeft(purchase))
+      const line = { article: keptLine.article, quantity: random.between(1, keptLine.quantity) }
       // A dispute may have given the buyer more than the fees, so that not all of the goods can be refunded any more.
-      const left = purchase.total - purchase.returned
-      if (purchase.isPartlyRefunded && priceOf(purchase, [line]) > left - 0.05) return false
+      const amountLeft = purchase.total - purchase.returned
+      if (purchase.isPartlyRefunded && priceOf(purchase, [line]) > amountLeft - 0.05) return false
       const condition = random.chance(0.75) ? 'sellable' : 'damaged'
       const returnId = await record(purchase, line, condition)
       await withRetries(month, () => approveReturn(storeId, returnId), ALREADY)
@@ -93,7 +93,7 @@ export async function openReturns(month: Month): Promise<Business> {
       if (purchase.isAtShelfPrices)
         expect(value, 'value of a return').toBeCloseTo(priceOf(purchase, [line]), 1)
       await settle(returnId, value, purchase, line)
-      kept.quantity -= line.quantity
+      keptLine.quantity -= line.quantity
       purchase.returned += value
       tally.returnedGoods += value
       if (condition === 'sellable') moveStock([line], 1)

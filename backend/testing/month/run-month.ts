@@ -119,7 +119,7 @@ export async function runMonth(backend: TestBackend, settings: MonthSettings) {
 
   const steps = businesses.flatMap(({ steps }) => Object.entries(steps))
   const missed = new Set(steps.map(([name]) => name))
-  const planned = steps.flatMap(([name, [times, step]]) =>
+  const plannedSteps = steps.flatMap(([name, [times, step]]) =>
     Array.from({ length: times }, () => ({
       name,
       step,
@@ -127,11 +127,11 @@ export async function runMonth(backend: TestBackend, settings: MonthSettings) {
       turn: random.next(),
     })),
   )
-  planned.sort((a, b) => a.turn - b.turn)
+  plannedSteps.sort((a, b) => a.turn - b.turn)
 
   const closingSpell = random.between(3, 6)
   for (let trading = 0; trading < TRADING_DAYS; trading++) {
-    for (const plan of planned.filter((one) => one.trading === trading)) {
+    for (const plan of plannedSteps.filter((one) => one.trading === trading)) {
       actAs(backend, tokens.owner)
       const happened = await plan.step().catch((cause) => {
         throw new Error(`Day ${month.day}, ${plan.name}: ${cause.message}`, { cause })

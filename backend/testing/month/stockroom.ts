@@ -22,15 +22,15 @@ export async function openStockroom(month: Month): Promise<Business> {
   const { random, storeId, articles, tally } = month
 
   /** Units that counts have found missing since the last delivery. */
-  const missing = new Map<Article, number>()
+  const missingUnits = new Map<Article, number>()
 
   /** Up to as many units count as found again, and more as delivered. */
   function change(article: Article, units: number) {
-    const lost = missing.get(article) ?? 0
+    const missingCount = missingUnits.get(article) ?? 0
     article.stock += units
-    if (units <= lost) tally.writtenOff -= units * article.cost
+    if (units <= missingCount) tally.writtenOff -= units * article.cost
     else tally.delivered += units * article.cost
-    missing.set(article, units <= lost ? lost - units : 0)
+    missingUnits.set(article, units <= missingCount ? missingCount - units : 0)
   }
 
   for (const { name, price, cost, isCoded } of RANGE) {
@@ -73,10 +73,10 @@ export async function openStockroom(month: Month): Promise<Business> {
 
   async function countStock() {
     for (const article of articles.filter(({ stock }) => stock > 3)) {
-      const lost = missing.get(article) ?? 0
-      const found = random.chance(0.3) ? lost : -random.between(0, 3)
+      const missingCount = missingUnits.get(article) ?? 0
+      const difference = random.chance(0.3) ? missingCount : -random.between(0, 3)
       if (article.isCoded) {
-        if (found >= 0) continue
+        if (difference >= 0) continue
         const units = await getVariantBarcodes(article.variantId, storeId)
         const unit = units.find(({ status }) => status === 'available')
         if (!unit) continue
@@ -84,10 +84,10 @@ export async function openStockroom(month: Month): Promise<Business> {
         change(article, -1)
       } else {
         // Less than the tally while an unpaid order holds some.
-        const [shown] = await query<{ stock: number }>(month, SHOWN_STOCK, article.variantId)
-        const counted = { stock: (shown?.stock ?? 0) + found }
-        await withRetries(month, () => updateInventoryTracking(article.variantId, counted, storeId))
-        change(article, found)
+        const [shownVariant] = await query<{ stock: number }>(month, SHOWN_STOCK, article.variantId)
+        const countedStock = { stock: (shownVariant?.stock ?? 0) + difference }
+        await withRetries(month, () => updateInventoryTracking(article.variantId, countedStock, storeId))
+        change(article, difference)
       }
     }
     return true

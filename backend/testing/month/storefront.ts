@@ -93,12 +93,12 @@ export async function openStorefront(month: Month): Promise<Business> {
       payment_method: random.pick(['card', 'mpesa']),
     }
     const key = crypto.randomUUID()
-    const placed = await withRetries(month, () => marketplaceOrderService.createMultiStoreOrder(key, request))
+    const order = await withRetries(month, () => marketplaceOrderService.createMultiStoreOrder(key, request))
     if (outcome === 'abandoned') return true
 
-    paid.set(placed.reference, placed.amount_minor)
+    paid.set(order.reference, order.amount_minor)
     if (outcome === 'confirmed')
-      await withRetries(month, () => marketplaceOrderService.confirmMarketplacePayment(key, placed.reference))
+      await withRetries(month, () => marketplaceOrderService.confirmMarketplacePayment(key, order.reference))
     const goods = lines.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0)
     const fees = (isDelivered ? DELIVERY_FEE : 0) + (goods < SMALL_ORDER.threshold ? SMALL_ORDER.fee : 0)
     const total = priceOf(month, lines) + fees
@@ -106,7 +106,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     moveStock(lines, -1)
     if (!month.isMarketplace) tally.bank += total
     addPurchase(month, {
-      id: placed.orders[0]?.id ?? '',
+      id: order.orders[0]?.id ?? '',
       channel: 'online',
       total,
       method: request.payment_method,
@@ -188,7 +188,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     return true
   }
 
-  const cancelled = () => month.purchases.filter(({ ended }) => ended === 'cancelled')
+  const cancelledOrders = () => month.purchases.filter(({ ended }) => ended === 'cancelled')
   const partlyReturned = () => openOrders().filter(({ returned }) => returned > 0)
   const partlyRefunded = () => openOrders().filter(({ isPartlyRefunded }) => isPartlyRefunded)
 
@@ -202,7 +202,7 @@ export async function openStorefront(month: Month): Promise<Business> {
       'a partly returned order is cancelled': [3, () => cancel(pickAny(month, partlyReturned()))],
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
       ...(!month.isMarketplace && {
-        'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelled()))],
+        'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelledOrders()))],
       }),
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
       'part of an order is refunded': [9, refundPart(false)],

@@ -125,11 +125,11 @@ export async function openWholesale(month: Month): Promise<Business> {
   /** The rest never ships: what was paid for it is given back, and what has shipped stays billed. */
   async function endUndelivered(order: Order) {
     const goods = worthOf([...order.shipped, ...order.toShip])
-    const kept = worthOf(order.shipped)
-    const keptTax = roundToCents((order.tax * kept) / goods)
-    const rest = roundToCents(goods + order.tax - kept - keptTax)
+    const keptAmount = worthOf(order.shipped)
+    const keptTax = roundToCents((order.tax * keptAmount) / goods)
+    const remainder = roundToCents(goods + order.tax - keptAmount - keptTax)
     const { invoiceId, paid } = order
-    let excess = Math.max(0, roundToCents(rest - order.balance))
+    let excess = Math.max(0, roundToCents(remainder - order.balance))
     for (const method of ['cash', 'bank'] as const) {
       const amount = Math.min(excess, paid[method])
       if (amount <= 0) continue
@@ -142,14 +142,14 @@ export async function openWholesale(month: Month): Promise<Business> {
       excess = roundToCents(excess - amount)
     }
     await withRetries(month, () => voidWholesaleInvoice(storeId, invoiceId))
-    tally.billed -= rest
-    tally.owed -= rest
+    tally.billed -= remainder
+    tally.owed -= remainder
     const open = (await listWholesaleInvoices(storeId)).find(
       (invoice) => invoice.status !== 'void' && invoice.order?.id === order.orderId,
     )
     Object.assign(order, {
       invoiceId: open?.id,
-      balance: roundToCents(order.balance - rest),
+      balance: roundToCents(order.balance - remainder),
       tax: keptTax,
       toShip: [],
     })

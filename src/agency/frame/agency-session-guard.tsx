@@ -17,16 +17,22 @@ const WAITING = (
 )
 
 function CodeGate({ agency, children }: { agency: Agency; children: ReactNode }) {
-  const needsCode = useQuery(needsSignInCodeQuery(agency.id))
+  const query = useQuery(needsSignInCodeQuery(agency.id))
   const [isVerified, setIsVerified] = useState(false)
-  if (needsCode.isPending) return WAITING
-  if (isVerified || needsCode.data === false) return children
   return (
-    <AgencySignInCodePage
-      agencyId={agency.id}
-      agencyName={agency.name}
-      onVerified={() => setIsVerified(true)}
-    />
+    <QueryState query={query} loading={WAITING} errorTitle="Could not open the agency console">
+      {(needsCode) =>
+        needsCode && !isVerified ? (
+          <AgencySignInCodePage
+            agencyId={agency.id}
+            agencyName={agency.name}
+            onVerified={() => setIsVerified(true)}
+          />
+        ) : (
+          children
+        )
+      }
+    </QueryState>
   )
 }
 

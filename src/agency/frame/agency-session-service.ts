@@ -1,14 +1,14 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { callAgencyFunction } from '@/services/agencies/agency-service'
 
-/** Only a clear answer skips the code: a failed call counts as needing it. */
 async function needsSignInCode(agencyId: string): Promise<boolean> {
   const [required, session] = await Promise.all([
     backendClient.rpc('agency_session_required', { p_agency_id: agencyId }),
     backendClient.rpc('has_agency_session', { p_agency_id: agencyId, p_user_id: null }),
   ])
-  return required.data !== false && session.data !== true
+  return unwrap(required) && !unwrap(session)
 }
 
 /** Asked once each time that the console opens. */

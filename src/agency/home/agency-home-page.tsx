@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Clock, Store, Users } from 'lucide-react'
+import { Link } from 'react-router'
 import { agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { includedAddress } from '@/services/agencies/agency-service'
 import { AgencyGoLivePanel } from '@/shared/agencies/agency-go-live-panel'
@@ -31,24 +32,19 @@ export default function AgencyHomePage() {
         <QueryState query={counts} errorTitle="Could not load your merchants">
           {({ live, awaiting, total }) => (
             <StatGrid>
-              <StatCard
-                label="Active merchants"
-                icon={<Store />}
-                value={live.toLocaleString()}
-                detail="Live stores"
-              />
-              <StatCard
-                label="Awaiting accept"
-                icon={<Clock />}
-                value={awaiting.toLocaleString()}
-                detail="Pending invitations"
-              />
-              <StatCard
-                label="Total merchants"
-                icon={<Users />}
-                value={total.toLocaleString()}
-                detail="All accounts"
-              />
+              {[
+                { label: 'Active merchants', icon: <Store />, value: live, detail: 'Live stores' },
+                { label: 'Awaiting accept', icon: <Clock />, value: awaiting, detail: 'Pending invitations' },
+                { label: 'Total merchants', icon: <Users />, value: total, detail: 'All accounts' },
+              ].map(({ value, ...figure }) => (
+                <Link key={figure.label} to="/agency/clients" className="focus-ring block min-w-0 rounded-xl">
+                  <StatCard
+                    {...figure}
+                    value={value.toLocaleString()}
+                    className="h-full transition-colors hover:border-line-strong"
+                  />
+                </Link>
+              ))}
             </StatGrid>
           )}
         </QueryState>

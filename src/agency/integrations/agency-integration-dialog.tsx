@@ -83,7 +83,7 @@ export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: A
   })
   const { config, secrets, enabled } = form.watch()
   const isStored = (alias: string) => existing?.configured_secrets.includes(alias)
-  const missing = fields.filter(
+  const missingFields = fields.filter(
     ({ alias }) => enabled && !isStored(alias) && !(config[alias] ?? secrets[alias])?.trim(),
   )
   return (
@@ -93,7 +93,7 @@ export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: A
         title={label}
         description={spec.summary}
         submitLabel="Save"
-        submitDisabled={missing.length > 0}
+        submitDisabled={missingFields.length > 0}
         onClose={onClose}
       >
         <Notice>{spec.registrationNote}</Notice>
@@ -128,8 +128,8 @@ export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: A
         />
         <FailureNotice error={save.error} fallback="Could not save." />
         <FieldError>
-          {missing.length > 0 &&
-            `Add ${missing.map((field) => field.label).join(', ')} before offering this to your merchants.`}
+          {missingFields.length > 0 &&
+            `Add ${missingFields.map((field) => field.label).join(', ')} before offering this to your merchants.`}
         </FieldError>
       </FormDialog>
       {dialog}

@@ -3,6 +3,7 @@ import { ArrowLeft } from 'lucide-react'
 import { Link, useParams } from 'react-router'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { SelectField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -30,10 +31,6 @@ const STATUSES = [
 ]
 
 const schema = z.object({ status: z.string() })
-
-/** Nothing converts a store's takings, so only dollars get the dollar sign. */
-const formatRevenue = (amount: number, currency: string | null) =>
-  `${!currency || currency === 'USD' ? '$' : `${currency} `}${amount.toFixed(2)}`
 
 function StatusCard({ client }: { client: AgencyClient }) {
   const save = useAppMutation({
@@ -91,7 +88,7 @@ function Detail({ client, store, consumption, conversion_request }: AgencyClient
           <StatCard label="Paid orders" value={consumption.orders.order_count} />
           <StatCard
             label="Revenue"
-            value={formatRevenue(consumption.orders.revenue, store.currency)}
+            value={formatAmount(consumption.orders.revenue, store.currency)}
             detail="In store and online"
           />
         </StatGrid>

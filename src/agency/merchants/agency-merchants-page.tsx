@@ -7,6 +7,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type AgencyInvitation, agencyInvitationsQuery } from '@/services/agencies/agency-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
+import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { PageHeader } from '@/ui/page-header'
@@ -32,12 +33,14 @@ const merchantLink = ({ id, name }: AgencyClient) => (
   </Link>
 )
 
-const merchantCell = (client: AgencyClient) => (
-  <span className="flex flex-wrap gap-x-3">
-    {merchantLink(client)}
-    {client.contact_email}
-  </span>
-)
+function statusBadge({ status, store_id }: AgencyClient) {
+  if (status === 'archived') return <StatusBadge>Archived</StatusBadge>
+  return store_id ? (
+    <StatusBadge tone="success">Active</StatusBadge>
+  ) : (
+    <StatusBadge tone="warning">Awaiting accept</StatusBadge>
+  )
+}
 
 const emailCell = ({ email }: AgencyInvitation) => (
   <span className="flex items-center gap-2 text-ink">
@@ -84,9 +87,19 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
               label="Merchants"
               items={list.pageOf(foundClients)}
               rowKey={({ id }) => id}
-              columns={[{ key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: merchantCell }]}
+              columns={[
+                { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: merchantLink },
+                {
+                  key: 'email',
+                  header: 'Email',
+                  mobile: 'hidden',
+                  cell: ({ contact_email }) => contact_email,
+                },
+                { key: 'status', header: 'Status', mobile: 'hidden', cell: statusBadge },
+              ]}
               primary={merchantLink}
               secondary={({ contact_email }) => contact_email}
+              trailing={statusBadge}
               empty={
                 <EmptyState
                   icon={<Store />}
@@ -115,7 +128,7 @@ function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyI
                   title={
                     pending.length
                       ? 'No invitations match your search.'
-                      : 'No pending invitations — everyone you invited has accepted.'
+                      : 'No invitations are waiting for an answer.'
                   }
                 />
               }

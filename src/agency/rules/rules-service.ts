@@ -41,7 +41,7 @@ export async function saveAgencyWorkflowDefault(
     intervalHours: number
   },
 ) {
-  const saved = await backendClient.rpc('agency_workflow_default_save', {
+  const response = await backendClient.rpc('agency_workflow_default_save', {
     p_agency_id: agencyId,
     p_id: rule.id ?? null,
     p_new_id: rule.newId,
@@ -52,7 +52,7 @@ export async function saveAgencyWorkflowDefault(
     p_action: {},
     p_interval_hours: rule.intervalHours,
   })
-  return unwrap(saved).id
+  return unwrap(response).id
 }
 
 /** Row-level security refuses by matching no row. */
@@ -62,12 +62,12 @@ function requireChanged(rows: unknown[]): void {
 }
 
 export async function setAgencyWorkflowDefaultEnabled(agencyId: string, id: string, enabled: boolean) {
-  const changed = await backendClient
+  const response = await backendClient
     .from('agency_workflow_defaults')
     .update({ enabled, updated_at: new Date().toISOString() })
     .match({ id, agency_id: agencyId })
     .select('id')
-  requireChanged(unwrap(changed))
+  requireChanged(unwrap(response))
 }
 
 export async function deleteAgencyWorkflowDefault(agencyId: string, id: string) {

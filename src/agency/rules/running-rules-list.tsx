@@ -1,5 +1,6 @@
 import { Pause, Play, Trash2 } from 'lucide-react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatCount } from '@/foundation/text/plural'
 import { formatStandingRuleInterval } from '@/services/agencies/standing-rules'
 import { StatusBadge } from '@/ui/badge'
 import { IconButton } from '@/ui/icon-button'
@@ -48,7 +49,9 @@ const COLUMNS: DataListColumn<AgencyMerchantWorkflow>[] = [
     header: 'Has done',
     mobile: 'meta',
     cell: ({ runs_acted, runs_total }) =>
-      runs_acted ? `${runs_acted} of ${runs_total} checks` : `nothing in ${runs_total ?? 0}`,
+      runs_acted
+        ? `${runs_acted} of ${runs_total} checks`
+        : `nothing in ${formatCount(runs_total ?? 0, 'check')}`,
   },
 ]
 

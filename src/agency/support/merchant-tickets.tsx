@@ -2,16 +2,14 @@ import { LifeBuoy, TriangleAlert } from 'lucide-react'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { AnsweredButton } from '@/shared/answered-button'
+import { ListToolbar } from '@/shared/lists/list-toolbar'
 import type { ListState } from '@/shared/lists/use-list-state'
-import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { Badge, type Tone } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { SearchField } from '@/ui/search-field'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { Toolbar } from '@/ui/toolbar'
 import { useAgency } from '../use-agency'
 import { merchantTicketsQuery, type AgencySupportTicket as Ticket } from './support-service'
 import { ticketStatusBadge, ticketSubject } from './ticket-display'
@@ -100,29 +98,25 @@ export function MerchantTickets({
 }) {
   const { queryKey } = merchantTicketsQuery(useAgency().agency.id)
   const { search, filter } = list.filters
-  const chosen = FILTERS.find(({ value }) => value === filter)
+  const chosenFilter = FILTERS.find(({ value }) => value === filter)
   const matches = tickets.filter(
-    (ticket) => chosen?.keeps(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
+    (ticket) =>
+      chosenFilter?.keeps(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
   )
   const nothing = tickets.length
     ? { title: 'No requests match your filters', description: 'Try a different search or filter.' }
     : { title: 'No support requests yet', description: 'Requests raised by your merchants will appear here.' }
   return (
     <div ref={list.topRef}>
-      <Toolbar className="mb-4">
-        <SearchField
+      {tickets.length > 0 && (
+        <ListToolbar
+          className="mb-4"
+          list={list}
           label="Search requests"
           placeholder="Search requests"
-          value={search}
-          onValueChange={(text) => list.setFilters({ search: text })}
+          filters={[{ name: 'filter', label: 'Which requests', options: FILTERS }]}
         />
-        <ChoiceSelect
-          label="Which requests"
-          options={FILTERS}
-          value={filter}
-          onValueChange={(next) => list.setFilters({ filter: next })}
-        />
-      </Toolbar>
+      )}
       <ResponsiveDataList
         label="Requests of your merchants"
         items={list.pageOf(matches)}

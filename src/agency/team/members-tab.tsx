@@ -94,8 +94,8 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
                 cell: ({ created_at }) => formatStoreDateTime(created_at, timeZone),
               },
             ]}
-            primary={({ name }) => name || '—'}
-            secondary={({ email }) => email}
+            primary={({ name, email }) => name || email}
+            secondary={({ name, email }) => name && email}
             trailing={statusBadge}
             actionsHeader="Actions"
             actions={(member) => (

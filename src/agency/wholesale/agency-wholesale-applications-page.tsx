@@ -76,8 +76,10 @@ export default function AgencyWholesaleApplicationsPage() {
               empty={
                 <EmptyState
                   icon={<Building2 />}
-                  title="Nothing here yet"
-                  description="Applications you receive appear here for review."
+                  title={query.data?.length ? 'No applications at this stage' : 'No applications yet'}
+                  description={
+                    query.data?.length ? undefined : 'Applications you receive appear here for review.'
+                  }
                 />
               }
             >

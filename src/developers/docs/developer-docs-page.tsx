@@ -99,6 +99,10 @@ export default function DeveloperDocsPage() {
           Send the merchant's browser to the consent page, and keep the <code>state</code> you chose.
         </p>
         <Example>{EXAMPLES.consentLink}</Example>
+        <p>
+          An agency's merchants know another address. Begin the link with it, and they sign in on their
+          agency's page instead of ours.
+        </p>
         <ReferenceTable headers={['Param', 'Required', 'Description']} rows={PARAMETERS} />
       </Section>
       <Section title="Step 2 — Exchange the code for API keys">

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChartColumn, RefreshCw } from 'lucide-react'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreId } from '@/foundation/store/use-store'
 import { humanizeSnakeCase } from '@/foundation/text/words'
-import { formatAmountInCurrency, formatWindow } from '@/services/placements/ad-vocabulary'
+import { formatWindow } from '@/services/placements/ad-vocabulary'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge, type Tone } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -58,7 +59,7 @@ function windowOf(booking: MeasuredBooking) {
 }
 
 function spendOf({ budget, spent, amount_paid, refund_amount, currency }: MeasuredBooking) {
-  const money = (amount: number) => formatAmountInCurrency(amount, currency)
+  const money = (amount: number) => formatAmount(amount, currency)
   if (budget === null && amount_paid === null) return '—'
   let rest = budget === null ? '' : `${money(Math.max(0, budget - (spent ?? 0)))} left`
   if (refund_amount > 0) rest = `${money(refund_amount)} refunded`

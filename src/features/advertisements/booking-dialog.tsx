@@ -110,18 +110,20 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
     },
   })
 
-  async function submit(sent: PlacementBookingForm): Promise<void> {
+  async function submit(bookingForm: PlacementBookingForm): Promise<void> {
     const { client_secret, amount, booking } = await book.mutateAsync({
-      ...sent,
+      ...bookingForm,
       slot_id: slot.id,
-      tier: rate?.tier ?? sent.tier,
-      context_value: sent.context_value || null,
-      starts_at: new Date(sent.starts_at).toISOString(),
-      ends_at: new Date(sent.ends_at).toISOString(),
-      bid_amount: isAuction ? Number(sent.bid_amount) : undefined,
-      budget: isPerDay ? undefined : Number(sent.budget),
+      tier: rate?.tier ?? bookingForm.tier,
+      context_value: bookingForm.context_value || null,
+      starts_at: new Date(bookingForm.starts_at).toISOString(),
+      ends_at: new Date(bookingForm.ends_at).toISOString(),
+      bid_amount: isAuction ? Number(bookingForm.bid_amount) : undefined,
+      budget: isPerDay ? undefined : Number(bookingForm.budget),
     })
-    const summary = [slot.name, pricingModelLabel(sent.pricing_model), formatCount(days, 'day')].join(' · ')
+    const summary = [slot.name, pricingModelLabel(bookingForm.pricing_model), formatCount(days, 'day')].join(
+      ' · ',
+    )
     onBooked({ clientSecret: client_secret, amount, currency: booking.currency, summary })
   }
 

@@ -1,6 +1,7 @@
 import { DAY_MS } from '@/foundation/locale/durations'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { formatCount, plural } from '@/foundation/text/plural'
-import { type AdRateCard, type AdSlot, formatAmountInCurrency } from '@/services/placements/ad-vocabulary'
+import type { AdRateCard, AdSlot } from '@/services/placements/ad-vocabulary'
 import type { AdWindow } from '@/services/placements/ads-client'
 import type { AdSlotAvailability, MeasuredBooking } from './ads-service'
 
@@ -49,7 +50,7 @@ export function quoteBooking(slot: AdSlot, rates: AdRateCard[], form: PlacementB
   const days = daysBetween(form.starts_at, form.ends_at)
   const isAuction = slot.contention_strategy === 'auction'
   const isPerDay = form.pricing_model === 'cpd'
-  const money = (amount: number) => formatAmountInCurrency(amount, rate?.currency)
+  const money = (amount: number) => formatAmount(amount, rate?.currency)
 
   const costLine = (): [label: string, amount: string] => {
     if (!isPerDay) {
@@ -101,8 +102,6 @@ export function performanceTotals(bookings: MeasuredBooking[]) {
     views,
     clicks,
     clickRate: views > 0 ? (clicks / views) * 100 : 0,
-    spent:
-      [...spent].map(([currency, sum]) => formatAmountInCurrency(sum, currency)).join(' + ') ||
-      formatAmountInCurrency(0),
+    spent: [...spent].map(([currency, sum]) => formatAmount(sum, currency)).join(' + ') || formatAmount(0),
   }
 }

@@ -1,7 +1,7 @@
 import type { Stripe, StripeElements, StripePaymentElement } from '@stripe/stripe-js'
 import { useEffect, useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { formatAmountInCurrency } from '@/services/placements/ad-vocabulary'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
@@ -91,7 +91,7 @@ export function PlacementPaymentDialog({
   })
   const title = isBid ? 'Your card for this bid' : 'Pay for your placement'
   const error = problem ?? (payment.error && (payment.error.message || NOT_COMPLETED))
-  const price = formatAmountInCurrency(amount, currency)
+  const price = formatAmount(amount, currency)
 
   if (payment.isSuccess) {
     return (

@@ -3,13 +3,13 @@ import { Megaphone } from 'lucide-react'
 import { useState } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreId } from '@/foundation/store/use-store'
 import {
   AD_PLACEMENT_LABELS,
   type AdRateCard,
   type AdSlot,
   activeRatesOf,
-  formatAmountInCurrency,
 } from '@/services/placements/ad-vocabulary'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
@@ -58,7 +58,7 @@ function SlotCard({ slot, rates, hasCampaign, onBook }: SlotCardProps) {
         <div>
           <p className="text-ink-faint text-xs">From</p>
           <p className="font-semibold text-base text-ink tabular-nums">
-            {lowest ? formatAmountInCurrency(lowest.unit_rate, lowest.currency) : '—'}
+            {lowest ? formatAmount(lowest.unit_rate, lowest.currency) : '—'}
           </p>
         </div>
         <span title={obstacle}>

@@ -1,9 +1,4 @@
-const DAY_LABEL = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', timeZone: 'UTC' })
-
 export const formatRatePercent = (ratio: number) => `${(ratio * 100).toFixed(1)}%`
-
-/** A calendar date reads the same in every time zone. */
-export const formatUtcDayLabel = (day: string) => DAY_LABEL.format(new Date(day))
 
 export function formatSessionDuration(seconds: number): string {
   if (!seconds) return '—'

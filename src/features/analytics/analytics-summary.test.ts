@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatSessionDuration, formatUtcDayLabel } from './analytics-formats'
+import { formatSessionDuration } from './analytics-formats'
 import { safeRatio, summarizeAnalytics } from './analytics-summary'
 
 const period = { from: '2025-02-28', to: '2025-03-02' }
@@ -56,5 +56,4 @@ test('a product that was sold but never seen is not among the most viewed', () =
 
 test('durations and days are written short', () => {
   expect([0, 45, 60, 125].map(formatSessionDuration)).toEqual(['—', '45s', '1m 0s', '2m 5s'])
-  expect(formatUtcDayLabel('2025-01-05')).toBe('Jan 5')
 })

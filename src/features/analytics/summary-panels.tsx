@@ -1,4 +1,5 @@
 import { CircleDashed, Monitor, Smartphone, Tablet } from 'lucide-react'
+import { formatDayOfMonth } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
 import { Card } from '@/ui/card'
@@ -6,7 +7,7 @@ import { Chart } from '@/ui/chart'
 import { EmptyState } from '@/ui/empty-state'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { AnalyticsDimensionTable } from './analytics-dimension-table'
-import { formatRatePercent, formatSessionDuration, formatUtcDayLabel } from './analytics-formats'
+import { formatRatePercent, formatSessionDuration } from './analytics-formats'
 import type { AnalyticsDimensionRow, StoreAnalyticsSummary } from './analytics-summary'
 
 interface PanelProps {
@@ -17,7 +18,10 @@ const SESSIONS = { key: 'sessions', label: 'Sessions', colour: '#3B82F6' }
 const ORDERS = { key: 'orders', label: 'Orders', colour: '#16a34a' }
 
 const count = (value: number) => value.toLocaleString()
-const bounce = ({ bounceRate }: StoreAnalyticsSummary) => `Bounce ${formatRatePercent(bounceRate)}`
+/** A rate of nothing is unknown, not 0. */
+const outOf = (whole: number, text: string) => (whole > 0 ? text : '—')
+const bounce = ({ bounceRate, sessions }: StoreAnalyticsSummary) =>
+  `Bounce ${outOf(sessions, formatRatePercent(bounceRate))}`
 
 function deviceIcon(key: string) {
   if (key === 'mobile') return <Smartphone />
@@ -37,17 +41,17 @@ export function OverviewPanel({ summary }: PanelProps) {
         />
         <StatCard
           label="Conversion rate"
-          value={formatRatePercent(summary.conversionRate)}
+          value={outOf(summary.sessions, formatRatePercent(summary.conversionRate))}
           detail={`${count(summary.orders)} orders`}
         />
         <StatCard
           label="Revenue"
           value={formatPrice(summary.revenue)}
-          detail={`AOV ${formatPrice(summary.avgOrderValue)}`}
+          detail={`AOV ${outOf(summary.orders, formatPrice(summary.avgOrderValue))}`}
         />
         <StatCard
           label="Revenue / visitor"
-          value={formatPrice(summary.revenuePerVisitor)}
+          value={outOf(summary.sessions, formatPrice(summary.revenuePerVisitor))}
           detail={bounce(summary)}
         />
       </StatGrid>
@@ -59,7 +63,7 @@ export function OverviewPanel({ summary }: PanelProps) {
         rows={summary.daily}
         category="day"
         series={[SESSIONS, ORDERS]}
-        labels={{ category: formatUtcDayLabel, heading: formatUtcDayLabel }}
+        labels={{ category: formatDayOfMonth, heading: formatDayOfMonth }}
       />
     </>
   )
@@ -78,7 +82,7 @@ export function TrafficPanel({ summary }: PanelProps) {
         />
         <StatCard
           label="Pages / session"
-          value={summary.pagesPerSession.toFixed(2)}
+          value={outOf(summary.sessions, summary.pagesPerSession.toFixed(2))}
           detail={bounce(summary)}
         />
         <StatCard label="Avg. session" value={formatSessionDuration(summary.avgSessionDurationSec)} />
@@ -105,7 +109,10 @@ export function EngagementPanel({ summary }: PanelProps) {
     <>
       <StatGrid className="lg:grid-cols-2">
         <StatCard label="View → cart rate" value={formatRatePercent(summary.viewToCartRate)} />
-        <StatCard label="Pages / session" value={summary.pagesPerSession.toFixed(2)} />
+        <StatCard
+          label="Pages / session"
+          value={outOf(summary.sessions, summary.pagesPerSession.toFixed(2))}
+        />
       </StatGrid>
       <AnalyticsDimensionTable
         title="Most viewed products"
@@ -171,7 +178,7 @@ export function FunnelPanel({ summary }: PanelProps) {
       <StatGrid className="lg:grid-cols-3">
         <StatCard
           label="Conversion rate"
-          value={formatRatePercent(summary.conversionRate)}
+          value={outOf(summary.sessions, formatRatePercent(summary.conversionRate))}
           detail={`${count(ordered)} of ${count(summary.sessions)} sessions ordered`}
         />
         <StatCard
@@ -237,10 +244,13 @@ export function RevenuePanel({ summary }: PanelProps) {
         />
         <StatCard
           label="Avg. order value"
-          value={formatPrice(summary.avgOrderValue)}
+          value={outOf(summary.orders, formatPrice(summary.avgOrderValue))}
           detail={`${count(summary.units)} units`}
         />
-        <StatCard label="Revenue / visitor" value={formatPrice(summary.revenuePerVisitor)} />
+        <StatCard
+          label="Revenue / visitor"
+          value={outOf(summary.sessions, formatPrice(summary.revenuePerVisitor))}
+        />
       </StatGrid>
       <AnalyticsDimensionTable
         title="Revenue by traffic source"

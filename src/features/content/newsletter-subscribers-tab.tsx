@@ -3,12 +3,12 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { StatusBadge } from '@/ui/badge'
-import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -51,16 +51,21 @@ export function NewsletterSubscribersTab() {
     })
     if (confirmed) unsubscribe.mutate(row)
   }
+  const isNew = query.data?.total === 0 && !list.isFiltered
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
-      <ListToolbar list={list} label="Search subscribers" placeholder="Search by email or source..." />
+      {!isNew && (
+        <ListToolbar list={list} label="Search subscribers" placeholder="Search by email or source..." />
+      )}
       <QueryState
         query={query}
         errorTitle="Failed to load subscribers"
         empty={
-          <EmptyState
+          <ListEmptyState
+            list={list}
+            label="subscribers"
             icon={<Mail />}
-            title="No subscribers yet"
+            title={list.isFiltered ? 'No subscribers found' : 'No subscribers yet'}
             description="Emails captured from a newsletter signup on your storefront appear here. If you've connected a marketing tool, they're synced to your list automatically."
           />
         }

@@ -11,7 +11,7 @@ const LOADING = <Skeleton className="h-26 rounded-xl" />
 export function ContentSummary() {
   const query = useQuery(cmsStatsQuery(useStoreId()))
   return (
-    <QueryState query={query} loading={LOADING} errorTitle="The content figures could not be loaded">
+    <QueryState isExtra query={query} loading={LOADING} errorTitle="The content figures could not be loaded">
       {(stats) => (
         <StatGrid>
           <StatCard

@@ -1,9 +1,11 @@
+import { useQuery } from '@tanstack/react-query'
 import { ChartColumn, ChartLine } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { formatStoreDate } from '@/foundation/locale/dates'
+import { formatDayOfMonth, formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreId } from '@/foundation/store/use-store'
 import { capitalizeWords } from '@/foundation/text/words'
 import type {
   DashboardCatalog,
@@ -11,6 +13,7 @@ import type {
   DashboardSales,
   DashboardWholesale,
 } from '@/services/reports/dashboard-service'
+import { categoriesQuery } from '@/services/taxonomy/category-service'
 import { useChartLinks } from '@/shared/lists/use-chart-links'
 import { shortName } from '@/shared/reports/short-name'
 import { buttonStyles } from '@/ui/button'
@@ -39,7 +42,7 @@ const ORDER_STATUS_CHART_COLORS: Record<string, string> = {
 }
 
 const DAY_LABELS = {
-  category: (date: string) => date.slice(5),
+  category: formatDayOfMonth,
   heading: (date: string) => formatStoreDate(date),
 }
 
@@ -184,10 +187,14 @@ export function OrdersByStatusChart({
 }
 
 export function TopProductsByRevenueChart(props: CardProps<DashboardProducts>) {
+  const { mayOpen } = usePermissions()
+  const listOf = (name: string) =>
+    mayOpen('/inventory') ? `/inventory?${new URLSearchParams({ search: name })}` : null
   const { format, amountTick } = useMoney()
   return (
     <ChartCard
       {...props}
+      links={useChartLinks()}
       title="Top Products by Revenue"
       description="Paid orders in range"
       emptyHint="Your best sellers appear here."
@@ -195,7 +202,7 @@ export function TopProductsByRevenueChart(props: CardProps<DashboardProducts>) {
       category="name"
       colourKey="colour"
       series={[{ key: 'revenue', label: 'Revenue' }]}
-      rowsOf={({ topByRevenue }) => inPalette(topByRevenue)}
+      rowsOf={({ topByRevenue }) => inPalette(topByRevenue.map((one) => ({ ...one, to: listOf(one.name) })))}
       format={format}
       labels={{ value: amountTick, category: shortName }}
     />
@@ -225,10 +232,17 @@ export function NewVsReturningCustomersChart(props: CardProps<DashboardSales>) {
 }
 
 export function RevenueByCategoryChart(props: CardProps<DashboardProducts>) {
+  const { mayOpen } = usePermissions()
+  const { data: categories = [] } = useQuery(categoriesQuery(useStoreId()))
+  const listOf = (name: string) => {
+    const category = categories.find((one) => one.name === name)
+    return category && mayOpen('/inventory') ? `/inventory?category=${category.id}` : null
+  }
   const { format, amountTick } = useMoney()
   return (
     <ChartCard
       {...props}
+      links={useChartLinks()}
       title="Revenue by Category"
       description="Paid orders in range"
       emptyHint="Revenue appears once paid orders have categorised products."
@@ -236,7 +250,7 @@ export function RevenueByCategoryChart(props: CardProps<DashboardProducts>) {
       category="name"
       colourKey="colour"
       series={[{ key: 'revenue', label: 'Revenue' }]}
-      rowsOf={({ categories }) => inPalette(categories)}
+      rowsOf={({ categories }) => inPalette(categories.map((one) => ({ ...one, to: listOf(one.name) })))}
       format={format}
       labels={{ value: amountTick, category: shortName }}
       look={{ slantedNames: true }}

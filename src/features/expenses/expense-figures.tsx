@@ -4,8 +4,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
 import { expenseSumsQuery } from '@/services/expenses/expense-service'
 import { recurringTemplatesQuery } from '@/services/expenses/recurring-expense-service'
-import { Button } from '@/ui/button'
-import { Notice } from '@/ui/notice'
+import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { totalBudgetUse } from './categories/budget-use'
 import { useExpenseScope } from './use-expense-scope'
@@ -57,16 +56,9 @@ export function ExpenseFigures() {
         />
       </StatGrid>
       {failed.length > 0 && (
-        <Notice
-          tone="danger"
-          action={
-            <Button size="sm" onClick={() => Promise.all(failed.map(({ refetch }) => refetch()))}>
-              Retry
-            </Button>
-          }
-        >
+        <ExtrasFailure onRetry={() => Promise.all(failed.map(({ refetch }) => refetch()))}>
           Failed to load expenses data. Please try again.
-        </Notice>
+        </ExtrasFailure>
       )}
     </>
   )

@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChartColumn, ChartLine } from 'lucide-react'
 import { useState } from 'react'
-import { formatStoreDate } from '@/foundation/locale/dates'
+import { formatDayOfMonth, formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
 import { expenseSumsQuery } from '@/services/expenses/expense-service'
 import { QueryState } from '@/shared/lists/query-state'
+import { useChartLinks } from '@/shared/lists/use-chart-links'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Chart } from '@/ui/chart'
@@ -25,6 +26,7 @@ export function ExpenseTrendsPanel() {
   const { formatPrice } = useCurrency()
   const sums = useQuery(expenseSumsQuery(storeId, { ...useExpenseScope().scope, deleted: false }))
   const categories = useQuery(expenseCategoriesQuery(storeId))
+  const links = useChartLinks()
   const [isLine, setIsLine] = useState(false)
 
   return (
@@ -45,7 +47,13 @@ export function ExpenseTrendsPanel() {
             <Chart
               title="Expense Trends"
               kind={isLine ? 'line' : 'bar'}
-              rows={trend.map(({ date, amount }) => ({ date: formatStoreDate(date), amount }))}
+              rows={trend.map(({ date, amount }) => ({
+                date,
+                amount,
+                to: `/expenses?from=${date}&to=${date}`,
+              }))}
+              labels={{ category: formatDayOfMonth, heading: formatStoreDate }}
+              links={links}
               category="date"
               series={SERIES}
               format={formatPrice}

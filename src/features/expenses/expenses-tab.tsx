@@ -1,10 +1,12 @@
+import { useQuery } from '@tanstack/react-query'
 import { Coins, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
-import { expensePageQuery } from '@/services/expenses/expense-service'
+import { expensePageQuery, expenseSumsQuery } from '@/services/expenses/expense-service'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { WhileDeleted } from '@/shared/deleted/while-deleted'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
@@ -19,6 +21,7 @@ import { RangeSelect } from './range-select'
 import { useExpenseScope } from './use-expense-scope'
 
 const PAGE_SIZE = 15
+const EVER = { from: '0001-01-01', to: '9999-12-31', deleted: false }
 
 export function ExpensesTab({ onAdd }: { onAdd: () => void }) {
   const storeId = useStoreId()
@@ -31,33 +34,47 @@ export function ExpensesTab({ onAdd }: { onAdd: () => void }) {
   const query = usePagedQuery(list, (request) => expensePageQuery(storeId, request))
   const [isChoosingDates, setIsChoosingDates] = useState(false)
 
+  // The list shows one range: whether there are expenses at all matters only while it is empty.
+  const isBare = query.data?.total === 0 && !search.trim() && !deleted
+  const ever = useQuery({ ...expenseSumsQuery(storeId, EVER), enabled: isBare })
+  const isNew = isBare && ever.data?.trend.length === 0
+  const viewFilter = (
+    <DeletedFilterSelect
+      value={deleted ? 'deleted' : 'active'}
+      onChange={setView}
+      disabled={query.isPending}
+    />
+  )
+
   const total = query.data?.total ?? 0
   const { first, last } = list.rangeOf(total)
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
-      <Toolbar filtered={deleted}>
-        <SearchField
-          label="Search expenses"
-          placeholder="Search expenses..."
-          value={search}
-          onValueChange={(search) => list.setFilters({ search })}
-        />
-        {mayChange && (
-          <DeletedFilterSelect
-            value={deleted ? 'deleted' : 'active'}
-            onChange={setView}
-            disabled={query.isPending}
+      {isNew ? (
+        mayChange && (
+          <WhileDeleted table="expenses">
+            <Toolbar end={viewFilter} />
+          </WhileDeleted>
+        )
+      ) : (
+        <Toolbar filtered={deleted}>
+          <SearchField
+            label="Search expenses"
+            placeholder="Search expenses..."
+            value={search}
+            onValueChange={(search) => list.setFilters({ search })}
           />
-        )}
-        {!deleted && (
-          <>
-            <RangeSelect />
-            <Button icon={<SlidersHorizontal />} onClick={() => setIsChoosingDates(true)}>
-              More Filters
-            </Button>
-          </>
-        )}
-      </Toolbar>
+          {mayChange && viewFilter}
+          {!deleted && (
+            <>
+              <RangeSelect />
+              <Button icon={<SlidersHorizontal />} onClick={() => setIsChoosingDates(true)}>
+                More Filters
+              </Button>
+            </>
+          )}
+        </Toolbar>
+      )}
       {total > 0 && (
         <p className="flex flex-wrap justify-between gap-x-4 text-ink-soft text-sm tabular-nums">
           <span>{`Showing ${first}-${last} of ${total} expenses`}</span>
@@ -77,9 +94,13 @@ export function ExpensesTab({ onAdd }: { onAdd: () => void }) {
           ) : (
             <EmptyState
               icon={<Coins />}
-              title="No expenses found"
+              title={isNew ? 'No expenses yet' : 'No expenses found'}
               description={
-                search.trim() ? 'Try another search.' : 'Add an expense, or choose a longer range.'
+                search.trim()
+                  ? 'Try another search.'
+                  : isNew
+                    ? 'Rent, wages, supplies: what you record here counts in your profit and your books.'
+                    : 'Add an expense, or choose a longer range.'
               }
               action={!search.trim() && mayChange && <Button onClick={onAdd}>Add an expense</Button>}
             />

@@ -30,10 +30,10 @@ export function filterGiftCards<Card extends GiftCard>(
   cards: readonly Card[],
   { search, view, type, status }: GiftCardFilters,
 ) {
-  const sought = search.toLowerCase()
+  const searchText = search.toLowerCase()
   const isFound = (card: Card) =>
-    !sought.trim() ||
-    [card.code, card.issued_to, card.type].some((text) => text?.toLowerCase().includes(sought))
+    !searchText.trim() ||
+    [card.code, card.issued_to, card.type].some((text) => text?.toLowerCase().includes(searchText))
   const isChosen = (card: Card) =>
     card.status !== 'draft' &&
     (type === 'all' || card.type === type) &&

@@ -6,6 +6,8 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
 import { AiDraftsBanner } from '@/shared/assistant/ai-drafts-banner'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { WhileDeleted } from '@/shared/deleted/while-deleted'
+import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
@@ -13,12 +15,12 @@ import { QueryState } from '@/shared/lists/query-state'
 import { type ListState, useListState } from '@/shared/lists/use-list-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
-import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { Toolbar } from '@/ui/toolbar'
 import { GiftCardAnalyticsView } from './gift-card-analytics-view'
 import { GiftCardList } from './gift-card-list'
 import { giftCardFiguresQuery, giftCardsQuery } from './gift-card-queries'
@@ -42,18 +44,7 @@ function Figures({ deleted }: { deleted: boolean }) {
   const { formatPrice } = useCurrency()
   const { data, isLoading: loading, isError, refetch } = useQuery(giftCardFiguresQuery(useStoreId(), deleted))
   if (isError) {
-    return (
-      <Notice
-        tone="danger"
-        action={
-          <Button size="sm" onClick={() => refetch()}>
-            Try again
-          </Button>
-        }
-      >
-        Failed to load gift card figures
-      </Notice>
-    )
+    return <ExtrasFailure onRetry={refetch}>Failed to load gift card figures</ExtrasFailure>
   }
   return (
     <StatGrid>
@@ -80,6 +71,10 @@ function Figures({ deleted }: { deleted: boolean }) {
   )
 }
 
+const ViewFilter = ({ list }: { list: ListState<GiftCardFilters> }) => (
+  <DeletedFilterSelect value={list.filters.view} onChange={(view) => list.setFilters({ view })} />
+)
+
 function Filters({ list, mayRestore }: { list: ListState<GiftCardFilters>; mayRestore: boolean }) {
   const { filters, setFilters } = list
   const [hasMore, setHasMore] = useState(filters.status !== 'all')
@@ -89,7 +84,7 @@ function Filters({ list, mayRestore }: { list: ListState<GiftCardFilters>; mayRe
   }
   return (
     <ListToolbar list={list} label="Search gift cards">
-      {mayRestore && <DeletedFilterSelect value={filters.view} onChange={(view) => setFilters({ view })} />}
+      {mayRestore && <ViewFilter list={list} />}
       {filters.view === 'active' && (
         <>
           <Select
@@ -127,6 +122,7 @@ export default function GiftCardsPage() {
   const query = useQuery(giftCardsQuery(useStoreId(), deleted))
   const actions = useGiftCardActions()
   const matches = filterGiftCards(query.data ?? [], list.filters)
+  const isNew = query.data?.length === 0 && !list.isFiltered
   const { first, last } = list.rangeOf(matches.length)
 
   const issueButton = actions.mayIssue && (
@@ -155,7 +151,15 @@ export default function GiftCardsPage() {
       <Tabs label="Gift cards" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value="cards" className="flex flex-col gap-3">
           <AiDraftsBanner targetTable="gift_cards" invalidates={[['gift-cards']]} />
-          <Filters list={list} mayRestore={actions.mayIssue} />
+          {isNew ? (
+            actions.mayIssue && (
+              <WhileDeleted table="gift_cards">
+                <Toolbar end={<ViewFilter list={list} />} />
+              </WhileDeleted>
+            )
+          ) : (
+            <Filters list={list} mayRestore={actions.mayIssue} />
+          )}
           <QueryState query={query} errorTitle="Failed to load gift cards">
             {() => (
               <>

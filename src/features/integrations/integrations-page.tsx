@@ -1,9 +1,8 @@
 import { Blocks } from 'lucide-react'
 import { Suspense, useEffect, useEffectEvent, useState } from 'react'
-import { Button } from '@/ui/button'
+import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { EmptyState } from '@/ui/empty-state'
 import { FormSkeleton } from '@/ui/form-skeleton'
-import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { TabPanel, Tabs } from '@/ui/tabs'
@@ -52,18 +51,7 @@ export default function IntegrationsPage() {
           value={open.id}
           onValueChange={select}
         >
-          {error && (
-            <Notice
-              tone="danger"
-              action={
-                <Button size="sm" onClick={reload}>
-                  Try again
-                </Button>
-              }
-            >
-              {error}
-            </Notice>
-          )}
+          {error && <ExtrasFailure onRetry={reload}>{error}</ExtrasFailure>}
           <TabPanel key={open.id} value={open.id} className="flex flex-col gap-4">
             <Suspense fallback={<FormSkeleton />}>
               <open.Section

@@ -2,6 +2,7 @@ import { Layers, LayoutGrid, List } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { Category } from '@/services/taxonomy/category-service'
 import { type DeletedFilter, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { WhileDeleted } from '@/shared/deleted/while-deleted'
 import { Button } from '@/ui/button'
 import { SearchField } from '@/ui/search-field'
 import { SearchableSelect } from '@/ui/searchable-select'
@@ -43,26 +44,31 @@ export interface CatalogueToolbarProps {
 
 /** The list's filters and view options. */
 export function CatalogueToolbar({
-  shown,
+  shown: shownView,
   onChange,
   categories,
   withDeleted,
   isEmpty,
   end,
 }: CatalogueToolbarProps) {
-  const isActive = shown.records === 'active'
+  const isActive = shownView.records === 'active'
   const deletedFilter = withDeleted && (
-    <DeletedFilterSelect value={shown.records} onChange={(records) => onChange({ records })} />
+    <DeletedFilterSelect value={shownView.records} onChange={(records) => onChange({ records })} />
   )
   // Nothing to search yet, but perhaps something to restore.
-  if (isEmpty) return <Toolbar end={deletedFilter} />
+  if (isEmpty)
+    return (
+      <WhileDeleted table="products">
+        <Toolbar end={deletedFilter} />
+      </WhileDeleted>
+    )
   return (
-    <Toolbar filtered={shown.category !== 'all' || shown.stock !== 'all' || !isActive}>
+    <Toolbar filtered={shownView.category !== 'all' || shownView.stock !== 'all' || !isActive}>
       <SearchField
         label="Search products"
         placeholder="Search by name or SKU..."
         className="min-w-40 flex-1 sm:w-auto sm:max-w-80"
-        value={shown.search}
+        value={shownView.search}
         onValueChange={(search) => onChange({ search })}
       />
       {isActive && (
@@ -72,7 +78,7 @@ export function CatalogueToolbar({
             className="max-sm:grow max-sm:basis-2/5 sm:w-44"
             placeholder="All Categories"
             searchPlaceholder="Search categories…"
-            value={shown.category}
+            value={shownView.category}
             onChange={(category) => onChange({ category: category || 'all' })}
             options={[
               { value: 'all', label: 'All Categories' },
@@ -82,7 +88,7 @@ export function CatalogueToolbar({
           <Select
             aria-label="Stock"
             className="max-sm:grow max-sm:basis-2/5 sm:w-auto"
-            value={shown.stock}
+            value={shownView.stock}
             onValueChange={(value) =>
               onChange({ stock: STOCK_CHOICES.find((choice) => choice.value === value)?.value ?? 'all' })
             }
@@ -96,10 +102,10 @@ export function CatalogueToolbar({
           <>
             <Button
               icon={<Layers className="max-sm:hidden" />}
-              title={shown.showVariants ? 'Hide individual variants' : 'Show individual variants'}
-              onClick={() => onChange({ showVariants: !shown.showVariants })}
+              title={shownView.showVariants ? 'Hide individual variants' : 'Show individual variants'}
+              onClick={() => onChange({ showVariants: !shownView.showVariants })}
             >
-              {shown.showVariants ? (
+              {shownView.showVariants ? (
                 <span>
                   Group<span className="max-2xl:sr-only"> Variants</span>
                 </span>
@@ -110,7 +116,7 @@ export function CatalogueToolbar({
             <ViewSwitch
               label="View"
               views={VIEWS}
-              value={shown.view}
+              value={shownView.view}
               onValueChange={(view) => onChange({ view, showVariants: view === 'list' })}
             />
           </>

@@ -59,16 +59,16 @@ export function getVisibleProducts(
   { search, category, stock }: CatalogueFilter,
   showVariants: boolean,
 ): CatalogueEntry[] {
-  const sought = search.trim().toLowerCase()
-  const passing = items.filter(
+  const searchText = search.trim().toLowerCase()
+  const matchingItems = items.filter(
     (item) =>
       (category === 'all' || item.category_id === category) &&
       HOLDS_STOCK[stock](item) &&
-      (item.name.toLowerCase().includes(sought) || item.sku.toLowerCase().includes(sought)),
+      (item.name.toLowerCase().includes(searchText) || item.sku.toLowerCase().includes(searchText)),
   )
   return showVariants
-    ? inSizeOrder(passing).map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))
-    : groupByProduct(passing)
+    ? inSizeOrder(matchingItems).map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))
+    : groupByProduct(matchingItems)
 }
 
 /** Null for an entry that represents a whole product. */

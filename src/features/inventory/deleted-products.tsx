@@ -48,8 +48,8 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
       />
     )
   }
-  const sought = search.trim().toLowerCase()
-  const products = data.filter(({ name }) => name.toLowerCase().includes(sought))
+  const searchText = search.trim().toLowerCase()
+  const products = data.filter(({ name }) => name.toLowerCase().includes(searchText))
   if (products.length === 0) return <DeletedEmptyState noun="products" isFiltered={data.length > 0} />
   return (
     <>

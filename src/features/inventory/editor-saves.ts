@@ -17,7 +17,7 @@ import { type AskCounts, saveCounted } from './recount/recount'
 
 function variantSince(id: string, now: VariantFields, before: VariantFields): VariantChanges {
   const changes = variantChanges(id, now, before, before.stock ?? 0)
-  const gone = before.scannedBarcodes?.filter((code) => !now.scannedBarcodes?.includes(code))
+  const removedCodes = before.scannedBarcodes?.filter((code) => !now.scannedBarcodes?.includes(code))
   return {
     ...changes,
     ...(changes.tracking_mode === 'quantity' && {
@@ -25,25 +25,25 @@ function variantSince(id: string, now: VariantFields, before: VariantFields): Va
       stock_shown: undefined,
       held_shown: undefined,
     }),
-    ...(gone?.length && { removed_barcodes: gone }),
+    ...(removedCodes?.length && { removed_barcodes: removedCodes }),
   }
 }
 
 /** The changes since a save that was written. */
 function changesSince(
-  saved: HeldProduct,
+  savedProduct: HeldProduct,
   now: HeldProduct,
 ): ProductWrite<ProductChanges, VariantFields | VariantChanges> {
   return {
     product: {
-      ...differences(now.product, saved.product),
+      ...differences(now.product, savedProduct.product),
       ...(now.isComplete && {
         has_variants: now.variants.length > 1,
-        known_variant_ids: saved.variants.flatMap(({ id }) => id ?? []),
+        known_variant_ids: savedProduct.variants.flatMap(({ id }) => id ?? []),
       }),
     },
     variants: now.variants.map(({ key, fields }) => {
-      const before = saved.variants.find((one) => one.key === key)
+      const before = savedProduct.variants.find((one) => one.key === key)
       return before?.id ? variantSince(before.id, fields, before.fields) : fields
     }),
   }
@@ -75,41 +75,48 @@ interface SavedProduct extends WrittenProduct {
  */
 export function createEditorSaves({ askCounts, checkCodes }: Questions) {
   const tracker = createSaveTracker<HeldProduct>()
-  let saved: { productId: string; held: HeldProduct } | undefined
+  let lastSave: { productId: string; held: HeldProduct } | undefined
 
   async function update(
-    held: HeldProduct,
+    heldProduct: HeldProduct,
     productId: string,
     { product, variants }: ProductWrite<ProductChanges, VariantFields | VariantChanges>,
     storeId: string,
   ): Promise<SavedProduct> {
-    let tries = 0
-    const send = (counted: readonly (VariantFields | VariantChanges)[]) => {
-      tries += 1
-      return tracker.send(held, (saveKey) =>
-        updateProductWithAllVariants(productId, product, counted, storeId, saveKey),
+    let attempts = 0
+    const send = (countedVariants: readonly (VariantFields | VariantChanges)[]) => {
+      attempts += 1
+      return tracker.send(heldProduct, (saveKey) =>
+        updateProductWithAllVariants(productId, product, countedVariants, storeId, saveKey),
       )
     }
-    const written = await saveCounted(variants, send, askCounts)
-    return { ...written, isRecounted: tries > 1 }
+    const writtenProduct = await saveCounted(variants, send, askCounts)
+    return { ...writtenProduct, isRecounted: attempts > 1 }
   }
 
   /** `write` is the save as it is while nothing has been written, with its variants in the order of `held`. */
-  return async function save(held: HeldProduct, storeId: string, write: EditorWrite): Promise<SavedProduct> {
-    for (const { sent, answers } of await tracker.settle(storeId)) {
+  return async function save(
+    heldProduct: HeldProduct,
+    storeId: string,
+    write: EditorWrite,
+  ): Promise<SavedProduct> {
+    for (const { sent: sentProduct, answers } of await tracker.settle(storeId)) {
       const [answer] = answers
       if (!answer || answer.error) continue
-      const variants = sent.variants.map((one, at) => ({ ...one, id: answer.variantIds[at] ?? one.id }))
-      saved = { productId: answer.productId, held: { ...sent, variants } }
+      const variants = sentProduct.variants.map((one, at) => ({
+        ...one,
+        id: answer.variantIds[at] ?? one.id,
+      }))
+      lastSave = { productId: answer.productId, held: { ...sentProduct, variants } }
     }
-    const next: EditorWrite = saved
-      ? { ...changesSince(saved.held, held), productId: saved.productId }
+    const next: EditorWrite = lastSave
+      ? { ...changesSince(lastSave.held, heldProduct), productId: lastSave.productId }
       : write
     await checkCodes(next.variants, storeId, next.productId)
     // The earlier save was interrupted before this step.
-    if (saved) await reopenCategories([held.product], storeId)
-    if (next.productId !== undefined) return update(held, next.productId, next, storeId)
-    return tracker.send(held, (saveKey) =>
+    if (lastSave) await reopenCategories([heldProduct.product], storeId)
+    if (next.productId !== undefined) return update(heldProduct, next.productId, next, storeId)
+    return tracker.send(heldProduct, (saveKey) =>
       createProductWithAllVariants(next.product, next.variants, storeId, saveKey),
     )
   }

@@ -210,18 +210,18 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
   ...tracked(draft, draft.stock, draft.scannedBarcodes),
 })
 
-/** `shown` is the stock that the editor opened with. */
+/** `shownStock` is the stock that the editor opened with. */
 export function variantChanges(
   id: string,
   after: VariantFields,
   before: VariantFields,
-  shown: number,
+  shownStock: number,
   hasCount = false,
 ): VariantChanges {
   const { stock: _, ...changes } = differences(after, before)
-  const { stock = shown } = after
-  if (after.tracking_mode === 'barcode' || (stock === shown && !hasCount)) return { ...changes, id }
-  return { ...changes, stock, stock_shown: shown, held_shown: 0, id }
+  const { stock = shownStock } = after
+  if (after.tracking_mode === 'barcode' || (stock === shownStock && !hasCount)) return { ...changes, id }
+  return { ...changes, stock, stock_shown: shownStock, held_shown: 0, id }
 }
 
 export interface ProductWrite<Product, Variant> {
@@ -256,8 +256,8 @@ export function heldProductWithVariants(
 }
 
 export function newProduct(form: ProductFormSubmission): ProductWrite<ProductFields, VariantFields> {
-  const only = { ...onlyVariantFields(form, form._scannedBarcodes), name: 'Default', is_default: true }
-  return { product: productFields(form), variants: [only] }
+  const onlyVariant = { ...onlyVariantFields(form, form._scannedBarcodes), name: 'Default', is_default: true }
+  return { product: productFields(form), variants: [onlyVariant] }
 }
 
 /** Only the fields changed since the editor opened. */
@@ -265,18 +265,18 @@ export function productChanges(
   variantId: string,
   form: ProductFormSubmission,
 ): ProductWrite<ProductChanges, VariantChanges> {
-  const { _loaded: loaded } = form
-  if (!loaded)
+  const { _loaded: loadedForm } = form
+  if (!loadedForm)
     return { product: productFields(form), variants: [{ ...onlyVariantFields(form), id: variantId }] }
   const changes = variantChanges(
     variantId,
     onlyVariantFields(form),
-    onlyVariantFields(loaded),
-    loaded.stock ?? 0,
+    onlyVariantFields(loadedForm),
+    loadedForm.stock ?? 0,
     form.hasCount,
   )
   return {
-    product: differences(productFields(form), productFields(loaded)),
+    product: differences(productFields(form), productFields(loadedForm)),
     variants: Object.keys(changes).length > 1 ? [changes] : [],
   }
 }
@@ -284,8 +284,8 @@ export function productChanges(
 /** The default variant goes first; without one the first is it. */
 export function defaultFirst(drafts: readonly VariantDraft[]): VariantDraft[] {
   const leading = drafts.find((draft) => draft.is_default) ?? drafts[0]
-  const ordered = leading ? [leading, ...drafts.filter((draft) => draft !== leading)] : []
-  return ordered.map((draft) => ({ ...draft, is_default: draft === leading }))
+  const orderedDrafts = leading ? [leading, ...drafts.filter((draft) => draft !== leading)] : []
+  return orderedDrafts.map((draft) => ({ ...draft, is_default: draft === leading }))
 }
 
 export function newProductWithVariants(
@@ -297,12 +297,12 @@ export function newProductWithVariants(
 
 /** The changes from the variants editor; variants that it loaded and no longer lists are retired. */
 export function productWithVariantsChanges(
-  opened: ProductDetail,
+  openedProduct: ProductDetail,
   details: ProductDetailsDraft,
   drafts: readonly VariantDraft[],
 ): ProductWrite<ProductChanges, VariantFields | VariantChanges> {
-  const before = new Map(opened.variants.map((variant) => [variant.id, variantDraftOf(variant)]))
-  const stored = detailsDraftOf({ ...opened, image: details._storedImage ?? opened.image })
+  const before = new Map(openedProduct.variants.map((variant) => [variant.id, variantDraftOf(variant)]))
+  const stored = detailsDraftOf({ ...openedProduct, image: details._storedImage ?? openedProduct.image })
   return {
     product: {
       ...differences(productFields(details), productFields(stored)),
@@ -310,10 +310,10 @@ export function productWithVariantsChanges(
       known_variant_ids: [...before.keys()],
     },
     variants: drafts.map((draft) => {
-      const loaded = before.get(draft.id ?? '')
+      const loadedDraft = before.get(draft.id ?? '')
       const fields = variantFields(draft)
-      return draft.id && loaded
-        ? variantChanges(draft.id, fields, variantFields(loaded), loaded.stock, draft.hasCount)
+      return draft.id && loadedDraft
+        ? variantChanges(draft.id, fields, variantFields(loadedDraft), loadedDraft.stock, draft.hasCount)
         : fields
     }),
   }

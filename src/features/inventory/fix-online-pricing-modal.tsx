@@ -40,17 +40,17 @@ async function applyFixes(
   storeId: string,
   fixes: { id: string; changes: Parameters<typeof updateProduct>[1] }[],
 ) {
-  let updated = 0
+  let updatedCount = 0
   let failure: string | undefined
   for (const { id, changes } of fixes) {
     try {
       await updateProduct(id, changes, storeId)
-      updated += 1
+      updatedCount += 1
     } catch (error) {
       failure ??= explainBackendError(error).description
     }
   }
-  return { updated, failure }
+  return { updated: updatedCount, failure }
 }
 
 export interface FixOnlinePricingModalProps {
@@ -74,13 +74,13 @@ export function FixOnlinePricingModal({
   const [decisions, setDecisions] = useState<Record<string, PricingFixDecision>>({})
 
   const decisionOn = ({ product_id }: ZeroPricedOnlineProduct) => decisions[product_id] ?? UNDECIDED
-  const ready = rows.flatMap((row) => {
+  const fixableRows = rows.flatMap((row) => {
     const changes = changesOf(row, decisionOn(row))
     return changes ? { id: row.product_id, changes } : []
   })
 
   const save = useAppMutation({
-    mutationFn: () => applyFixes(storeId, ready),
+    mutationFn: () => applyFixes(storeId, fixableRows),
     onSuccess: async ({ updated, failure }) => {
       if (updated > 0) {
         notifySuccess('Online pricing fixed', `Updated ${formatCount(updated, 'product')}.`)
@@ -92,7 +92,8 @@ export function FixOnlinePricingModal({
   })
   const isSaving = save.isPending
 
-  const label = ready.length === rows.length ? `Fix all ${rows.length}` : `Fix ${ready.length} ready`
+  const label =
+    fixableRows.length === rows.length ? `Fix all ${rows.length}` : `Fix ${fixableRows.length} ready`
   return (
     <Dialog
       size="lg"
@@ -101,14 +102,14 @@ export function FixOnlinePricingModal({
       description="These products are published online but have a $0 or negative price, so they're blocked from your storefront, public feed, and sales channels. Set a price greater than 0, or take each one offline."
       onClose={onClose}
       guarded={isSaving || rows.some(({ product_id }) => product_id in decisions)}
-      onSubmit={() => ready.length > 0 && !isSaving && save.mutate()}
+      onSubmit={() => fixableRows.length > 0 && !isSaving && save.mutate()}
       footer={
         rows.length > 0 && (
           <>
             <Button disabled={isSaving} onClick={onClose}>
               Close
             </Button>
-            <Button type="submit" variant="primary" busy={isSaving} disabled={ready.length === 0}>
+            <Button type="submit" variant="primary" busy={isSaving} disabled={fixableRows.length === 0}>
               {isSaving ? 'Saving…' : label}
             </Button>
           </>
@@ -131,7 +132,7 @@ export function FixOnlinePricingModal({
         />
       ) : (
         <>
-          <p className="pb-2 text-ink-soft text-sm">{`${ready.length} of ${rows.length} ready`}</p>
+          <p className="pb-2 text-ink-soft text-sm">{`${fixableRows.length} of ${rows.length} ready`}</p>
           <ul className="divide-y divide-line-soft border-line-soft border-y">
             {rows.map((row) => (
               <UnpricedRow

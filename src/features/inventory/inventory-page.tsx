@@ -61,17 +61,24 @@ function Inventory({ storeId }: { storeId: string }) {
   const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
   const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
-  const shown = list.filters
-  useLinkedFilters(list, { search: 'any', stock: STOCK_CHOICES })
+  const shownView = list.filters
+  useLinkedFilters(list, {
+    search: 'any',
+    stock: STOCK_CHOICES,
+    category: categories.map(({ id }) => ({ value: id })),
+  })
   // Deferred, so that filtering doesn't block typing.
-  const settled = useDeferredValue(shown)
-  const visible = useMemo(() => getVisibleProducts(items, settled, settled.showVariants), [items, settled])
+  const settledView = useDeferredValue(shownView)
+  const visible = useMemo(
+    () => getVisibleProducts(items, settledView, settledView.showVariants),
+    [items, settledView],
+  )
 
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />
 
   const content = () => {
-    if (shown.records === 'deleted') {
-      return <DeletedProducts search={settled.search} onRestored={reloadProducts} />
+    if (shownView.records === 'deleted') {
+      return <DeletedProducts search={settledView.search} onRestored={reloadProducts} />
     }
     if (catalogue.isFailed) {
       return (
@@ -83,7 +90,7 @@ function Inventory({ storeId }: { storeId: string }) {
       )
     }
     // Only the whole catalogue can be searched.
-    if (isPartial && shown !== FIRST_VIEW) return <TableSkeleton rows={10} />
+    if (isPartial && shownView !== FIRST_VIEW) return <TableSkeleton rows={10} />
     if (visible.length === 0) {
       return (
         <EmptyState
@@ -112,7 +119,7 @@ function Inventory({ storeId }: { storeId: string }) {
         />
       )
     }
-    const List = settled.view === 'grid' ? ProductGrid : ProductTable
+    const List = settledView.view === 'grid' ? ProductGrid : ProductTable
     return (
       <List
         products={list.pageOf(visible)}
@@ -128,7 +135,7 @@ function Inventory({ storeId }: { storeId: string }) {
     )
   }
 
-  const figures = settled.showVariants
+  const figures = settledView.showVariants
     ? `${visible.length} variants shown`
     : `${visible.length} products (${items.length} total variants)`
   return (
@@ -142,11 +149,11 @@ function Inventory({ storeId }: { storeId: string }) {
         onAddWithVariants={editors.addWithVariants}
       />
       <CatalogueToolbar
-        shown={shown}
+        shown={shownView}
         onChange={list.setFilters}
         categories={categories}
         withDeleted={canManage}
-        isEmpty={items.length === 0 && !isPartial && !catalogue.isFailed && shown.records === 'active'}
+        isEmpty={items.length === 0 && !isPartial && !catalogue.isFailed && shownView.records === 'active'}
         end={
           <>
             {canManage && (
@@ -160,7 +167,7 @@ function Inventory({ storeId }: { storeId: string }) {
           </>
         }
       />
-      {catalogue.isOutdated && shown.records === 'active' && (
+      {catalogue.isOutdated && shownView.records === 'active' && (
         <Notice
           tone="warning"
           title="Failed to load data. Please try again."

@@ -60,7 +60,7 @@ export function ProductName({ entry }: { entry: CatalogueEntry }) {
   return (
     <span className="flex flex-wrap gap-x-2">
       <span
-        className="wrap-anywhere line-clamp-2 font-medium text-ink sm:line-clamp-1"
+        className="wrap-anywhere line-clamp-2 whitespace-normal font-medium text-ink sm:line-clamp-1"
         title={entry.item.name}
       >
         {entry.item.name}

@@ -21,37 +21,46 @@ export const subcategoryKey = ({ category_id, name }: NamedSubcategory) =>
 
 /** Finds subcategories by name for products about to be saved; creates missing ones and enables disabled ones. */
 export async function subcategoriesByName(
-  requested: readonly NamedSubcategory[],
+  requestedSubcategories: readonly NamedSubcategory[],
   description: string,
   storeId: string,
 ): Promise<SubcategoriesByName> {
-  const distinct = new Map(requested.toReversed().map((one) => [subcategoryKey(one), one]))
+  const distinct = new Map(requestedSubcategories.toReversed().map((one) => [subcategoryKey(one), one]))
   if (distinct.size === 0) return { ids: new Map(), created: 0, reactivated: 0 }
   const readAll = async () => {
     const all = await getAllSubcategories(storeId)
     return { all, byName: new Map(all.map((one) => [subcategoryKey(one), one])) }
   }
   let subcategories = await readAll()
-  let created = 0
-  const missing = [...distinct].flatMap(([key, one]) => (subcategories.byName.has(key) ? [] : one))
-  if (missing.length > 0) {
-    const added = missing.map(({ name, category_id }) => ({ name: name.trim(), category_id, description }))
-    created = (await batchCreateSubcategories(added, storeId)).created
+  let createdCount = 0
+  const missingSubcategories = [...distinct].flatMap(([key, one]) =>
+    subcategories.byName.has(key) ? [] : one,
+  )
+  if (missingSubcategories.length > 0) {
+    const newSubcategories = missingSubcategories.map(({ name, category_id }) => ({
+      name: name.trim(),
+      category_id,
+      description,
+    }))
+    createdCount = (await batchCreateSubcategories(newSubcategories, storeId)).created
     subcategories = await readAll()
   }
-  const used = [...distinct.keys()].flatMap((key) => subcategories.byName.get(key) ?? [])
+  const usedSubcategories = [...distinct.keys()].flatMap((key) => subcategories.byName.get(key) ?? [])
   return {
-    ids: new Map(used.map((one) => [subcategoryKey(one), one.id])),
-    created,
-    reactivated: await switchOn(withParents(used, subcategories.all), storeId),
+    ids: new Map(usedSubcategories.map((one) => [subcategoryKey(one), one.id])),
+    created: createdCount,
+    reactivated: await switchOn(withParents(usedSubcategories, subcategories.all), storeId),
   }
 }
 
 /** Adds the ancestors, as a subcategory is hidden while one of them is disabled. */
-function withParents(used: readonly Subcategory[], all: readonly Subcategory[]): Set<Subcategory> {
+function withParents(
+  usedSubcategories: readonly Subcategory[],
+  all: readonly Subcategory[],
+): Set<Subcategory> {
   const byId = new Map(all.map((one) => [one.id, one]))
   const chain = new Set<Subcategory>()
-  for (const one of used) {
+  for (const one of usedSubcategories) {
     let next: Subcategory | undefined = one
     while (next && !chain.has(next)) {
       chain.add(next)

@@ -30,9 +30,10 @@ async function readVariants({
 }
 
 /** Refetches the item first: the list may be stale. */
-async function readItem(listed: InventoryItem): Promise<Editor> {
-  const item = (await findProductByItemId(listed.variant_id, listed.store_id).catch(() => null)) ?? listed
-  return item.has_variants && !listed.has_variants ? readVariants(item) : { kind: 'simple', item }
+async function readItem(listedItem: InventoryItem): Promise<Editor> {
+  const item =
+    (await findProductByItemId(listedItem.variant_id, listedItem.store_id).catch(() => null)) ?? listedItem
+  return item.has_variants && !listedItem.has_variants ? readVariants(item) : { kind: 'simple', item }
 }
 
 /** The inventory page's two editors, of which one is open at a time. Render `editors` once. */
@@ -45,11 +46,11 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
   const [editor, setEditor] = useState<Editor | null>(null)
 
   const [isSlow, setIsSlow] = useState(false)
-  const latest = useRef(0)
+  const latestRequest = useRef(0)
 
   /** For when something else is opened: a late response must not open an editor over it. */
   function cancelOpening() {
-    latest.current += 1
+    latestRequest.current += 1
     setIsSlow(false)
   }
 
@@ -59,13 +60,13 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
     setEditor(next)
   }
 
-  async function load(reading: Promise<Editor>) {
+  async function load(nextEditor: Promise<Editor>) {
     cancelOpening()
-    const request = latest.current
-    const isWanted = () => request === latest.current
+    const request = latestRequest.current
+    const isWanted = () => request === latestRequest.current
     const timer = setTimeout(() => isWanted() && setIsSlow(true), SLOW_MS)
     try {
-      const next = await reading
+      const next = await nextEditor
       if (isWanted()) open(next)
     } catch {
       if (!isWanted()) return

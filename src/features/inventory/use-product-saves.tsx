@@ -93,8 +93,8 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const add = useStoreMutation({
     mutationFn: async (storeId, form: ProductFormSubmission) => {
-      const missing = Object.values(await customFields.validate())
-      if (missing.length > 0) throw new Error(missing.join(' '))
+      const missingFields = Object.values(await customFields.validate())
+      if (missingFields.length > 0) throw new Error(missingFields.join(' '))
       const { productId } = await saveOnce.current(heldProduct(form), storeId, newProduct(form))
       return Object.values(await customFields.flush(productId))
     },
@@ -126,8 +126,8 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const addVariants = useStoreMutation({
     mutationFn: async (storeId, { details, drafts }: Omit<VariantsSave, 'opened'>) => {
-      const held = heldProductWithVariants(details, defaultFirst(drafts))
-      await saveOnce.current(held, storeId, newProductWithVariants(details, drafts))
+      const heldProduct = heldProductWithVariants(details, defaultFirst(drafts))
+      await saveOnce.current(heldProduct, storeId, newProductWithVariants(details, drafts))
     },
     onSuccess,
     successToast: (_, { details, drafts }) =>
@@ -142,11 +142,11 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
     mutationFn: async (storeId, { opened, details, drafts }: VariantsSave) => {
       const write = { ...productWithVariantsChanges(opened, details, drafts), productId: opened.id }
       await saveOnce.current(heldProductWithVariants(details, drafts), storeId, write)
-      const kept = [details, ...drafts].map(({ image }) => image)
-      const gone = [opened, ...opened.variants].flatMap(({ image }) =>
-        kept.includes(image ?? '') ? [] : image,
+      const keptImages = [details, ...drafts].map(({ image }) => image)
+      const droppedImages = [opened, ...opened.variants].flatMap(({ image }) =>
+        keptImages.includes(image ?? '') ? [] : image,
       )
-      void removeUnusedFiles(gone)
+      void removeUnusedFiles(droppedImages)
     },
     onSuccess,
     successToast: (_, { details }) =>
@@ -165,8 +165,9 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
     /** For when an editor closes: the next save is of another product. */
     forgetTries,
     handleAddProduct: async (form: ProductFormSubmission) => {
-      const refused = await add.mutateAsync(form)
-      if (refused.length > 0) notifyWarning('Some of its own fields were not saved', refused.join(' '))
+      const refusedFields = await add.mutateAsync(form)
+      if (refusedFields.length > 0)
+        notifyWarning('Some of its own fields were not saved', refusedFields.join(' '))
     },
     /** The variant is the one that the editor was opened for. */
     handleUpdateProduct: async (item: InventoryItem, form: ProductFormSubmission) => {

@@ -73,7 +73,7 @@ export default function MarketingPage() {
   return (
     <div className="flex flex-col gap-4">
       <PageHeader title="Marketing & Promotions" className="min-h-9" actions={add[tab]} />
-      <QueryState query={figures} errorTitle="Failed to load the marketing figures">
+      <QueryState isExtra query={figures} errorTitle="Failed to load the marketing figures">
         {({ active_campaigns, active_promotions, revenue, reach }) => (
           <StatGrid>
             <StatCard label="Active Campaigns" value={active_campaigns} />

@@ -123,12 +123,12 @@ export async function saveCampaign(
   // attempt whose answer was lost, and which posted nothing; what is posted is not posted again.
   const stored = campaign ? await storedBudget(storeId, id) : 0
   const before = stored === columns.budget ? (campaign?.budget ?? 0) : stored
-  const saved = await (changes
+  const savedOffer = await (changes
     ? updateCampaign(id, changes, storeId)
     : createCampaign({ ...columns, id }, storeId))
 
   const change = changes && !('budget' in changes) ? 0 : roundToCents(columns.budget - before)
-  if (saved.budget_type !== 'prepaid' || change === 0 || (!campaign && change < 0)) {
+  if (savedOffer.budget_type !== 'prepaid' || change === 0 || (!campaign && change < 0)) {
     return { isBudgetPosted: true }
   }
   return {

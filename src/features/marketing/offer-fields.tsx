@@ -35,8 +35,14 @@ export function DateRangeFields({ form, savedStartDate }: DateRangeFieldsProps) 
   const earliest = clampDateToToday(savedStartDate)
   return (
     <div className="grid grid-cols-2 gap-4">
-      <DateField form={form} name="startDate" label="Start Date" min={earliest} />
-      <DateField form={form} name="endDate" label="End Date" min={form.watch('startDate') || earliest} />
+      <DateField form={form} required name="startDate" label="Start Date" min={earliest} />
+      <DateField
+        form={form}
+        required
+        name="endDate"
+        label="End Date"
+        min={form.watch('startDate') || earliest}
+      />
     </div>
   )
 }
@@ -61,8 +67,14 @@ export function TimeRestrictionFields({ form, noun, onEnable }: TimeRestrictionF
       />
       {isEnabled && (
         <div className="grid grid-cols-2 gap-4 border-line border-l-2 pl-4">
-          <TextField form={form} name="startTime" label="Start Time" type="time" />
-          <TextField form={form} name="endTime" label="End Time" type="time" />
+          <TextField
+            form={form}
+            required={noun === 'Campaign'}
+            name="startTime"
+            label="Start Time"
+            type="time"
+          />
+          <TextField form={form} required={noun === 'Campaign'} name="endTime" label="End Time" type="time" />
           <SearchableSelectField
             form={form}
             name="timeZone"

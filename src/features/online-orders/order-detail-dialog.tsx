@@ -92,7 +92,8 @@ export function OrderDetailDialog({
         }
       >
         {mayHandle && (
-          <div className="grid grid-cols-2 gap-3 sm:max-w-md">
+          // A choice is saved at once, so the first arrow key must scroll, not move the order on.
+          <div data-autofocus tabIndex={-1} className="grid grid-cols-2 gap-3 outline-none sm:max-w-md">
             <div>
               <p className="mb-1 text-ink-soft">Order status</p>
               <OrderStatusSelect label="Order status" order={order} moves={moves} />

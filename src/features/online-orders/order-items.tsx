@@ -49,7 +49,7 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
                 <tr key={item.id} className="border-line-soft border-b">
                   <td className="flex items-center gap-3 py-2">
                     <ProductPicture url={image ?? null} />
-                    <div>
+                    <div className="wrap-anywhere min-w-0">
                       <p className="font-medium text-ink">
                         {itemNameOf(item.product_name, item.variant?.name)}
                       </p>

@@ -82,10 +82,10 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
   const [results, setResults] = useState<TillProduct[]>([])
   const [searching, setSearching] = useState(false)
   const [open, setOpen] = useState(false)
-  const [marked, setMarked] = useState(-1)
-  const [selected, setSelected] = useState('')
+  const [markedIndex, setMarkedIndex] = useState(-1)
+  const [selectedId, setSelectedId] = useState('')
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const asked = useRef('')
+  const askedText = useRef('')
   const field = useRef<HTMLInputElement>(null)
 
   useEffect(() => {
@@ -94,58 +94,60 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
     return () => {
       clearTimeout(focusing)
       clearTimeout(timer.current)
-      asked.current = ''
+      askedText.current = ''
     }
   }, [])
 
-  function show(found: TillProduct[]) {
-    setResults(found)
-    setOpen(asked.current.length >= LOOKUP_MIN_LENGTH)
-    setMarked(-1)
+  function show(matches: TillProduct[]) {
+    setResults(matches)
+    setOpen(askedText.current.length >= LOOKUP_MIN_LENGTH)
+    setMarkedIndex(-1)
   }
 
   function select(row: TillProduct, code = row.barcode || text.trim()) {
     change('')
-    setSelected(code)
+    setSelectedId(code)
     onBarcodeSelected(row, code)
   }
 
-  async function search(sought: string, store: string) {
+  async function search(searchText: string, store: string) {
     setSearching(true)
-    const whole = await findByWholeCode(store, sought)
-    const found = whole ? [] : await findByPartOfCode(products, store, sought).catch(() => [])
-    if (asked.current !== sought) return
+    const wholeMatch = await findByWholeCode(store, searchText)
+    const partMatches = wholeMatch ? [] : await findByPartOfCode(products, store, searchText).catch(() => [])
+    if (askedText.current !== searchText) return
     setSearching(false)
-    if (whole) select(whole, sought)
-    else show(found)
+    if (wholeMatch) select(wholeMatch, searchText)
+    else show(partMatches)
   }
 
   function change(next: string) {
     setText(next)
     clearTimeout(timer.current)
-    const sought = next.trim()
-    asked.current = sought
-    if (sought.length < LOOKUP_MIN_LENGTH || !storeId) {
+    const searchText = next.trim()
+    askedText.current = searchText
+    if (searchText.length < LOOKUP_MIN_LENGTH || !storeId) {
       setSearching(false)
       return show([])
     }
-    timer.current = setTimeout(() => void search(sought, storeId), REST_MS)
+    timer.current = setTimeout(() => void search(searchText, storeId), REST_MS)
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (event.key === 'Escape') change('')
     else if (event.key === 'Enter') {
-      const row = results[marked] ?? (results.length === 1 ? results[0] : undefined)
+      const row = results[markedIndex] ?? (results.length === 1 ? results[0] : undefined)
       if (row) select(row)
     } else if (step && results.length) {
-      const shown = Math.min(results.length, MOST_SHOWN)
-      setMarked((marked < 0 && step < 0 ? shown - 1 : marked + step + shown) % shown)
+      const shownCount = Math.min(results.length, MOST_SHOWN)
+      setMarkedIndex(
+        (markedIndex < 0 && step < 0 ? shownCount - 1 : markedIndex + step + shownCount) % shownCount,
+      )
     } else return
     event.preventDefault()
   }
 
-  const missing = LOOKUP_MIN_LENGTH - text.trim().length
+  const missingLength = LOOKUP_MIN_LENGTH - text.trim().length
   return (
     <div className={cn('flex flex-col gap-1.5', className)}>
       <div className="relative">
@@ -155,7 +157,7 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
           aria-label="Barcode lookup"
           aria-expanded={open}
           aria-controls={listId}
-          aria-activedescendant={marked >= 0 ? `${listId}-${marked}` : undefined}
+          aria-activedescendant={markedIndex >= 0 ? `${listId}-${markedIndex}` : undefined}
           placeholder="Search by last 5+ digits or full barcode..."
           autoComplete="off"
           data-scanner-input="true"
@@ -187,7 +189,7 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
                       id={`${listId}-${at}`}
                       row={row}
                       text={text.trim()}
-                      marked={at === marked}
+                      marked={at === markedIndex}
                       onSelect={() => select(row)}
                     />
                   ))}
@@ -198,11 +200,11 @@ export function BarcodeLookup({ onBarcodeSelected, className }: BarcodeLookupPro
         )}
       </div>
       <p className="text-ink-faint text-xs">
-        {selected && !text && (
-          <span className="mr-2 text-success-ink">{`Barcode selected: ${selected}`}</span>
+        {selectedId && !text && (
+          <span className="mr-2 text-success-ink">{`Barcode selected: ${selectedId}`}</span>
         )}
-        {text && missing > 0
-          ? `🔍 Enter at least ${LOOKUP_MIN_LENGTH} digits to search (${missing} more needed)`
+        {text && missingLength > 0
+          ? `🔍 Enter at least ${LOOKUP_MIN_LENGTH} digits to search (${missingLength} more needed)`
           : `💡 Tip: Enter ${LOOKUP_MIN_LENGTH}+ digits for quick lookup, or scan the full barcode. Use ↑↓ arrows to navigate results.`}
       </p>
     </div>

@@ -35,10 +35,10 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
   const variant = variantText(line)
   const name = fullName(line)
   const row = useRef<HTMLLIElement>(null)
-  const counted = isLatest && line.quantity
+  const countedUnits = isLatest && line.quantity
   useEffect(() => {
-    if (counted) row.current?.scrollIntoView({ block: 'nearest' })
-  }, [counted])
+    if (countedUnits) row.current?.scrollIntoView({ block: 'nearest' })
+  }, [countedUnits])
   return (
     <li ref={row} className={cn('flex gap-3 border-line-soft border-b px-4 py-2', isLatest && 'bg-brand-50')}>
       <ProductPicture url={line.image} className="self-start" />

@@ -20,9 +20,9 @@ export function variantText({ variant_name, variant_attributes, has_variants }: 
 export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<string, TillProduct>) {
   const units = new Map<string, number>()
   for (const { variant_id, quantity } of lines) units.set(variant_id, (units.get(variant_id) ?? 0) + quantity)
-  return [...units].flatMap(([variantId, wanted]) => {
+  return [...units].flatMap(([variantId, wantedUnits]) => {
     const row = byVariant.get(variantId)
-    return row && row.stock < wanted ? [{ row, wanted }] : []
+    return row && row.stock < wantedUnits ? [{ row, wanted: wantedUnits }] : []
   })
 }
 
@@ -41,12 +41,12 @@ export function addToCart(cart: CartItem[], row: TillProduct, unitCode?: string)
   }
   if (!isCoded && line.quantity >= row.stock) return noMoreThan(row, row.stock)
   const scannedBarcodes = [...(line.scannedBarcodes ?? []), ...codes]
-  const more = {
+  const increasedLine = {
     ...line,
     quantity: line.quantity + 1,
     ...(scannedBarcodes.length && { scannedBarcodes }),
   }
-  return { cart: cart.map((one) => (one === line ? more : one)) }
+  return { cart: cart.map((one) => (one === line ? increasedLine : one)) }
 }
 
 /** Sets how many of a line there are, none removing it. `row` is the catalogue's, whose stock is the limit. */

@@ -65,23 +65,23 @@ function NewSale() {
   useEffect(() => {
     if (lastSale) onSold()
   }, [lastSale])
-  const picked = search.get('product')
+  const pickedId = search.get('product')
   const pickedVariant = search.get('variant')
-  const handled = useRef<unknown>(null)
+  const handledProduct = useRef<unknown>(null)
   useEffect(() => {
-    if (!scannedProduct || handled.current === scannedProduct) return
-    handled.current = scannedProduct
+    if (!scannedProduct || handledProduct.current === scannedProduct) return
+    handledProduct.current = scannedProduct
     void cart.add(scannedProduct, scannedBarcode)
     navigate(pathname, { replace: true })
   }, [scannedProduct, scannedBarcode, cart.add, navigate, pathname])
   useEffect(() => {
-    if (!picked || !products.length) return
+    if (!pickedId || !products.length) return
     const row =
-      products.find((one) => one.id === picked && one.variant_id === pickedVariant) ??
-      products.find((one) => one.id === picked)
+      products.find((one) => one.id === pickedId && one.variant_id === pickedVariant) ??
+      products.find((one) => one.id === pickedId)
     if (row) cart.addPicked(row)
     setSearch({}, { replace: true })
-  }, [picked, pickedVariant, products, cart.addPicked, setSearch])
+  }, [pickedId, pickedVariant, products, cart.addPicked, setSearch])
 
   async function add(row: TillProduct, code?: string): Promise<boolean> {
     const added = await cart.add(row, code)

@@ -1,13 +1,12 @@
 import { PackageSearch, ScanBarcode, ScanSearch, Search, X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, type Ref, useMemo, useState } from 'react'
-import { Link } from 'react-router'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
-import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { CartItem } from '@/services/checkout/cart'
 import { inSizeOrder } from '@/services/products/size-order'
 import type { TillProduct } from '@/services/products/till-products'
 import { CameraScanButton } from '@/shared/camera-scan-button'
-import { Button, buttonStyles } from '@/ui/button'
+import { FirstProductLink } from '@/shared/products/first-product-link'
+import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { Input } from '@/ui/input'
@@ -88,7 +87,6 @@ export function ProductCatalog({
   onEnter,
   onCount,
 }: ProductCatalogProps) {
-  const { mayOpen } = usePermissions()
   const [search, setSearch] = useState('')
   const [page, setPage] = useState(1)
   const [marked, setMarked] = useState(0)
@@ -101,14 +99,17 @@ export function ProductCatalog({
     onMessage,
   )
 
-  const rested = useDebouncedValue(search, SEARCH_REST_MS)
-  const ordered = useMemo(() => inSizeOrder(products), [products])
-  const found = useMemo(() => searchProducts(ordered, rested), [ordered, rested])
+  const restedSearch = useDebouncedValue(search, SEARCH_REST_MS)
+  const orderedProducts = useMemo(() => inSizeOrder(products), [products])
+  const foundProducts = useMemo(
+    () => searchProducts(orderedProducts, restedSearch),
+    [orderedProducts, restedSearch],
+  )
   const held = useMemo(
     () => new Map(cartItems.map(({ variant_id, quantity }) => [variant_id, quantity])),
     [cartItems],
   )
-  const rows = pageRows(found, page, PAGE_SIZE)
+  const rows = pageRows(foundProducts, page, PAGE_SIZE)
   const lookupOpen = showBarcodeLookup ?? ownLookup
   const lookupTitle = lookupOpen ? 'Hide Barcode Lookup' : 'Show Barcode Lookup'
   const toggleLookup = onToggleBarcodeLookup ?? setOwnLookup
@@ -135,7 +136,7 @@ export function ProductCatalog({
       await handleScan(search.trim())
       return changeSearch('')
     }
-    const likely = rested === search ? rows[marked] : searchProducts(ordered, search)[0]
+    const likely = restedSearch === search ? rows[marked] : searchProducts(orderedProducts, search)[0]
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return
     if (row) {
@@ -150,7 +151,7 @@ export function ProductCatalog({
     const next = marked + by
     if (rows[next]) return setMarked(next)
     const turned = page + by
-    if (turned < 1 || turned > pageCount(found.length, PAGE_SIZE)) return
+    if (turned < 1 || turned > pageCount(foundProducts.length, PAGE_SIZE)) return
     setPage(turned)
     setMarked(by === 1 ? 0 : PAGE_SIZE - 1)
   }
@@ -244,26 +245,19 @@ export function ProductCatalog({
           <ProductRows
             rows={rows}
             held={held}
-            marked={rested ? marked : null}
+            marked={restedSearch ? marked : null}
             onAdd={browseOnly ? undefined : (row) => void onAddToCart(row)}
             onUpdateQuantity={onUpdateQuantity}
             empty={
               <EmptyState
                 icon={<PackageSearch />}
-                title={rested ? 'No products match your search' : 'No products yet'}
+                title={restedSearch ? 'No products match your search' : 'No products yet'}
                 description={
-                  rested
+                  restedSearch
                     ? 'Try fewer words, the SKU or the barcode.'
                     : 'Add products in Inventory to sell them here.'
                 }
-                action={
-                  !rested &&
-                  mayOpen('/inventory') && (
-                    <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
-                      Add product
-                    </Link>
-                  )
-                }
+                action={!restedSearch && <FirstProductLink />}
               />
             }
           />
@@ -272,7 +266,7 @@ export function ProductCatalog({
       <div className="border-line-soft border-t px-3 empty:hidden">
         <PaginationFooter
           currentPage={page}
-          totalItems={found.length}
+          totalItems={foundProducts.length}
           itemsPerPage={PAGE_SIZE}
           onPageChange={setPage}
           label="products"

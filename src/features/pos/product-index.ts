@@ -13,8 +13,8 @@ const texts = new WeakMap<TillProduct, string>()
 
 /** A row's search text, cached per row: most rows outlive a sale. */
 function searchText(row: TillProduct): string {
-  const known = texts.get(row)
-  if (known !== undefined) return known
+  const cachedText = texts.get(row)
+  if (cachedText !== undefined) return cachedText
   const parts = [row.name, ...Object.values(row.variant_attributes ?? {}), row.sku, row.barcode]
   const text = plainText(parts.filter(Boolean).join('\n'))
   texts.set(row, text)
@@ -23,13 +23,13 @@ function searchText(row: TillProduct): string {
 
 /** A lookup index over the catalogue, built once per list. */
 export function indexOf(products: readonly TillProduct[]): ProductIndex {
-  const known = indexes.get(products)
-  if (known) return known
+  const cachedIndex = indexes.get(products)
+  if (cachedIndex) return cachedIndex
   const byCode = new Map<string, TillProduct[]>()
   const byVariant = new Map<string, TillProduct>()
   for (const row of products) {
-    const sharing = row.barcode && byCode.get(row.barcode)
-    if (sharing) sharing.push(row)
+    const sameCode = row.barcode && byCode.get(row.barcode)
+    if (sameCode) sameCode.push(row)
     else if (row.barcode) byCode.set(row.barcode, [row])
     byVariant.set(row.variant_id, row)
   }
@@ -50,9 +50,9 @@ export function searchProducts(products: readonly TillProduct[], search: string)
 
 /** The rows that a typed text names exactly, by their code or SKU. */
 export function findExactly(products: readonly TillProduct[], text: string): readonly TillProduct[] {
-  const sought = text.trim()
+  const searchText = text.trim()
   return (
-    indexOf(products).byCode.get(sought) ??
-    products.filter(({ sku }) => sku.toLowerCase() === sought.toLowerCase()).slice(0, 1)
+    indexOf(products).byCode.get(searchText) ??
+    products.filter(({ sku }) => sku.toLowerCase() === searchText.toLowerCase()).slice(0, 1)
   )
 }

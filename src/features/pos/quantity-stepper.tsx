@@ -16,12 +16,12 @@ export interface QuantityStepperProps {
 
 /** A line's quantity stepper. */
 export function QuantityStepper({ name, quantity, stock, onChange, onDone, field }: QuantityStepperProps) {
-  const [typed, setTyped] = useState<string | null>(null)
+  const [typedText, setTypedText] = useState<string | null>(null)
   const isMost = quantity >= stock
   function settle() {
-    const number = typed === null ? quantity : Number(typed)
-    setTyped(null)
-    if (typed !== '' && Number.isInteger(number) && number >= 0 && number !== quantity) onChange(number)
+    const number = typedText === null ? quantity : Number(typedText)
+    setTypedText(null)
+    if (typedText !== '' && Number.isInteger(number) && number >= 0 && number !== quantity) onChange(number)
   }
   return (
     <div className="flex items-center">
@@ -40,12 +40,12 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
         autoComplete="off"
         // A scan that arrives while the input has the focus is not a quantity.
         data-scanner-input="true"
-        value={typed ?? quantity}
-        onValueChange={(text) => setTyped(text.replace(/\D/g, ''))}
+        value={typedText ?? quantity}
+        onValueChange={(text) => setTypedText(text.replace(/\D/g, ''))}
         onFocus={(event) => event.target.select()}
         onBlur={settle}
         onKeyDown={(event) => {
-          if (event.key === 'Escape') setTyped(null)
+          if (event.key === 'Escape') setTypedText(null)
           if (event.key !== 'Enter') return
           event.preventDefault()
           event.currentTarget.blur()

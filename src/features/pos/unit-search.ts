@@ -44,6 +44,6 @@ export async function findByPartOfCode(
 /** The one product of a whole code, where it is in stock; a failure counts as none. */
 export async function findByWholeCode(storeId: string, code: string): Promise<TillProduct | null> {
   if (code.length < 8 || code.length > 13) return null
-  const [row, ...others] = await getProductsByBarcode(code, storeId).catch(() => [])
-  return row && others.length === 0 && row.stock > 0 ? row : null
+  const [row, ...otherItems] = await getProductsByBarcode(code, storeId).catch(() => [])
+  return row && otherItems.length === 0 && row.stock > 0 ? row : null
 }

@@ -10,9 +10,15 @@ const NONE: TillProduct[] = []
 /** Another page may have read or changed the catalogue since the till was last open. */
 function takeNewerRows(client: QueryClient, storeId: string | null): void {
   const { queryKey } = tillProductsQuery(storeId)
-  const whole = client.getQueryState<TillProduct[]>(wholeCatalogueKey(storeId))
-  if (!whole?.data || whole.dataUpdatedAt <= (client.getQueryState(queryKey)?.dataUpdatedAt ?? 0)) return
-  client.setQueryData(queryKey, whole.data, { updatedAt: whole.isInvalidated ? 0 : whole.dataUpdatedAt })
+  const wholeCatalogue = client.getQueryState<TillProduct[]>(wholeCatalogueKey(storeId))
+  if (
+    !wholeCatalogue?.data ||
+    wholeCatalogue.dataUpdatedAt <= (client.getQueryState(queryKey)?.dataUpdatedAt ?? 0)
+  )
+    return
+  client.setQueryData(queryKey, wholeCatalogue.data, {
+    updatedAt: wholeCatalogue.isInvalidated ? 0 : wholeCatalogue.dataUpdatedAt,
+  })
 }
 
 export function useProducts() {
@@ -47,10 +53,10 @@ export function useCatalogueChanges() {
   }
 
   return {
-    takeSold(sold: readonly Units[]): void {
+    takeSold(soldUnits: readonly Units[]): void {
       const { byVariant } = indexOf(client.getQueryData(queryKey) ?? NONE)
       const stock = new Map<string, number>()
-      for (const { variant_id: id, quantity } of sold) {
+      for (const { variant_id: id, quantity } of soldUnits) {
         stock.set(id, Math.max(0, (stock.get(id) ?? byVariant.get(id)?.stock ?? 0) - quantity))
       }
       setStock(stock)

@@ -29,11 +29,11 @@ export function useScanHandler(
 
   async function handleScan(code: string) {
     try {
-      const known = indexOf(products).byCode.get(code)
-      const isSure = known?.every(({ shares_barcode }) => !shares_barcode)
-      const found = isSure || !storeId ? (known ?? []) : await getProductsByBarcode(code, storeId)
-      if (found.length === 0) return fail('Product not found', `Barcode: ${code}`)
-      const row = await choose(found)
+      const codeMatches = indexOf(products).byCode.get(code)
+      const isSure = codeMatches?.every(({ shares_barcode }) => !shares_barcode)
+      const scannedRows = isSure || !storeId ? (codeMatches ?? []) : await getProductsByBarcode(code, storeId)
+      if (scannedRows.length === 0) return fail('Product not found', `Barcode: ${code}`)
+      const row = await choose(scannedRows)
       if (row) await addScanned(row, code)
     } catch (error) {
       fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))

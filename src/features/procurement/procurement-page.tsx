@@ -13,7 +13,7 @@ import {
   procurementQuery,
 } from '@/services/wholesale/procurement-service'
 import { useTabParam } from '@/shared/lists/use-tab-param'
-import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { AccountStatusBadge, B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { Figures, heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { useMoneyIn } from '@/shared/wholesale/use-money-in'
 import { Button } from '@/ui/button'
@@ -99,9 +99,7 @@ export default function ProcurementPage() {
 
 function SupplierList({ suppliers, onBrowse }: { suppliers: B2BSupplierAccount[]; onBrowse: () => void }) {
   const moneyIn = useMoneyIn()
-  const statusOf = (row: B2BSupplierAccount) => (
-    <B2bStatusBadge status={row.on_hold ? 'overdue' : 'accepted'} />
-  )
+  const statusOf = (row: B2BSupplierAccount) => <AccountStatusBadge isOnHold={row.on_hold} />
   return (
     <ResponsiveDataList
       label="Suppliers"

@@ -26,12 +26,14 @@ export function CollectionAnalytics({ summary }: { summary: CollectionSummary })
   const links = useChartLinks()
   const [view, setView] = useState('status')
 
-  const statuses = STATUS_SERIES.map((one) => ({ ...one, amount: summary.by_status[one.status] })).filter(
-    ({ amount }) => amount !== 0,
-  )
+  const statuses = STATUS_SERIES.map((one) => ({
+    ...one,
+    amount: summary.by_status[one.status],
+    to: `/collections?status=${one.status}`,
+  })).filter(({ amount }) => amount !== 0)
   const whole = statuses.reduce((sum, { amount }) => sum + amount, 0)
   const shared = { category: 'name', format: formatPrice, empty: 'No collections to show' }
-  const byStatus = { ...shared, colourKey: 'colour', series: [{ key: 'amount', label: 'Amount' }] }
+  const byStatus = { ...shared, links, colourKey: 'colour', series: [{ key: 'amount', label: 'Amount' }] }
   const rate = summary.amount > 0 ? ((summary.collected / summary.amount) * 100).toFixed(1) : 0
 
   return (
@@ -55,11 +57,9 @@ export function CollectionAnalytics({ summary }: { summary: CollectionSummary })
             {...byStatus}
             title="Collection Status Distribution"
             kind="donut"
-            links={links}
             rows={statuses.map((one) => ({
               ...one,
               name: `${one.name}: ${Math.round((one.amount / whole) * 100)}%`,
-              to: `/collections?status=${one.status}`,
             }))}
           />
           <Chart {...byStatus} title="Collection Status Amounts" rows={statuses} />

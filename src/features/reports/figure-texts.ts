@@ -1,3 +1,5 @@
+import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+
 export const percentText = (value: number, decimals = 1) => `${value.toFixed(decimals)}%`
 
 export const growthText = (growth: number) =>
@@ -5,3 +7,7 @@ export const growthText = (growth: number) =>
 
 /** A share too small to round to 0.1% still shows that there is something. */
 export const shareText = (share: number) => (share > 0 && share < 0.05 ? '<0.1%' : percentText(share))
+
+/** Receipts call both kinds of M-Pesa the same; reports have a row for each. */
+export const methodName = (method: string) =>
+  method === 'mpesa_c2b' ? 'M-Pesa C2B' : paymentMethodLabel(method)

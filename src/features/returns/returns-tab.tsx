@@ -91,6 +91,7 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
                   title="No returns found"
                   description="When a customer brings something back, record it here."
                   action={
+                    returnsEnabled &&
                     mayOpen('/returns/new') && (
                       <Link to="/returns/new" className={buttonStyles({ variant: 'primary' })}>
                         Record a return

@@ -3,12 +3,12 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { StatusBadge, type Tone } from '@/ui/badge'
-import { EmptyState } from '@/ui/empty-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -55,26 +55,31 @@ export function StoreCreditsTable() {
     pageSize: 12,
   })
   const query = usePagedQuery(list, (request) => storeCreditsQuery(storeId, request))
+  const isNew = query.data?.total === 0 && !list.isFiltered
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
-      <ListToolbar
-        list={list}
-        label="Search store credit"
-        placeholder="Search by customer or return..."
-        filters={[
-          { name: 'status', label: 'Filter by status', options: STATUSES },
-          { name: 'order', label: 'Sort', options: ORDERS },
-        ]}
-      />
+      {!isNew && (
+        <ListToolbar
+          list={list}
+          label="Search store credit"
+          placeholder="Search by customer or return..."
+          filters={[
+            { name: 'status', label: 'Filter by status', options: STATUSES },
+            { name: 'order', label: 'Sort', options: ORDERS },
+          ]}
+        />
+      )}
       <QueryState
         query={query}
         loading={<ListRowsSkeleton rows={6} />}
         errorTitle="Could not load store credit"
         empty={
-          <EmptyState
+          <ListEmptyState
+            list={list}
+            label="store credit"
             icon={<Wallet />}
-            title="No store credit yet"
+            title={list.isFiltered ? 'No store credit found' : 'No store credit yet'}
             description="Store credit issued from returns will appear here."
           />
         }

@@ -5,8 +5,10 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { plural } from '@/foundation/text/plural'
 import type { InventoryItem } from '@/services/products/product-records'
 import { categoriesQuery } from '@/services/taxonomy/category-service'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
+import { FirstProductLink } from '@/shared/products/first-product-link'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
@@ -80,26 +82,28 @@ function ProductSpecifications({ storeId }: { storeId: string }) {
           </>
         }
       />
-      <ListToolbar
-        end={
-          <ViewSwitch
-            label="View"
-            views={VIEWS}
-            value={filters.view}
-            onValueChange={(view) => list.setFilters({ view })}
+      {catalogue.data?.length !== 0 && (
+        <ListToolbar
+          end={
+            <ViewSwitch
+              label="View"
+              views={VIEWS}
+              value={filters.view}
+              onValueChange={(view) => list.setFilters({ view })}
+            />
+          }
+          list={list}
+          label="Search products"
+          placeholder="Search products by name or SKU..."
+          filtered={filters.category !== ALL_CATEGORIES}
+        >
+          <CategoryFilter
+            categories={categories.data ?? []}
+            value={filters.category}
+            onChange={(category) => list.setFilters({ category })}
           />
-        }
-        list={list}
-        label="Search products"
-        placeholder="Search products by name or SKU..."
-        filtered={filters.category !== ALL_CATEGORIES}
-      >
-        <CategoryFilter
-          categories={categories.data ?? []}
-          value={filters.category}
-          onChange={(category) => list.setFilters({ category })}
-        />
-      </ListToolbar>
+        </ListToolbar>
+      )}
 
       {hasFailed ? (
         <FailedState
@@ -108,14 +112,16 @@ function ProductSpecifications({ storeId }: { storeId: string }) {
           retrying={catalogue.isFetching || categories.isFetching}
         />
       ) : matches.length === 0 ? (
-        <EmptyState
+        <ListEmptyState
+          list={{
+            isFiltered: catalogue.data.length > 0,
+            resetFilters: () => list.setFilters({ search: '', category: ALL_CATEGORIES }),
+          }}
+          label="products"
           icon={<Package />}
           title="No products found"
-          description={
-            catalogue.data.length > 0
-              ? 'Try another search or category.'
-              : 'Add products to your inventory, then describe them here.'
-          }
+          description="Add products to your inventory, then describe them here."
+          action={<FirstProductLink />}
         />
       ) : (
         <>

@@ -23,7 +23,9 @@ const COLUMNS: DataListColumn<InventoryItem>[] = [
       <div className="flex items-center gap-3">
         <ProductPicture url={pictureOf(row)} />
         <div className="min-w-0">
-          <p className="font-medium text-ink">{row.name}</p>
+          <p title={row.name} className="truncate font-medium text-ink">
+            {row.name}
+          </p>
           <p className="text-ink-faint text-xs">{variantOf(row)}</p>
         </div>
       </div>

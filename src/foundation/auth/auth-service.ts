@@ -85,7 +85,7 @@ export function getDefaultPermissionsForRole(role: string): string[] {
   return PERMISSIONS_BY_ROLE[role] ?? ['process_sales', 'view_inventory']
 }
 
-const failed = (error: unknown, fallback: string): LoginResult => ({
+const failedLogin = (error: unknown, fallback: string): LoginResult => ({
   user: null,
   defaultStore: null,
   availableStores: [],
@@ -160,9 +160,9 @@ function signInRefusal(error: AuthError | null): string {
 
 /** Signs in and loads the user and their stores. Never throws. */
 export async function loginWithPassword({ email, password }: Credentials): Promise<LoginResult> {
-  if (!email || !password) return failed(null, 'Email and password are required')
+  if (!email || !password) return failedLogin(null, 'Email and password are required')
   const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
-  if (error || !data.user) return failed(null, signInRefusal(error))
+  if (error || !data.user) return failedLogin(null, signInRefusal(error))
   try {
     const profile = await backendClient.from('users').select('*').eq('id', data.user.id).single()
     if (profile.error) throw new Error('User profile not found')
@@ -187,7 +187,7 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
   } catch (failure) {
     // A later step failed: don't leave a partial session.
     await endSession('local')
-    return failed(failure, 'Login failed')
+    return failedLogin(failure, 'Login failed')
   }
 }
 
@@ -270,14 +270,14 @@ async function resultOf(user: AuthUser, storeId: string): Promise<LoginResult> {
 export async function registerAccount(data: RegistrationData): Promise<LoginResult> {
   if (data.role !== 'owner') {
     // Users can't add themselves to a store.
-    return failed(
+    return failedLogin(
       null,
       data.store_id
         ? 'Staff join a store through an invitation. Ask your manager to send you one.'
         : 'Store association is required for employee registration',
     )
   }
-  if (!data.store_name) return failed(null, 'Store name is required for business owner registration')
+  if (!data.store_name) return failedLogin(null, 'Store name is required for business owner registration')
 
   const before = await signedInId()
   let storeId: string
@@ -287,7 +287,7 @@ export async function registerAccount(data: RegistrationData): Promise<LoginResu
     if (!data.password) return resultOf(await readUser(userId), storeId)
   } catch (failure) {
     if ((await signedInId()) !== before) await endSession('local')
-    return failed(failure, 'Registration failed')
+    return failedLogin(failure, 'Registration failed')
   }
   const result = await loginWithPassword(data)
   return result.user ? resultOf(result.user, storeId) : result
@@ -376,8 +376,8 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
   const refused = { success: false, error: 'Failed to reset password' }
   try {
     const recovery = await openRecovery()
-    const changed = await recovery?.updateUser({ password: newPassword })
-    if (!changed || changed.error) return refused
+    const updateResponse = await recovery?.updateUser({ password: newPassword })
+    if (!updateResponse || updateResponse.error) return refused
     // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
     removeLocal('user', 'session')
     await backendClient.forgetSession()

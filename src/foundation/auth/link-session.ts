@@ -32,8 +32,8 @@ export function takeLinkSession(): void {
   const brought = recoveryTarget(window.location) ? null : linkSessionOf(window.location)
   try {
     if (brought) sessionStorage.setItem(KEY, JSON.stringify(brought))
-    const kept: LinkSession | null = JSON.parse(sessionStorage.getItem(KEY) ?? 'null')
-    current = kept?.path === pathname + search ? kept : null
+    const keptSession: LinkSession | null = JSON.parse(sessionStorage.getItem(KEY) ?? 'null')
+    current = keptSession?.path === pathname + search ? keptSession : null
   } catch {
     current = brought
   }

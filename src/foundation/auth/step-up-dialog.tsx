@@ -40,12 +40,12 @@ export function StepUpDialog({ request, onFinish }: StepUpDialogProps) {
   const { isPending: sending, isSuccess: sent } = send
   const error = send.isError && getEdgeErrorMessage(send.error, 'Could not send the code.')
 
-  const typed = code.trim()
-  const ready = sent && typed.length >= 4
+  const typedCode = code.trim()
+  const ready = sent && typedCode.length >= 4
   return (
     <Dialog
       onClose={() => onFinish(null)}
-      onSubmit={() => ready && onFinish(typed)}
+      onSubmit={() => ready && onFinish(typedCode)}
       size="sm"
       title={
         <span className="flex items-center gap-2">

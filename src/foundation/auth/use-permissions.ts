@@ -101,8 +101,8 @@ export function usePermissions() {
       roleData: grant?.roleData ?? null,
       loading: subject !== null && grant === null,
       hasPermission,
-      hasAnyPermission: (...wanted: string[]) => wanted.some(hasPermission),
-      hasAllPermissions: (...wanted: string[]) => wanted.every(hasPermission),
+      hasAnyPermission: (...permissions: string[]) => permissions.some(hasPermission),
+      hasAllPermissions: (...permissions: string[]) => permissions.every(hasPermission),
     }
   }, [user, subject, roleName, loadedGrant, permissionOf])
 }

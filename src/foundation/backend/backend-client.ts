@@ -104,11 +104,11 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
       storage: SESSION_STORAGE[getShellKind()],
     })
     const authorised: typeof fetch = async (input, init) => {
-      const sent = new Headers(init?.headers)
-      if (sent.has('Authorization')) return storeContextFetch(input, { ...init, headers: sent })
+      const sentHeaders = new Headers(init?.headers)
+      if (sentHeaders.has('Authorization')) return storeContextFetch(input, { ...init, headers: sentHeaders })
       const send = (token: string) => {
-        sent.set('Authorization', `Bearer ${token}`)
-        return storeContextFetch(input, { ...init, headers: sent })
+        sentHeaders.set('Authorization', `Bearer ${token}`)
+        return storeContextFetch(input, { ...init, headers: sentHeaders })
       }
       const token = (await this.#accessToken()) ?? (await this.#nextToken())
       const response = await send(token ?? key)

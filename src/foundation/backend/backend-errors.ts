@@ -46,9 +46,9 @@ export function getErrorMessage(error: unknown, fallback: string): string {
 
 /** The table whose row-level security policies refused a write. */
 export function rlsTableFromError(message: string): string | null {
-  const named = (kind: string) =>
+  const nameOf = (kind: string) =>
     message.match(new RegExp(`row-level security policy for ${kind} "([^"]+)"`, 'i'))?.[1]
-  return named('table') ?? named('relation') ?? null
+  return nameOf('table') ?? nameOf('relation') ?? null
 }
 
 export interface BackendErrorExplanation {

@@ -76,7 +76,8 @@ export function reportCapturedError(source: string, message: string, detail: Rec
     if (reportsInWindow >= REPORTS_A_WINDOW || (last !== undefined && now - last < REPEAT_PAUSE_MS)) return
     reportedAt.set(key, now)
     if (reportedAt.size > 200) {
-      for (const [known, at] of reportedAt) if (now - at >= REPEAT_PAUSE_MS) reportedAt.delete(known)
+      for (const [reportedText, at] of reportedAt)
+        if (now - at >= REPEAT_PAUSE_MS) reportedAt.delete(reportedText)
     }
     reportsInWindow += 1
     void logSystemError(source, message.slice(0, 500), {

@@ -14,6 +14,13 @@ const UNANSWERED: ToastRequest = {
   variant: 'destructive',
 }
 
+type KeyOf<Value> = Value extends unknown ? keyof Value : never
+
+/** Refuses fields that the write doesn't take, such as a form's new one that its service would leave out. */
+type NoOthers<Values, Input> = Values extends object
+  ? { [Key in Exclude<keyof Values, KeyOf<Input>>]: never }
+  : unknown
+
 export interface AppMutationOptions<Input, Result> {
   mutationFn: (input: Input) => Promise<Result>
   /** Prefixes of the query keys that the write outdates. It stays pending until those on screen have refetched. */
@@ -70,6 +77,10 @@ export function useAppMutation<Input = void, Result = unknown>({
       return onError?.(error, input)
     },
   })
+  const mutateAsync: <Values extends Input>(
+    input: Values & NoOthers<Values, Input>,
+    options?: Parameters<typeof mutation.mutateAsync>[1],
+  ) => Promise<Result> = mutation.mutateAsync
   /** `pendingInput` tells a list which of its rows is busy. */
-  return { ...mutation, pendingInput: mutation.isPending ? mutation.variables : undefined }
+  return { ...mutation, mutateAsync, pendingInput: mutation.isPending ? mutation.variables : undefined }
 }

@@ -37,8 +37,8 @@ export async function resolveBranding(host: string): Promise<AgencyBranding> {
 }
 
 function headElement<Tag extends 'link' | 'meta'>(tag: Tag, selector: string, attribute: [string, string]) {
-  const existing = document.head.querySelector<HTMLElementTagNameMap[Tag]>(selector)
-  if (existing) return existing
+  const existingElement = document.head.querySelector<HTMLElementTagNameMap[Tag]>(selector)
+  if (existingElement) return existingElement
   const element = document.createElement(tag)
   element.setAttribute(...attribute)
   document.head.append(element)

@@ -62,6 +62,6 @@ export function getRouteSectionLabel(pathname: string, prefix: string, fallback:
 }
 
 export function composeDocumentTitle(section: string, name: string | null | undefined): string {
-  const whose = name?.trim() || PRODUCT_NAME
-  return section ? `${section} · ${whose}` : whose
+  const siteName = name?.trim() || PRODUCT_NAME
+  return section ? `${section} · ${siteName}` : siteName
 }

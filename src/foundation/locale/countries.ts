@@ -190,9 +190,10 @@ export function formatCountryCodes(codes: string[]): string {
 
 /** The currency to suggest for a country known by any of its English names, if stores can choose it. */
 export function currencyForCountryName(name: string | null | undefined): string | undefined {
-  const sought = name?.toLowerCase()
+  const soughtCountry = name?.toLowerCase()
   const code =
-    sought && [...NAMES].find(([, names]) => names.some((one) => one.toLowerCase() === sought))?.[0]
+    soughtCountry &&
+    [...NAMES].find(([, names]) => names.some((one) => one.toLowerCase() === soughtCountry))?.[0]
   const currency = code ? COUNTRY_CURRENCY[code] : undefined
-  return CURRENCY_LIST.some((listed) => listed.code === currency) ? currency : undefined
+  return CURRENCY_LIST.some((listedCurrency) => listedCurrency.code === currency) ? currency : undefined
 }

@@ -40,6 +40,18 @@ export function formatStoreDate(value: Timestamp, timeZone?: string): string {
   return format(value, timeZone, { dateStyle: 'medium' })
 }
 
+const DAY_OF_MONTH = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', timeZone: 'UTC' })
+
+/** A calendar date without its year, as on a chart's axis: "Dec 28". */
+export const formatDayOfMonth = (day: string): string => DAY_OF_MONTH.format(new Date(day))
+
+/** The days from which and until which something holds; null where neither is set. */
+export function formatPeriod(first: string | null, last: string | null): string | null {
+  if (first && last) return `${formatStoreDate(first)} - ${formatStoreDate(last)}`
+  if (first) return `From ${formatStoreDate(first)}`
+  return last ? `Until ${formatStoreDate(last)}` : null
+}
+
 export function formatStoreTime(value: Timestamp, timeZone?: string): string {
   return format(value, timeZone, { timeStyle: 'short' })
 }

@@ -47,16 +47,16 @@ export type Loadable = ComponentType & { load: () => Promise<unknown> }
  * has shown its skeleton, however briefly, is held back for another third of a second.
  */
 export function loadable(load: () => Promise<{ default: ComponentType }>): Loadable {
-  let loaded: ComponentType | undefined
+  let loadedPage: ComponentType | undefined
   const fetchScript = async () => {
     const module = await untilAnswered(load())
-    loaded = module.default
+    loadedPage = module.default
     return module
   }
   const Awaited = lazy(() => loadOrReload(fetchScript))
   // biome-ignore lint/correctness/noComponentHookFactories: made once for each script, like what `lazy` makes.
   function Component() {
-    const [Resolved] = useState<ComponentType>(() => loaded ?? Awaited)
+    const [Resolved] = useState<ComponentType>(() => loadedPage ?? Awaited)
     return createElement(Resolved)
   }
   return Object.assign(Component, { load: fetchScript })

@@ -11,12 +11,12 @@ export function isMasterStore(id: string): boolean {
 }
 
 export async function isStoreCodeAvailable(code: string): Promise<boolean> {
-  const sought = code.trim().toUpperCase()
-  if (!sought) return false
+  const wantedCode = code.trim().toUpperCase()
+  if (!wantedCode) return false
   const { count, error } = await backendClient
     .from('stores')
     .select('id', { count: 'exact', head: true })
-    .eq('store_code', sought)
+    .eq('store_code', wantedCode)
   if (error) {
     console.error('Error checking store code availability:', error)
     throw new PostgrestError(error)

@@ -63,8 +63,8 @@ export function useStoreId(): string {
 export function useStoreSwitcher() {
   const { currentStore, stores: allStores, switchStore, isLoading, error } = useStore()
   const stores = allStores.filter((store) => store.is_active)
-  const open = async (store: Store | undefined, sought: string) => {
-    if (!store) throw new Error(`Store with ${sought} not found`)
+  const open = async (store: Store | undefined, soughtName: string) => {
+    if (!store) throw new Error(`Store with ${soughtName} not found`)
     await switchStore(store)
   }
   return {

@@ -29,9 +29,9 @@ export async function changeRolePermissions(id: string, before: string[], after:
   const { permissions } = unwrap(
     await backendClient.from('roles').select('permissions').eq('id', id).single(),
   )
-  const kept = (permissions ?? []).filter((one) => after.includes(one) || !before.includes(one))
+  const keptPermissions = (permissions ?? []).filter((one) => after.includes(one) || !before.includes(one))
   return updateRole(id, {
-    permissions: [...new Set([...kept, ...after.filter((one) => !before.includes(one))])],
+    permissions: [...new Set([...keptPermissions, ...after.filter((one) => !before.includes(one))])],
   })
 }
 

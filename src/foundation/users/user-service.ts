@@ -47,12 +47,12 @@ export async function readUserName(userId: string): Promise<string | null> {
 }
 
 export async function searchUsers(term: string): Promise<User[]> {
-  const sought = `%${escapeOrTerm(term)}%`
+  const pattern = `%${escapeOrTerm(term)}%`
   return unwrap(
     await backendClient
       .from('users')
       .select('*')
-      .or(['name', 'email', 'role'].map((column) => `${column}.ilike.${sought}`).join(','))
+      .or(['name', 'email', 'role'].map((column) => `${column}.ilike.${pattern}`).join(','))
       .order('name')
       .limit(DEFAULT_QUERY_CAP),
   )
@@ -253,16 +253,16 @@ async function roleHere(userId: string): Promise<string | undefined> {
 
 /** Updates a user. The role is that in the open store; so is the status, if the store may not change the account. */
 export async function updateUser(userId: string, changes: RowChanges<'users'>): Promise<User> {
-  const { role, permissions, ...own } = changes
+  const { role, permissions, ...ownChanges } = changes
   const present = role && getGlobalStoreContext() ? await roleHere(userId) : undefined
-  const ofAccount = present ? own : changes
+  const ofAccount = present ? ownChanges : changes
   const users = backendClient.from('users')
   const { data, error } = await (Object.keys(ofAccount).length > 0
     ? users.update(ofAccount).eq('id', userId).select()
     : users.select().eq('id', userId)
   ).single()
 
-  const { status } = own
+  const { status } = ownChanges
   if (error?.code === '42501' && status && Object.keys(changes).length === 1) {
     const user = await backendClient.from('users').select('*').eq('id', userId).single()
     if (user.data && (await changePlace(userId, { is_active: status === 'active' }))) {

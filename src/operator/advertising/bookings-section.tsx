@@ -1,12 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { formatCount } from '@/foundation/text/plural'
 import { humanizeSnakeCase } from '@/foundation/text/words'
-import {
-  type AdBooking,
-  type AdSlot,
-  formatAmountInCurrency,
-  formatWindow,
-} from '@/services/placements/ad-vocabulary'
+import { type AdBooking, type AdSlot, formatWindow } from '@/services/placements/ad-vocabulary'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { choicesOf } from '@/shared/placements/choices'
@@ -36,7 +32,7 @@ const statusOf = ({ status }: AdBooking) => (
 )
 
 function amountOf({ amount_paid, budget, spent, currency }: AdBooking): string {
-  const money = (amount: number) => formatAmountInCurrency(amount, currency)
+  const money = (amount: number) => formatAmount(amount, currency)
   if (amount_paid !== null) return money(amount_paid)
   return budget === null ? '—' : `${money(spent ?? 0)} / ${money(budget)}`
 }
@@ -55,7 +51,7 @@ const COLUMNS: DataListColumn<AdBooking>[] = [
     key: 'pricing',
     header: 'Pricing',
     cell: ({ pricing_model, unit_rate, currency }) =>
-      `${pricing_model.toUpperCase()} · ${formatAmountInCurrency(unit_rate, currency)}`,
+      `${pricing_model.toUpperCase()} · ${formatAmount(unit_rate, currency)}`,
   },
   { key: 'amount', header: 'Amount', mobile: 'hidden', numeric: true, cell: amountOf },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },

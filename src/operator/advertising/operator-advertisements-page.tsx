@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, Clock, Gauge, Megaphone, Plus } from 'lucide-react'
 import { useState } from 'react'
-import { type AdSlot, activeRatesOf, formatAmountInCurrency } from '@/services/placements/ad-vocabulary'
+import { formatAmount } from '@/foundation/money/format-amount'
+import { type AdSlot, activeRatesOf } from '@/services/placements/ad-vocabulary'
 import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -22,13 +23,13 @@ import { SlotRow } from './slot-row'
 function Counters({ slots, summary }: { slots: AdSlot[]; summary?: AdRevenueSummary }) {
   const filled = summary ? fillRate(slots, summary.bookings.active) : null
   const others = (summary?.other_currencies ?? []).map(
-    ({ amount, currency }) => `+ ${formatAmountInCurrency(amount, currency)}`,
+    ({ amount, currency }) => `+ ${formatAmount(amount, currency)}`,
   )
   return (
     <StatGrid>
       <OperatorStatCard
         title="Ad revenue"
-        value={summary ? formatAmountInCurrency(summary.ad_revenue, summary.currency) : '—'}
+        value={summary ? formatAmount(summary.ad_revenue, summary.currency) : '—'}
         hint={[...others, 'Collected from paid bookings'].join(' · ')}
         icon={Banknote}
         tone="success"
@@ -115,7 +116,7 @@ export default function OperatorAdvertisementsPage() {
                 key={slot_id + currency}
                 label={name}
                 value={width}
-                detail={formatAmountInCurrency(revenue, currency)}
+                detail={formatAmount(revenue, currency)}
               />
             ))}
           </div>

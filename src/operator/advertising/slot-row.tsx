@@ -1,13 +1,9 @@
 import { Ban, Pencil, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { humanizeSnakeCase } from '@/foundation/text/words'
-import {
-  AD_PLACEMENT_LABELS,
-  type AdRateCard,
-  type AdSlot,
-  formatAmountInCurrency,
-} from '@/services/placements/ad-vocabulary'
+import { AD_PLACEMENT_LABELS, type AdRateCard, type AdSlot } from '@/services/placements/ad-vocabulary'
 import { wordsOf } from '@/shared/placements/choices'
 import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -21,7 +17,7 @@ import { useSlotClosing } from './use-slot-closing'
 
 const tierOf = (card: AdRateCard) => wordsOf(card.tier)
 const modelOf = (card: AdRateCard) => card.pricing_model.toUpperCase()
-const rateOf = (card: AdRateCard) => formatAmountInCurrency(card.unit_rate, card.currency)
+const rateOf = (card: AdRateCard) => formatAmount(card.unit_rate, card.currency)
 
 const COLUMNS: DataListColumn<AdRateCard>[] = [
   { key: 'tier', header: 'Tier', mobile: 'hidden', cell: tierOf },
@@ -37,8 +33,7 @@ const COLUMNS: DataListColumn<AdRateCard>[] = [
     key: 'floor',
     header: 'Floor',
     numeric: true,
-    cell: (card) =>
-      card.floor_price === null ? '—' : formatAmountInCurrency(card.floor_price, card.currency),
+    cell: (card) => (card.floor_price === null ? '—' : formatAmount(card.floor_price, card.currency)),
   },
 ]
 

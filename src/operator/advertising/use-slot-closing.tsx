@@ -1,7 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { formatCount } from '@/foundation/text/plural'
-import { type AdSlot, formatAmountInCurrency, formatWindow } from '@/services/placements/ad-vocabulary'
+import { type AdSlot, formatWindow } from '@/services/placements/ad-vocabulary'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { adBookingsQuery } from './advertising-service'
 
@@ -24,7 +25,7 @@ export function useSlotClosing() {
             <ul className="my-2 max-h-48 list-disc overflow-y-auto ps-5">
               {bookings.map(({ id, merchant, starts_at, ends_at, amount_paid, currency }) => (
                 <li key={id}>
-                  {`${merchant?.store_name}, ${formatWindow(starts_at, ends_at)}, ${formatAmountInCurrency(amount_paid ?? 0, currency)}`}
+                  {`${merchant?.store_name}, ${formatWindow(starts_at, ends_at)}, ${formatAmount(amount_paid ?? 0, currency)}`}
                 </li>
               ))}
             </ul>

@@ -25,12 +25,14 @@ export function ReviewList<Row, Status extends string>(props: ReviewListProps<Ro
   const matching = (query.data ?? []).filter((row) => matchesSearch(searched(row), search))
   return (
     <>
-      <ListToolbar
-        list={list}
-        label={`Search ${noun}`}
-        placeholder={placeholder}
-        filters={[{ name: 'status', label: 'Status', options: statuses }]}
-      />
+      {(query.data?.length !== 0 || list.isFiltered) && (
+        <ListToolbar
+          list={list}
+          label={`Search ${noun}`}
+          placeholder={placeholder}
+          filters={[{ name: 'status', label: 'Status', options: statuses }]}
+        />
+      )}
       <QueryState
         query={query}
         errorTitle={`Failed to load ${noun}`}

@@ -85,7 +85,7 @@ function InviteActions({ invite: { id, status } }: { invite: SupplierInvite }) {
     )
       revoke.mutate()
   }
-  if (status === 'accepted') return <span className="text-ink-faint">—</span>
+  if (status === 'accepted') return null
   const isBusy = resend.isPending || revoke.isPending
   return (
     <>

@@ -45,11 +45,14 @@ const target = ({ target_table, target_id, target_name }: OperatorAuditEntry) =>
     '—'
   )
 
-const origin = ({ ip_address, user_agent }: OperatorAuditEntry) => (
-  <span className="font-mono text-xs" title={user_agent ?? undefined}>
-    {ip_address ?? '—'}
-  </span>
-)
+const origin = ({ ip_address, user_agent }: OperatorAuditEntry) =>
+  ip_address ? (
+    <span className="font-mono text-xs" title={user_agent ?? undefined}>
+      {ip_address}
+    </span>
+  ) : (
+    '—'
+  )
 
 export default function AuditLogPage() {
   const list = useListState({ filters: { search: '' }, pageSize: OPERATOR_AUDIT_PAGE_SIZE })

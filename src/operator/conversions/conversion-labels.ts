@@ -1,5 +1,5 @@
+import { formatAmount } from '@/foundation/money/format-amount'
 import { VENDOR_TYPE_LABELS } from '@/shared/options/vendor-types'
-import { formatAmount } from '../statistics/format-amounts'
 import type { ConversionQueueEntry } from './conversions-service'
 
 export const agencyOf = (entry: ConversionQueueEntry) => entry.agency_name ?? 'None (asked directly)'

@@ -62,15 +62,17 @@ export default function WholesaleConversionsPage() {
         onValueChange={(status) => list.setFilters({ status })}
       >
         <TabPanel value={status} className="flex flex-col gap-3">
-          <ListToolbar
-            end={
-              query.data && (
-                <p className="text-ink-soft text-sm tabular-nums">{`Showing ${shown.length} of ${matching.length}`}</p>
-              )
-            }
-            list={list}
-            label="Search merchant or agency"
-          />
+          {query.data?.length !== 0 && (
+            <ListToolbar
+              end={
+                matching.length > 0 && (
+                  <p className="text-ink-soft text-sm tabular-nums">{`Showing ${shown.length} of ${matching.length}`}</p>
+                )
+              }
+              list={list}
+              label="Search merchant or agency"
+            />
+          )}
           <QueryState
             query={query}
             errorTitle="Failed to load requests"

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Banknote, CalendarDays, Clock, ShoppingCart, Store } from 'lucide-react'
 import type { Row } from '@/foundation/backend/records'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
 import { useListState } from '@/shared/lists/use-list-state'
@@ -16,7 +17,7 @@ import { StoreFilterSelect } from '../filters/store-filter-select'
 import { EVERY_STORE } from '../filters/store-scope'
 import { StoreTypeSourceFilters } from '../filters/store-type-source-filters'
 import { CounterRow } from '../statistics/counter-row'
-import { formatAmount, formatTotals } from '../statistics/format-amounts'
+import { formatTotals } from '../statistics/format-amounts'
 import { formatFigure } from '../statistics/format-figure'
 import { orderStatsQuery } from '../statistics/statistics-service'
 import { CROSS_STORE_PAGE_SIZE, externalOrderCountQuery, ordersQuery } from './cross-store-service'
@@ -63,6 +64,7 @@ export default function OperatorOrdersPage() {
   const list = useListState({ filters: EVERY_STORE, pageSize: CROSS_STORE_PAGE_SIZE })
   const { filters, setFilters } = list
   const { storeId = 'all' } = filters
+  const query = usePagedQuery(list, ordersQuery)
   const external = useQuery(externalOrderCountQuery(filters))
 
   return (
@@ -107,11 +109,13 @@ export default function OperatorOrdersPage() {
           },
         ]}
       />
-      <Toolbar>
-        <StoreTypeSourceFilters filters={filters} onChange={setFilters} />
-      </Toolbar>
+      {(query.data?.total !== 0 || list.isFiltered) && (
+        <Toolbar>
+          <StoreTypeSourceFilters filters={filters} onChange={setFilters} />
+        </Toolbar>
+      )}
       <PagedRows
-        query={usePagedQuery(list, ordersQuery)}
+        query={query}
         list={list}
         label="orders"
         empty={

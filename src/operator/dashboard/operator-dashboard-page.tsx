@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
 import { Card } from '@/ui/card'
@@ -15,7 +16,7 @@ import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatGrid } from '@/ui/stat-card'
 import { PaymentBadge } from '../cross-store/payment-badge'
 import { OperatorStatCard } from '../operator-stat-card'
-import { formatAmount, formatTotals } from '../statistics/format-amounts'
+import { formatTotals } from '../statistics/format-amounts'
 import { formatFigure } from '../statistics/format-figure'
 import { dashboardQuery } from '../statistics/statistics-service'
 import { useMayOpen } from '../use-may-open'
@@ -64,9 +65,11 @@ export default function OperatorDashboardPage() {
   const { mode, branding } = useDeploymentConfig()
   const zone = useStoreTimezone()
 
+  const title = `${branding.marketplace_name || branding.name || 'Deployment'} Overview`
   return (
     <QueryState
       query={useQuery(dashboardQuery)}
+      pageTitle={title}
       errorTitle="Failed to load dashboard"
       loading={<PageSkeleton statCards={4} body="both" showHeaderAction={false} />}
     >
@@ -77,10 +80,7 @@ export default function OperatorDashboardPage() {
         const paidInWindow = others ? `${first} ${others}` : first
         return (
           <div className="flex flex-col gap-4">
-            <PageHeader
-              title={`${branding.marketplace_name || branding.name || 'Deployment'} Overview`}
-              description={SUBTITLES[mode]}
-            />
+            <PageHeader title={title} description={SUBTITLES[mode]} />
             <StatGrid>
               <OperatorStatCard
                 title="Total Stores"

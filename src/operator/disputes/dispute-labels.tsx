@@ -1,6 +1,6 @@
+import { formatAmount } from '@/foundation/money/format-amount'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { StatusBadge } from '@/ui/badge'
-import { withCurrency } from '../payouts/payout-text'
 
 export const DISPUTE_STATUS_TABS = [
   { value: 'open', label: 'Open', tone: 'warning' },
@@ -31,5 +31,5 @@ export function resolutionOf({
   currency: string | null
 }): string {
   if (!resolution) return '—'
-  return amount === null ? resolution : `${resolution} (${withCurrency(amount, currency)})`
+  return amount === null ? resolution : `${resolution} (${formatAmount(amount, currency)})`
 }

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
@@ -11,7 +12,6 @@ import { toastError } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ListSection } from '../list-section'
 import { MarketplaceOrder } from '../orders/marketplace-order'
-import { withCurrency } from '../payouts/payout-text'
 import { DisputeStatusBadge, resolutionOf } from './dispute-labels'
 import {
   adjudicateDispute,
@@ -80,7 +80,7 @@ export function DisputeResolutionDrawer({
       remedy === 'refund' && !isEscrow
         ? ' It sends the buyer no money: make the refund at the payment provider too.'
         : ''
-    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for ${withCurrency(amount, dispute.currency)}` : ''}?${note}`
+    const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for ${formatAmount(amount, dispute.currency)}` : ''}?${note}`
     if (
       await confirm({
         title: 'Apply resolution?',
@@ -103,7 +103,7 @@ export function DisputeResolutionDrawer({
             ? [
                 { label: 'Buyer', value: dispute.buyer_name ?? '—' },
                 { label: 'Supplier', value: dispute.merchant_name ?? '—' },
-                { label: 'Total', value: withCurrency(dispute.total ?? 0, dispute.currency) },
+                { label: 'Total', value: formatAmount(dispute.total ?? 0, dispute.currency) },
               ]
             : []),
           { label: 'Status', value: <DisputeStatusBadge status={dispute.status} /> },

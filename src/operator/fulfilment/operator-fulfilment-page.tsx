@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Truck } from 'lucide-react'
 import { useState } from 'react'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -10,7 +11,6 @@ import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
 import { MarketplaceOrder } from '../orders/marketplace-order'
-import { formatPlainAmount } from '../statistics/format-amounts'
 import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfilment-service'
 import { OrderSteps } from './order-steps'
 
@@ -39,7 +39,12 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
   },
   { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: (row) => row.merchant_name },
   { key: 'customer', header: 'Customer', cell: (row) => row.customer_name ?? '—' },
-  { key: 'total', header: 'Total', numeric: true, cell: (row) => formatPlainAmount(row.total_amount) },
+  {
+    key: 'total',
+    header: 'Total',
+    numeric: true,
+    cell: (row) => formatAmount(row.total_amount, row.currency),
+  },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
   { key: 'tracking', header: 'Tracking', cell: (row) => row.tracking_number ?? '—' },
 ]

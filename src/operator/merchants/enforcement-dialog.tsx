@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { formatCount } from '@/foundation/text/plural'
 import { asSentence } from '@/foundation/text/words'
 import { TextareaField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Notice } from '@/ui/notice'
-import { withCurrency } from '../payouts/payout-text'
 import {
   MERCHANT_KEYS,
   type Merchant,
@@ -64,7 +64,7 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
     [
       open.orders_to_ship > 0 && `${formatCount(open.orders_to_ship, 'paid order')} still to be shipped`,
       ...open.owed.map(
-        ({ currency, amount }) => `${withCurrency(amount, currency)} still owed to the merchant`,
+        ({ currency, amount }) => `${formatAmount(amount, currency)} still owed to the merchant`,
       ),
     ].filter(Boolean)
   return (

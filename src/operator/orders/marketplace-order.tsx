@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatAddressLines, pinOf } from '@/foundation/locale/address-lines'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { itemNameOf } from '@/services/online-orders/item-name'
 import { QueryState } from '@/shared/lists/query-state'
 import { DetailList } from '@/ui/detail-list'
 import { Skeleton } from '@/ui/skeleton'
-import { withCurrency } from '../payouts/payout-text'
 import { marketplaceOrderQuery } from './marketplace-order-service'
 
 /** Who ordered what from whom, where it goes, and how it was paid. */
@@ -31,7 +31,7 @@ export function MarketplaceOrder({ orderId }: { orderId: string }) {
           Notes: order.notes,
           Payment: humanizeSnakeCase(order.payment_status ?? 'pending'),
           'Payment reference': order.payment_reference,
-          Total: withCurrency(order.total_amount, order.currency),
+          Total: formatAmount(order.total_amount, order.currency),
         }
         return (
           <div className="flex flex-col gap-4">
@@ -46,7 +46,7 @@ export function MarketplaceOrder({ orderId }: { orderId: string }) {
                     {itemNameOf(item.product_name, item.variant_name)}
                     {item.sku && <span className="block font-normal text-ink-faint text-xs">{item.sku}</span>}
                   </span>
-                  <span className="tabular-nums">{withCurrency(item.total_price, order.currency)}</span>
+                  <span className="tabular-nums">{formatAmount(item.total_price, order.currency)}</span>
                 </li>
               ))}
             </ul>

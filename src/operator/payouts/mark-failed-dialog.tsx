@@ -1,12 +1,12 @@
+import { formatAmount } from '@/foundation/money/format-amount'
 import { TextEntryDialog } from '../text-entry-dialog'
-import { withCurrency } from './payout-text'
 import { type MarketplacePayout, markPayoutFailed, PAYOUT_KEYS } from './payouts-service'
 
 export function MarkFailedDialog({ payout, onClose }: { payout: MarketplacePayout; onClose: () => void }) {
   return (
     <TextEntryDialog
       title="Mark payout failed"
-      description={`The transfer ${payout.payout_reference} of ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name} came back. It is due again, and the merchant is told.`}
+      description={`The transfer ${payout.payout_reference} of ${formatAmount(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name} came back. It is due again, and the merchant is told.`}
       label="Reason"
       placeholder="The merchant reads this"
       submitLabel="Mark failed"

@@ -1,8 +1,8 @@
+import { formatAmount } from '@/foundation/money/format-amount'
 import { asSentence } from '@/foundation/text/words'
 import { Notice } from '@/ui/notice'
 import { TextEntryDialog } from '../text-entry-dialog'
 import { PayoutDestination } from './payout-destination'
-import { withCurrency } from './payout-text'
 import { type MarketplacePayout, markPayoutPaid, PAYOUT_KEYS } from './payouts-service'
 
 export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout; onClose: () => void }) {
@@ -10,7 +10,7 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
     <TextEntryDialog
       title="Mark payout paid"
       description={asSentence(
-        `Net ${withCurrency(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}`,
+        `Net ${formatAmount(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name}`,
       )}
       label="Payment reference"
       placeholder="Visible in audit log"

@@ -262,7 +262,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
     'KES 995.00 is on its way to Duka',
   ])
   expect(mails[2]?.text).toMatch(
-    /Refunds and cancellations: KES -400\.00\n(.+\n)*Penalty on order \S+: KES -300\.00\n(.+\n)*Total: KES -670\.00\n/,
+    /Refunds and cancellations: -KES 400\.00\n(.+\n)*Penalty on order \S+: -KES 300\.00\n(.+\n)*Total: -KES 670\.00\n/,
   )
 })
 

@@ -2,6 +2,7 @@ import { Plus, Wallet } from 'lucide-react'
 import { useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { plural } from '@/foundation/text/plural'
 import { firstStep } from '@/shared/lists/first-step'
@@ -19,7 +20,7 @@ import { AdjustmentDialog } from './adjustment-dialog'
 import { MarkFailedDialog } from './mark-failed-dialog'
 import { MarkPaidDialog } from './mark-paid-dialog'
 import { OrderSplitsDialog } from './order-splits-dialog'
-import { otherOf, periodOf, withCurrency } from './payout-text'
+import { netOf, otherOf, periodOf } from './payout-text'
 import {
   type MarketplacePayout,
   PAYOUT_KEYS,
@@ -54,28 +55,28 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
     key: 'gross',
     header: 'Gross',
     numeric: true,
-    cell: (row) => withCurrency(row.gross_sales, row.currency),
+    cell: (row) => formatAmount(row.gross_sales, row.currency),
   },
   {
     key: 'commission',
     header: 'Commission',
     numeric: true,
     mobile: 'hidden',
-    cell: (row) => withCurrency(row.commission_deducted, row.currency),
+    cell: (row) => formatAmount(row.commission_deducted, row.currency),
   },
   {
     key: 'other',
     header: 'Other',
     numeric: true,
     mobile: 'hidden',
-    cell: (row) => withCurrency(otherOf(row), row.currency),
+    cell: (row) => formatAmount(otherOf(row), row.currency),
   },
   {
     key: 'net',
     header: 'Net',
     numeric: true,
     className: 'font-medium text-ink',
-    cell: (row) => withCurrency(row.net_payout, row.currency),
+    cell: (row) => formatAmount(row.net_payout, row.currency),
   },
   {
     key: 'status',
@@ -102,9 +103,9 @@ export default function MarketplacePayoutsPage() {
   const cycle = useAppMutation({
     mutationFn: runPayoutCycle,
     invalidates: PAYOUT_KEYS,
-    successToast: ({ count, total_net }) => ({
+    successToast: ({ count, rows }) => ({
       title: 'Payout cycle complete',
-      description: `${count} ${plural(count, 'payout')} reconciled — net ${total_net.toLocaleString()}.`,
+      description: `${count} ${plural(count, 'payout')} reconciled — net ${netOf(rows)}.`,
       variant: 'success',
     }),
     errorToast: 'Cycle failed',

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
 import { PayoutStatement } from '@/shared/marketplace/payout-statement'
@@ -8,8 +9,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
-import { formatPlainAmount } from '../statistics/format-amounts'
-import { periodOf, withCurrency } from './payout-text'
+import { periodOf } from './payout-text'
 import { type listPayoutOrderSplits, type MarketplacePayout, payoutSplitsQuery } from './payouts-service'
 
 type Split = Awaited<ReturnType<typeof listPayoutOrderSplits>>[number]
@@ -24,15 +24,20 @@ const columnsOf = (payout: MarketplacePayout, zone: string): DataListColumn<Spli
     key: 'gross',
     header: 'Gross',
     numeric: true,
-    cell: (split) => withCurrency(split.gross_amount, split.order_group?.currency),
+    cell: (split) => formatAmount(split.gross_amount, split.order_group?.currency),
   },
   {
     key: 'commission',
     header: 'Commission',
     numeric: true,
-    cell: (split) => formatPlainAmount(split.commission_amount),
+    cell: (split) => formatAmount(split.commission_amount, split.order_group?.currency),
   },
-  { key: 'net', header: 'Net', numeric: true, cell: (split) => formatPlainAmount(split.net_amount) },
+  {
+    key: 'net',
+    header: 'Net',
+    numeric: true,
+    cell: (split) => formatAmount(split.net_amount, split.order_group?.currency),
+  },
   {
     key: 'status',
     header: 'Status',
@@ -60,7 +65,7 @@ export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayo
       )}
       {payout.lines.length > 0 && (
         <div className="mb-6">
-          <PayoutStatement payout={payout} money={(amount) => withCurrency(amount, payout.currency)} />
+          <PayoutStatement payout={payout} money={(amount) => formatAmount(amount, payout.currency)} />
         </div>
       )}
       <QueryState

@@ -1,17 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ListSection } from '../list-section'
-import { withCurrency } from './payout-text'
 import { markMarketplaceRefundSent, type RefundToSend, refundsToSendQuery } from './payouts-service'
 
 // The storefront's checkout charges in shillings only.
-const amountOf = ({ amount }: RefundToSend) => withCurrency(amount, 'KES')
+const amountOf = ({ amount }: RefundToSend) => formatAmount(amount, 'KES')
 
 /** What shoppers are owed, and only the operator can send. Nothing while there are none. */
 export function RefundsToSend() {

@@ -106,15 +106,14 @@ export default function QuarroUsersPage() {
               ]}
               actionsHeader="Actions"
               actions={(user) =>
-                user.lockedUntil && !user.isSuspended ? (
+                user.lockedUntil &&
+                !user.isSuspended && (
                   <IconButton
                     label="Clear the failed-login lockout"
                     icon={<LockOpen />}
                     size="sm"
                     onClick={() => setUnlocking(user)}
                   />
-                ) : (
-                  '—'
                 )
               }
               empty={

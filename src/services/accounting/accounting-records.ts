@@ -26,9 +26,14 @@ export async function getAccountTypes(): Promise<AccountType[]> {
 /** The active accounts in the order of their codes. */
 export async function getChartOfAccounts(storeId?: string) {
   await setStoreContext(storeId)
-  const active = backendClient.from('chart_of_accounts').select('*, account_types(*)').eq('is_active', true)
+  const activeAccounts = backendClient
+    .from('chart_of_accounts')
+    .select('*, account_types(*)')
+    .eq('is_active', true)
   return unwrap(
-    await (storeId ? active.eq('store_id', storeId) : active).order('account_code').limit(DEFAULT_QUERY_CAP),
+    await (storeId ? activeAccounts.eq('store_id', storeId) : activeAccounts)
+      .order('account_code')
+      .limit(DEFAULT_QUERY_CAP),
     'Error fetching chart of accounts:',
   )
 }
@@ -50,12 +55,12 @@ export async function getAccountBalances(storeId: string): Promise<Map<string, n
 /** The chart doesn't list inactive accounts, so adding one of their codes again is what brings it back. */
 export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, 'store_id'>, storeId: string) {
   await setStoreContext(storeId)
-  const added = await backendClient
+  const response = await backendClient
     .from('chart_of_accounts')
     .insert({ ...account, store_id: storeId })
     .select('*, account_types(*)')
     .single()
-  if (added.error && isUniqueViolation(added.error)) {
+  if (response.error && isUniqueViolation(response.error)) {
     const { opening_balance, ...changes } = account
     const { data } = await backendClient
       .from('chart_of_accounts')
@@ -70,7 +75,7 @@ export async function createAccount(account: Omit<NewRow<'chart_of_accounts'>, '
       .maybeSingle()
     if (data) return data
   }
-  return unwrap(added, 'Error creating account:')
+  return unwrap(response, 'Error creating account:')
 }
 
 export async function updateAccount(

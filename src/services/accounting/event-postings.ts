@@ -15,8 +15,8 @@ async function entryOf(
 
 /** Posts a paid expense, or the adjustment that its edit, deletion or restoration calls for. */
 export function createExpenseJournalEntry(expenseId: string, storeId: string): Promise<string | null> {
-  const posting = backendClient.rpc('post_expense_journal', { p_store_id: storeId, p_expense_id: expenseId })
-  return entryOf('createExpenseJournalEntry', forStore(posting, storeId))
+  const request = backendClient.rpc('post_expense_journal', { p_store_id: storeId, p_expense_id: expenseId })
+  return entryOf('createExpenseJournalEntry', forStore(request, storeId))
 }
 
 /** Posts what is new of a receivable: its amount, payments, write-off or reversal. */
@@ -24,11 +24,11 @@ export function createCollectionJournalEntries(
   collectionId: string,
   storeId: string,
 ): Promise<string | null> {
-  const posting = backendClient.rpc('post_collection_journal', {
+  const request = backendClient.rpc('post_collection_journal', {
     p_store_id: storeId,
     p_collection_id: collectionId,
   })
-  return entryOf('createCollectionJournalEntries', forStore(posting, storeId))
+  return entryOf('createCollectionJournalEntries', forStore(request, storeId))
 }
 
 /** Posts a prepaid budget or its change, a reduction as a negative amount; never more than the campaign accounts for. */
@@ -38,11 +38,11 @@ export function createCampaignBudgetAllocation(
   storeId: string,
   isIncrease = false,
 ): Promise<string | null> {
-  const posting = backendClient.rpc('post_campaign_budget_journal', {
+  const request = backendClient.rpc('post_campaign_budget_journal', {
     p_store_id: storeId,
     p_campaign_id: campaignId,
     p_change: amount,
     p_is_increase: isIncrease,
   })
-  return entryOf('createCampaignBudgetAllocation', forStore(posting, storeId))
+  return entryOf('createCampaignBudgetAllocation', forStore(request, storeId))
 }

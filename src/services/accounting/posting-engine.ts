@@ -125,9 +125,9 @@ export function requireAccounts(
   codes: string[],
   label: string,
 ): string[] {
-  const missing = codes.filter((code) => !accountIdsByCode.has(code))
-  if (missing.length)
-    throw new Error(`Cannot post ${label}: chart of accounts is missing ${missing.join(', ')}.`)
+  const missingCodes = codes.filter((code) => !accountIdsByCode.has(code))
+  if (missingCodes.length)
+    throw new Error(`Cannot post ${label}: chart of accounts is missing ${missingCodes.join(', ')}.`)
   return codes.flatMap((code) => accountIdsByCode.get(code) ?? [])
 }
 

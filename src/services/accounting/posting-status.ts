@@ -42,8 +42,8 @@ async function newestRows<Table extends PostingTable>(
 
 /** What else the books lack. It is posted when it is saved, so only failures are listed. */
 async function unpostedItems(storeId: string): Promise<PostingQueueItem[]> {
-  const unposted = unwrap(await backendClient.rpc('list_unposted', { p_store_id: storeId }))
-  return unposted.map(({ id, created_at, amount, kind, error }) => ({
+  const unpostedRecords = unwrap(await backendClient.rpc('list_unposted', { p_store_id: storeId }))
+  return unpostedRecords.map(({ id, created_at, amount, kind, error }) => ({
     id,
     created_at,
     total: amount,
@@ -63,7 +63,7 @@ export async function getPostingQueueItems(
 ): Promise<PostingQueueItem[]> {
   await setStoreContext(storeId)
   const share = Math.max(1, Math.ceil(limit / 2))
-  const [sales, orders, others] = await Promise.all([
+  const [sales, orders, otherRecords] = await Promise.all([
     newestRows('sales', storeId, status, share),
     newestRows('online_orders', storeId, status, share),
     status && status !== 'failed' ? [] : unpostedItems(storeId),
@@ -71,7 +71,7 @@ export async function getPostingQueueItems(
   const items: PostingQueueItem[] = [
     ...sales,
     ...orders.map((order) => ({ ...order, total: order.total_amount ?? 0 })),
-    ...others,
+    ...otherRecords,
   ]
   return items.sort((a, b) => b.created_at.localeCompare(a.created_at)).slice(0, limit)
 }
@@ -105,11 +105,11 @@ export async function getPostingQueueCounts(storeId: string): Promise<PostingQue
 }
 
 /** Puts the rows back into the queue as if they had never been tried; returns how many there were. */
-async function resetRows(table: PostingTable, storeId: string, which: Record<string, string>) {
+async function resetRows(table: PostingTable, storeId: string, filters: Record<string, string>) {
   const { data, error } = await backendClient
     .from(table)
     .update({ accounting_status: 'pending', accounting_retry_count: 0, last_accounting_error: null })
-    .match({ ...postingRows(table, storeId), ...which })
+    .match({ ...postingRows(table, storeId), ...filters })
     .or(queuedRows(table))
     .select('id')
   return { count: data?.length ?? 0, error: error ? normalizeBackendError(error).message : undefined }
@@ -132,11 +132,11 @@ export async function retryPostingQueueItem(
   if (sale.count) return { success: true }
   const order = await resetRows('online_orders', storeId, { id })
   if (order.count) return { success: true }
-  const other = await postUnposted(storeId, id)
-  if (other.count) return { success: true }
+  const otherResult = await postUnposted(storeId, id)
+  if (otherResult.count) return { success: true }
   return {
     success: false,
-    error: other.error || order.error || sale.error || 'Not found in sales or online orders',
+    error: otherResult.error || order.error || sale.error || 'Not found in sales or online orders',
   }
 }
 
@@ -144,13 +144,13 @@ export async function retryAllFailedPostings(
   storeId: string,
 ): Promise<{ success: boolean; count: number; error?: string }> {
   await setStoreContext(storeId)
-  const failed = { accounting_status: 'failed' }
-  const tried = await Promise.all([
-    ...TABLES.map((table) => resetRows(table, storeId, failed)),
+  const failedStatus = { accounting_status: 'failed' }
+  const attempts = await Promise.all([
+    ...TABLES.map((table) => resetRows(table, storeId, failedStatus)),
     postUnposted(storeId, null),
   ])
-  const count = tried.reduce((sum, one) => sum + one.count, 0)
-  const error = tried.find((one) => one.error !== undefined)?.error
+  const count = attempts.reduce((sum, one) => sum + one.count, 0)
+  const error = attempts.find((one) => one.error !== undefined)?.error
   return error === undefined || count
     ? { success: true, count }
     : { success: false, count: 0, error: error || 'Bulk retry failed' }

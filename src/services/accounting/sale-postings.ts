@@ -110,8 +110,8 @@ export function onlineOrderRevenue(
   giftCardAmount: Amount,
 ): number {
   const gross = subtotal + (shipping || 0)
-  const missing = Math.abs(gross - (discount || 0) - positive(giftCardAmount) - total)
-  const taxInside = (tax || 0) > 0 && exactly(missing) < 0.01
+  const missingAmount = Math.abs(gross - (discount || 0) - positive(giftCardAmount) - total)
+  const taxInside = (tax || 0) > 0 && exactly(missingAmount) < 0.01
   return taxInside ? gross - (tax || 0) : gross
 }
 

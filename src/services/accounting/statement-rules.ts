@@ -112,12 +112,12 @@ export function toCashFlowStatement(sums: LedgerSum[], startDate: string, endDat
 
   const netCashFlow = sumOf(cash, (account) => account.net_debit)
   const endingCashBalance = sumOf(cash, (account) => account.closing_net_debit)
-  const spent = movedBy('EXPENSE') + movedBy('EXPENSE_ADJUSTMENT')
-  const other = cents(netCashFlow - movedBy('SALE') - spent)
+  const expenseMovement = movedBy('EXPENSE') + movedBy('EXPENSE_ADJUSTMENT')
+  const otherMovement = cents(netCashFlow - movedBy('SALE') - expenseMovement)
   const operatingActivities: CashFlowLine[] = [
     { description: 'Cash from Sales', amount: movedBy('SALE') },
-    { description: 'Cash for Expenses', amount: cents(spent) },
-    ...(other ? [{ description: 'Other Cash Movements', amount: other }] : []),
+    { description: 'Cash for Expenses', amount: cents(expenseMovement) },
+    ...(otherMovement ? [{ description: 'Other Cash Movements', amount: otherMovement }] : []),
   ]
   return {
     operatingActivities,

@@ -4,9 +4,9 @@ const PLACEHOLDER = /\{\{\s*(\w+)\s*\}\}/g
 export const ONBOARDING_LINK_PLACEHOLDERS = ['app_link', 'assistant_link']
 
 /** The names in a text that aren't allowed: in lower case, each once. */
-export function unknownPlaceholders(text: string, allowed: string[]): string[] {
+export function unknownPlaceholders(text: string, allowedNames: string[]): string[] {
   const names = Array.from(text.matchAll(PLACEHOLDER), ([, name = '']) => name.toLowerCase())
-  return [...new Set(names)].filter((name) => !allowed.includes(name))
+  return [...new Set(names)].filter((name) => !allowedNames.includes(name))
 }
 
 /** A name without a value becomes empty text. */

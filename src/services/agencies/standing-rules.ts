@@ -85,8 +85,8 @@ export const intervalsFor = (key: string) =>
   [...STANDING_RULE_INTERVALS.keys()].filter((hours) => hours >= (standingRuleTemplate(key)?.minHours ?? 1))
 
 export function formatStandingRuleInterval(hours: number): string {
-  const named = STANDING_RULE_INTERVALS.get(hours)
-  if (named) return named
+  const intervalName = STANDING_RULE_INTERVALS.get(hours)
+  if (intervalName) return intervalName
   if (hours % 168 === 0) return `Every ${hours / 168} weeks`
   return hours % 24 === 0 ? `Every ${hours / 24} days` : `Every ${hours} hours`
 }

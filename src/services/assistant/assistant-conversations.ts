@@ -73,7 +73,7 @@ export function buildTranscriptMarkdown(
   assistantName: string,
   timeZone?: string,
 ): string {
-  const started = formatStoreDateTime(conversation.created_at, timeZone)
+  const startTime = formatStoreDateTime(conversation.created_at, timeZone)
   const count = formatCount(messages.length, 'message')
   const lines = messages.flatMap(({ role, content, charts }) => [
     `## ${role === 'user' ? 'You' : assistantName}`,
@@ -82,7 +82,13 @@ export function buildTranscriptMarkdown(
     '',
     ...(charts ?? []).flatMap((chart) => [...chartMarkdownTable(chart), '']),
   ])
-  return [`# ${conversation.title ?? ''}`, '', `Started ${started} · ${count}`, '', '---', '', ...lines].join(
-    '\n',
-  )
+  return [
+    `# ${conversation.title ?? ''}`,
+    '',
+    `Started ${startTime} · ${count}`,
+    '',
+    '---',
+    '',
+    ...lines,
+  ].join('\n')
 }

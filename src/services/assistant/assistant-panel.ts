@@ -22,15 +22,15 @@ export interface AssistantPanelState {
 
 export const AssistantContext = createContext<AssistantPanelState | null>(null)
 
-const nothing = () => undefined
+const doNothing = () => undefined
 
 const STANDBY: AssistantPanelState = {
   isOpen: false,
   isLauncherHidden: true,
-  open: nothing,
-  close: nothing,
-  toggle: nothing,
-  dismissLauncher: nothing,
+  open: doNothing,
+  close: doNothing,
+  toggle: doNothing,
+  dismissLauncher: doNothing,
   prefillTick: 0,
   consumePrefill: () => null,
   consumeExpandIntent: () => false,

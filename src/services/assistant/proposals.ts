@@ -21,7 +21,7 @@ export type AiActionProposal = Row<'ai_action_proposals'> & { detail?: Detail }
 
 const MOST_LISTED = 200
 
-const described = <Draft extends { id: string }>(
+const withDetails = <Draft extends { id: string }>(
   { data }: { data: Draft[] | null },
   describe: (draft: Draft, money: Money) => ProposalDetail,
 ) => new Map(data?.map((draft) => [draft.id, (money: Money) => describe(draft, money)]))
@@ -33,32 +33,42 @@ const DETAIL_READERS: Record<
   async gift_cards(storeId, ids) {
     const cards = backendClient
       .from('gift_cards')
-      .select('id, value, issued_to, type, minimum_purchase_amount')
-    return described(await filterProduction(cards.eq('store_id', storeId).in('id', ids)), describeGiftCard)
+      .select('id, value, issued_to, type, minimum_purchase_amount, expiry_date')
+    return withDetails(await filterProduction(cards.eq('store_id', storeId).in('id', ids)), describeGiftCard)
   },
   async promotions(storeId, ids) {
-    const offers = backendClient.from('promotions').select('id, name, type, value, min_purchase')
-    return described(await filterProduction(offers.eq('store_id', storeId).in('id', ids)), describePromotion)
+    const offers = backendClient
+      .from('promotions')
+      .select('id, name, type, value, min_purchase, start_date, end_date')
+    return withDetails(
+      await filterProduction(offers.eq('store_id', storeId).in('id', ids)),
+      describePromotion,
+    )
   },
   async search_rules(storeId, ids) {
     const rules = backendClient
       .from('search_rules')
       .select('id, query_pattern, match_type, action, target_product_ids')
-    return described(await rules.eq('store_id', storeId).in('id', ids), describeSearchRule)
+    return withDetails(await rules.eq('store_id', storeId).in('id', ids), describeSearchRule)
   },
   async pricing_rules(storeId, ids) {
-    const rules = backendClient.from('pricing_rules').select('id, name, rule_type, discount_value')
-    return described(await filterProduction(rules.eq('store_id', storeId).in('id', ids)), describePricingRule)
+    const rules = backendClient
+      .from('pricing_rules')
+      .select('id, name, rule_type, discount_value, target_ids, start_date, end_date')
+    return withDetails(
+      await filterProduction(rules.eq('store_id', storeId).in('id', ids)),
+      describePricingRule,
+    )
   },
 }
 
 /** A draft that can't be read leaves its proposal without a detail. */
 async function attachProposalDetails(storeId: string, proposals: AiActionProposal[]): Promise<void> {
   await setStoreContext(storeId)
-  for (const [table, read] of Object.entries(DETAIL_READERS)) {
+  for (const [table, readDetails] of Object.entries(DETAIL_READERS)) {
     const ofTable = proposals.filter((proposal) => proposal.target_table === table)
     if (!ofTable.length) continue
-    const details = await read(
+    const details = await readDetails(
       storeId,
       ofTable.map((proposal) => proposal.target_id),
     )
@@ -68,13 +78,13 @@ async function attachProposalDetails(storeId: string, proposals: AiActionProposa
 
 export async function listPendingProposals(storeId: string, targetTable?: ProposalTable) {
   await setStoreContext(storeId)
-  const pending = backendClient
+  const pendingProposals = backendClient
     .from('ai_action_proposals')
     .select('*')
     .eq('store_id', storeId)
     .eq('status', 'pending')
   const proposals: AiActionProposal[] = unwrap(
-    await filterProduction(targetTable ? pending.eq('target_table', targetTable) : pending)
+    await filterProduction(targetTable ? pendingProposals.eq('target_table', targetTable) : pendingProposals)
       .order('created_at', { ascending: false })
       .limit(MOST_LISTED),
   )

@@ -31,8 +31,8 @@ export const minWorkflowIntervalHours = (templateKey: string) =>
   SLOWER_TEMPLATES[templateKey] ?? MIN_WORKFLOW_INTERVAL_HOURS
 
 export function formatWorkflowInterval(hours: number): string {
-  const named = WORKFLOW_INTERVAL_OPTIONS.find(({ value }) => value === hours)
-  if (named) return named.label
+  const namedInterval = WORKFLOW_INTERVAL_OPTIONS.find(({ value }) => value === hours)
+  if (namedInterval) return namedInterval.label
   if (hours % 168 === 0) return `Every ${hours / 168} weeks`
   if (hours % 24 === 0) return `Every ${hours / 24} days`
   return `Every ${hours} hours`

@@ -39,7 +39,7 @@ async function purchasesByCustomer(failure: string, storeId?: string, customerId
     }),
     failure,
   )
-  return new Map(purchases.map((bought) => [bought.customer_id, bought]))
+  return new Map(purchases.map((statistics) => [statistics.customer_id, statistics]))
 }
 
 export async function getCustomerPurchaseStatistics(
@@ -52,11 +52,11 @@ export async function getCustomerPurchaseStatistics(
     storeId,
     customerId,
   )
-  const bought = purchases.get(customerId)
+  const statistics = purchases.get(customerId)
   return {
-    transactionCount: bought?.purchases ?? 0,
-    totalSpent: bought?.spent ?? 0,
-    lastPurchase: bought?.last_purchase ?? null,
+    transactionCount: statistics?.purchases ?? 0,
+    totalSpent: statistics?.spent ?? 0,
+    lastPurchase: statistics?.last_purchase ?? null,
   }
 }
 
@@ -67,11 +67,11 @@ export interface SyncedCustomer extends CustomerPurchaseStatistics {
 /** Writes each own customer's number of purchases and last purchase to their row, for the merchant who asks for it. */
 export async function syncCustomerStatistics(storeId: string): Promise<SyncedCustomer[]> {
   await setStoreContext(storeId)
-  const synced = unwrap(
+  const syncedCustomers = unwrap(
     await backendClient.rpc('sync_customer_statistics', { p_store_id: storeId }),
     'Error syncing customer statistics:',
   )
-  return synced.map((customer) => ({
+  return syncedCustomers.map((customer) => ({
     customerId: customer.customer_id,
     transactionCount: customer.purchases,
     totalSpent: customer.spent,
@@ -86,13 +86,13 @@ export async function getCustomersWithPurchaseData(storeId?: string): Promise<Cu
     purchasesByCustomer('Error getting customers with purchase data:', storeId),
   ])
   return customers.map((customer) => {
-    const bought = purchases.get(customer.id)
+    const statistics = purchases.get(customer.id)
     return {
       ...customer,
-      total_purchases: bought?.purchases ?? 0,
-      transaction_count: bought?.purchases ?? 0,
-      total_spent: bought?.spent ?? 0,
-      last_purchase: bought?.last_purchase ?? null,
+      total_purchases: statistics?.purchases ?? 0,
+      transaction_count: statistics?.purchases ?? 0,
+      total_spent: statistics?.spent ?? 0,
+      last_purchase: statistics?.last_purchase ?? null,
     }
   })
 }

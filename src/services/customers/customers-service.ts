@@ -23,8 +23,8 @@ export async function findCustomerWithEmail(storeId: string, { id, email }: { id
   await setStoreContext(storeId)
   const literal = email.trim().replace(/[\\%_]/g, '\\$&')
   const customers = filterProduction(backendClient.from('customers').select('name').eq('store_id', storeId))
-  const others = customers.is('deleted_at', null).neq('id', id).ilike('email', literal)
-  return unwrap(await others.order('created_at').limit(1).maybeSingle(), 'Error fetching customers:')
+  const otherCustomers = customers.is('deleted_at', null).neq('id', id).ilike('email', literal)
+  return unwrap(await otherCustomers.order('created_at').limit(1).maybeSingle(), 'Error fetching customers:')
 }
 
 /** Pass the same `id` when retrying, and the customer is created once. */

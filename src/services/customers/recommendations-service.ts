@@ -16,8 +16,8 @@ export const getSegmentRecommendations = async (storeId: string) =>
 export const countFollowUpsByPriority = async (storeId: string) =>
   countPriorities(await getCustomerRecommendations(storeId))
 
-function recommend(scored: CustomerWithRfm[]) {
-  const customers = recommendForCustomers(scored)
+function recommend(scoredCustomers: CustomerWithRfm[]) {
+  const customers = recommendForCustomers(scoredCustomers)
   return { customers, segments: recommendForSegments(customers), counts: countPriorities(customers) }
 }
 

@@ -59,15 +59,15 @@ function scorer(values: number[], lessIsBetter = false): (value: number) => numb
   const count = values.length
   if (count < 5) {
     return (value) => {
-      const atMost = values.filter((other) => other <= value).length
+      const atMost = values.filter((otherValue) => otherValue <= value).length
       return Math.ceil(((lessIsBetter ? count - atMost + 1 : atMost) * 5) / count)
     }
   }
-  const sorted = Float64Array.from(values).sort()
+  const sortedValues = Float64Array.from(values).sort()
   const size = Math.ceil(count / 5)
-  const bounds = [1, 2, 3, 4, 5].map((bucket) => sorted[Math.min(bucket * size, count) - 1] ?? 0)
+  const bounds = [1, 2, 3, 4, 5].map((bucket) => sortedValues[Math.min(bucket * size, count) - 1] ?? 0)
   return (value) => {
-    const bucket = bounds.findIndex((bound) => bound >= value) + 1
+    const bucket = bounds.findIndex((upperBound) => upperBound >= value) + 1
     return lessIsBetter ? 6 - bucket : bucket
   }
 }

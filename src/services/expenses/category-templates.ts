@@ -43,10 +43,10 @@ async function copyTemplates(
   storeId: string,
   templates: ExpenseCategoryTemplate[],
 ): Promise<ProvisionedCategories> {
-  const existing = unwrap(
+  const existingCategories = unwrap(
     await backendClient.from('expense_categories').select('name').eq('store_id', storeId),
   )
-  const names = new Set(existing.map(({ name }) => name.toLowerCase()))
+  const names = new Set(existingCategories.map(({ name }) => name.toLowerCase()))
   const result: ProvisionedCategories = { created: 0, skipped: 0, errors: [] }
   for (const { category_name: name, default_budget: budget } of templates) {
     if (names.has(name.toLowerCase())) {
@@ -69,8 +69,8 @@ export async function provisionExpenseCategories(
   includeOptional = false,
 ): Promise<ProvisionedCategories> {
   await setStoreContext(storeId)
-  const offered = templatesOf(storeId).eq('business_type', businessType)
-  const templates = await (includeOptional ? offered : offered.eq('is_essential', true))
+  const businessTemplates = templatesOf(storeId).eq('business_type', businessType)
+  const templates = await (includeOptional ? businessTemplates : businessTemplates.eq('is_essential', true))
   return copyTemplates(storeId, unwrap(templates, 'Error provisioning expense categories:'))
 }
 

@@ -30,8 +30,8 @@ export async function getExpenseCategoriesWithSpending(storeId: string): Promise
     backendClient.rpc('sum_category_spending', { p_store_id: storeId, p_day: todayIsoDate() }),
   ])
   const sums = unwrap(spending, 'Error fetching expense spending data:')
-  const spent = new Map(sums.map((row) => [row.category_id, row.spent]))
-  return categories.map((category) => ({ ...category, spent: spent.get(category.id) ?? 0 }))
+  const amountByCategory = new Map(sums.map((row) => [row.category_id, row.spent]))
+  return categories.map((category) => ({ ...category, spent: amountByCategory.get(category.id) ?? 0 }))
 }
 
 export const expenseCategoriesQuery = (storeId: string) =>

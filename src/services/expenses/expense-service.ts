@@ -22,7 +22,7 @@ export interface ExpenseScope {
 
 const WITH_CATEGORY = '*, expense_categories(id, name, budget, spent)'
 
-const named = <Read extends { expense_categories: { name: string } | null }>(row: Read) => ({
+const withCategoryName = <Read extends { expense_categories: { name: string } | null }>(row: Read) => ({
   ...row,
   category_name: row.expense_categories?.name ?? null,
 })
@@ -39,7 +39,7 @@ const liveExpenses = (storeId: string) =>
 /** Capped, like `getExpensesByDateRange`: take totals from `sumExpenses`. */
 export async function getExpenses(storeId: string): Promise<Expense[]> {
   await setStoreContext(storeId)
-  return unwrap(await liveExpenses(storeId), 'Error fetching expenses:').map(named)
+  return unwrap(await liveExpenses(storeId), 'Error fetching expenses:').map(withCategoryName)
 }
 
 export async function getExpensesByDateRange(
@@ -48,7 +48,7 @@ export async function getExpensesByDateRange(
 ): Promise<Expense[]> {
   await setStoreContext(storeId)
   const response = await liveExpenses(storeId).gte('date', from).lte('date', to)
-  return unwrap(response, `Error fetching expenses between ${from} and ${to}:`).map(named)
+  return unwrap(response, `Error fetching expenses between ${from} and ${to}:`).map(withCategoryName)
 }
 
 const scopeArguments = (storeId: string, { from, to, deleted }: ExpenseScope) => ({
@@ -107,7 +107,7 @@ export async function createExpense(
     .select(WITH_CATEGORY)
     .single()
   if (response.error && isUniqueViolation(response.error)) return updateExpense(storeId, expense)
-  return named(unwrap(response, 'Error creating expense:'))
+  return withCategoryName(unwrap(response, 'Error creating expense:'))
 }
 
 export async function updateExpense(
@@ -126,7 +126,7 @@ export async function updateExpense(
     `Error updating expense with ID ${id}:`,
   )
   if (!expense) throw new Error('This expense could not be changed — it may have been removed.')
-  return named(expense)
+  return withCategoryName(expense)
 }
 
 export const updateExpenseStatus = (storeId: string, { id, status }: Pick<Expense, 'id' | 'status'>) =>

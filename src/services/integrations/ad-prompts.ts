@@ -47,8 +47,8 @@ interface Wishes {
   search: boolean
 }
 
-const sentence = (opening: string, text: string) =>
-  text.trim() && `${opening} ${text.trim()}${/[.!?]$/.test(text.trim()) ? '' : '.'}`
+const sentence = (beginning: string, text: string) =>
+  text.trim() && `${beginning} ${text.trim()}${/[.!?]$/.test(text.trim()) ? '' : '.'}`
 
 function prompt(search: boolean, sentences: (string | undefined)[]) {
   const lookUp = search
@@ -74,14 +74,14 @@ export function composeAdCampaignPrompt({
   provider,
   ...wishes
 }: Wishes & { provider?: string }) {
-  const opening = [
+  const openingParts = [
     'Draft an advertising campaign for me',
     provider && `on ${provider}`,
     promotionName && `featuring my "${promotionName}" promotion`,
     goal && `— ${AD_GOAL_PHRASES[goal]}`,
   ]
   return prompt(wishes.search, [
-    `${opening.filter(Boolean).join(' ')}.`,
+    `${openingParts.filter(Boolean).join(' ')}.`,
     sentence('Here is what I want to advertise:', wishes.description),
     'Use what is actually selling and what I have in stock, and tell me if it is worth comparing a couple of versions.',
   ])

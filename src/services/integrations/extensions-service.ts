@@ -59,8 +59,8 @@ export const extensionQuery = (storeId: string, id: string) =>
   queryOptions({ queryKey: [storeId, 'extension', id], queryFn: () => getExtension(storeId, id), gcTime: 0 })
 
 /** `id` is the idempotency key. */
-export const createExtension = (storeId: string, created: { id: string; extension: ExtensionDraft }) =>
-  callExtensionsManage(storeId, 'create', created)
+export const createExtension = (storeId: string, newExtension: { id: string; extension: ExtensionDraft }) =>
+  callExtensionsManage(storeId, 'create', newExtension)
 
 export const updateExtension = (storeId: string, change: { id: string; patch: ExtensionDraft }) =>
   callExtensionsManage(storeId, 'update', change)
@@ -85,8 +85,8 @@ export const extensionRunsQuery = (storeId: string, id: string) =>
     staleTime: 0,
   })
 
-export async function testRunExtension(storeId: string, run: { extension_id: string; input: unknown }) {
-  const fields = { ...run, environment: 'sandbox' }
+export async function testRunExtension(storeId: string, trial: { extension_id: string; input: unknown }) {
+  const fields = { ...trial, environment: 'sandbox' }
   return (await callExtensionsManage<{ result: ExtensionTestResult }>(storeId, 'test_run', fields)).result
 }
 

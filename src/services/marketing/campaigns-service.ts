@@ -155,11 +155,11 @@ export async function validateCampaignBudget(
   amount: number,
   storeId: string,
 ): Promise<CampaignBudgetCheck> {
-  const unknown = { valid: false, availableBudget: 0, budgetSpent: 0, budgetRemaining: 0 }
+  const noBudget = { valid: false, availableBudget: 0, budgetSpent: 0, budgetRemaining: 0 }
   try {
     await setStoreContext(storeId)
     const { data: campaign } = await campaignsOf(storeId).eq('id', campaignId).maybeSingle()
-    if (!campaign) return { ...unknown, message: 'Campaign not found' }
+    if (!campaign) return { ...noBudget, message: 'Campaign not found' }
     const budgetRemaining = remainingBudget(campaign)
     const answer = (valid: boolean, message: string): CampaignBudgetCheck => ({
       valid,
@@ -173,7 +173,7 @@ export async function validateCampaignBudget(
       ? answer(true, 'Budget available')
       : answer(false, `Insufficient budget. Available: ${budgetRemaining}, Requested: ${amount}`)
   } catch {
-    return { ...unknown, message: 'Error validating budget' }
+    return { ...noBudget, message: 'Error validating budget' }
   }
 }
 
@@ -188,8 +188,8 @@ export async function trackCampaignReach(campaignIds: string[], storeId: string)
         p_campaign_ids: campaignIds,
       }),
     )
-    const missing = campaignIds.filter((id) => !data?.includes(id))
-    for (const id of missing) console.error(`Campaign ${id} not found for reach tracking:`)
+    const missingIds = campaignIds.filter((id) => !data?.includes(id))
+    for (const id of missingIds) console.error(`Campaign ${id} not found for reach tracking:`)
     return true
   } catch (error) {
     console.error('Error tracking campaign reach:', error)

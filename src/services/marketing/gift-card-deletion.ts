@@ -8,8 +8,8 @@ export async function deleteGiftCard(giftCardId: string, storeId: string): Promi
 }
 
 export async function restoreGiftCard(giftCardId: string, storeId: string): Promise<true> {
-  const { ok, taken } = await restoreRow('gift_cards', giftCardId, storeId)
-  if (taken) {
+  const { ok, taken: takenField } = await restoreRow('gift_cards', giftCardId, storeId)
+  if (takenField) {
     throw new Error('Another gift card has this code by now. Give that one a different code first.')
   }
   if (!ok) {

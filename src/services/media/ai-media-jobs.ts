@@ -124,7 +124,7 @@ export async function startAiMediaJob(request: AiMediaJobRequest): Promise<strin
   throw new Error(aiMediaErrorText(answer?.error, 'Could not start generation. Please try again.'))
 }
 
-const failed = (job_id: string, error: string): AiMediaJob => ({ job_id, status: 'failed', error })
+const failedJob = (job_id: string, error: string): AiMediaJob => ({ job_id, status: 'failed', error })
 
 /** Never throws: a read that fails is a failed job. */
 export async function getAiMediaJobStatus(storeId: string, jobId: string): Promise<AiMediaJob> {
@@ -134,9 +134,9 @@ export async function getAiMediaJobStatus(storeId: string, jobId: string): Promi
       if (answer.job.status !== 'running' && unfinished?.id === jobId) unfinished = null
       return { ...answer.job, job_id: jobId }
     }
-    return failed(jobId, aiMediaErrorText(answer?.error, 'Could not read the job status.'))
+    return failedJob(jobId, aiMediaErrorText(answer?.error, 'Could not read the job status.'))
   } catch (error) {
-    return failed(jobId, error instanceof Error ? error.message : 'Error')
+    return failedJob(jobId, error instanceof Error ? error.message : 'Error')
   }
 }
 
@@ -157,7 +157,7 @@ export async function waitForAiMediaJob(
     onTick?.(job)
     if (job.status === 'ready' || job.status === 'failed') return job
     if (Date.now() - start > timeoutMs)
-      return failed(jobId, 'This is taking longer than expected. Please try again.')
+      return failedJob(jobId, 'This is taking longer than expected. Please try again.')
     await new Promise((resume) => setTimeout(resume, intervalMs))
   }
 }

@@ -30,14 +30,14 @@ async function upload(
   limitMb: number,
   scope: ScopeTarget['scope'],
   ownerId: string,
-  what: string,
+  subject: string,
 ): Promise<StoredImage> {
   try {
     validateImageUpload(file, limitMb)
     const { publicUrl, r2Key } = await uploadViaPresignedUrl(file, { scope, ownerId })
     return { url: publicUrl, path: r2Key }
   } catch (error) {
-    console.error(`Error uploading ${what}:`, error)
+    console.error(`Error uploading ${subject}:`, error)
     throw error
   }
 }
@@ -56,7 +56,7 @@ export async function uploadLookbookImage(storeId: string, file: File): Promise<
   return upload(file, 10, 'lookbooks', storeId, 'lookbook image')
 }
 
-async function remove(path: string, what: string): Promise<void> {
+async function remove(path: string, subject: string): Promise<void> {
   try {
     const storage = await backendClient.storage()
     const { error } = await storage.from(STORE_ASSETS_BUCKET).remove([path])
@@ -64,7 +64,7 @@ async function remove(path: string, what: string): Promise<void> {
     console.error('Storage delete error:', error)
     throw new Error(`Delete failed: ${error.message}`)
   } catch (error) {
-    console.error(`Error deleting ${what}:`, error)
+    console.error(`Error deleting ${subject}:`, error)
     throw error
   }
 }

@@ -56,15 +56,15 @@ interface UploadAddress {
 }
 
 function requestFor(file: File, target: UploadTarget): Record<string, unknown> {
-  const described = { filename: file.name, content_type: file.type, file_size: file.size }
+  const fileDetails = { filename: file.name, content_type: file.type, file_size: file.size }
   if (target.scope !== undefined) {
-    return { ...described, scope: target.scope, ...(target.ownerId && { owner_id: target.ownerId }) }
+    return { ...fileDetails, scope: target.scope, ...(target.ownerId && { owner_id: target.ownerId }) }
   }
   const record = target.variantId
     ? { variant_id: target.variantId }
     : target.productId !== undefined && { product_id: target.productId }
   return {
-    ...described,
+    ...fileDetails,
     store_id: target.storeId,
     ...record,
     ...(target.categoryId && { category_id: target.categoryId }),
@@ -90,7 +90,7 @@ async function refuseFalsePicture(file: File): Promise<void> {
   const start = new Uint8Array(await file.slice(0, 12).arrayBuffer())
   const text = String.fromCharCode(...start)
   // AVIF and HEIC begin with a length.
-  if (text.slice(4, 8) === 'ftyp' || BEGINNINGS.some((beginning) => text.startsWith(beginning))) return
+  if (text.slice(4, 8) === 'ftyp' || BEGINNINGS.some((signature) => text.startsWith(signature))) return
   throw new Error(`${file.name} is not a picture.`)
 }
 
@@ -128,15 +128,15 @@ export async function uploadViaPresignedUrl(
   signal?: AbortSignal,
 ): Promise<UploadResult> {
   await refuseFalsePicture(file)
-  const sent = await compressImageForUpload(file)
+  const compressedFile = await compressImageForUpload(file)
   onProgress?.(10)
-  const address = await prepare(sent, target)
+  const address = await prepare(compressedFile, target)
   onProgress?.(30)
   signal?.throwIfAborted()
-  const response = await send(sent, address.presigned_url, signal)
+  const response = await send(compressedFile, address.presigned_url, signal)
   if (!response.ok) throw new Error(`R2 upload failed: ${response.status} ${response.statusText}`)
   onProgress?.(80)
-  return { publicUrl: address.public_url, r2Key: address.r2_key, sent }
+  return { publicUrl: address.public_url, r2Key: address.r2_key, sent: compressedFile }
 }
 
 /** Stores an image exactly as it was chosen and gives its public address. */

@@ -24,14 +24,14 @@ const threadRows = () => backendClient.from('ecommerce_message_threads')
 const messageRows = () => backendClient.from('ecommerce_messages')
 const inquiryRows = () => backendClient.from('ecommerce_inquiries')
 const noticeRows = () => backendClient.from('ecommerce_notifications')
-const live = (id: string) => ({ id, environment: 'production' })
+const inProduction = (id: string) => ({ id, environment: 'production' })
 const now = () => new Date().toISOString()
 const withoutEmpty = (filters: object) =>
   Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== undefined && value !== ''))
 
 async function updateThread(id: string, changes: RowChanges<'ecommerce_message_threads'>) {
   return unwrap(
-    await threadRows().update(changes).match(live(id)).select().single(),
+    await threadRows().update(changes).match(inProduction(id)).select().single(),
     'Error updating message thread:',
   )
 }
@@ -54,7 +54,7 @@ const threads = {
     page: ThreadPage = {},
   ) {
     const { archived, muted, unread, ...exact } = filters
-    const read = threadRows()
+    const threadQuery = threadRows()
       .select(WITH_MESSAGES)
       .match(
         withoutEmpty({
@@ -68,14 +68,20 @@ const threads = {
       .order('created_at', { referencedTable: 'messages' })
       .order('is_pinned', { ascending: false })
       .order('last_message_at', { ascending: page.order === 'asc' })
-    if (unread) read.gt(`unread_count_${side}`, 0)
-    if (page.cursor) read.lt('last_message_at', atob(page.cursor))
-    const rows = unwrap(await read.limit(page.limit ?? DEFAULT_QUERY_CAP), 'Error fetching message threads:')
+    if (unread) threadQuery.gt(`unread_count_${side}`, 0)
+    if (page.cursor) threadQuery.lt('last_message_at', atob(page.cursor))
+    const rows = unwrap(
+      await threadQuery.limit(page.limit ?? DEFAULT_QUERY_CAP),
+      'Error fetching message threads:',
+    )
     return rows.map((thread) => summarizeThread(thread, side))
   },
 
   getThread: async (id: string) =>
-    unwrap(await threadRows().select('*').match(live(id)).maybeSingle(), 'Error fetching message thread:'),
+    unwrap(
+      await threadRows().select('*').match(inProduction(id)).maybeSingle(),
+      'Error fetching message thread:',
+    ),
   createThread: async (thread: NewThread) =>
     unwrap(await threadRows().insert(thread).select().single(), 'Error creating message thread:'),
 
@@ -101,7 +107,7 @@ const threads = {
 
 async function updateMessage(id: string, changes: RowChanges<'ecommerce_messages'>) {
   return unwrap(
-    await messageRows().update(changes).match(live(id)).select().single(),
+    await messageRows().update(changes).match(inProduction(id)).select().single(),
     'Error updating message:',
   )
 }
@@ -119,10 +125,13 @@ const messages = {
     ),
   /** Pass the same `id` when retrying, and the message is sent once. */
   async sendMessage(message: NewRow<'ecommerce_messages'>) {
-    const sent = await messageRows().insert(message).select().single()
-    if (sent.error && isUniqueViolation(sent.error))
-      return unwrap(await messageRows().select().match(live(message.id)).single(), 'Error sending message:')
-    return unwrap(sent, 'Error sending message:')
+    const response = await messageRows().insert(message).select().single()
+    if (response.error && isUniqueViolation(response.error))
+      return unwrap(
+        await messageRows().select().match(inProduction(message.id)).single(),
+        'Error sending message:',
+      )
+    return unwrap(response, 'Error sending message:')
   },
   editMessage: (id: string, text: string) =>
     updateMessage(id, { message_content: text, is_edited: true, edited_at: now() }),

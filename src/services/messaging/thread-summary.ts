@@ -61,14 +61,14 @@ export function placeThread(
   thread: ThreadSummary,
   filters: ThreadFilters,
 ): ThreadSummary[] {
-  const others = list.filter(({ id }) => id !== thread.id)
+  const otherThreads = list.filter(({ id }) => id !== thread.id)
   const fits =
     (filters.archived || !thread.isArchived) &&
     (!filters.status || filters.status === thread.status) &&
     (!filters.priority || filters.priority === thread.priority)
   const mayEnter = (!filters.archived || thread.isArchived) && (!filters.unread || thread.unreadCount > 0)
-  if (!fits || (others.length === list.length && !mayEnter)) return others
-  return [thread, ...others].sort(
+  if (!fits || (otherThreads.length === list.length && !mayEnter)) return otherThreads
+  return [thread, ...otherThreads].sort(
     (a, b) =>
       Number(b.isPinned) - Number(a.isPinned) ||
       Date.parse(b.lastMessageTime) - Date.parse(a.lastMessageTime),

@@ -80,11 +80,11 @@ export async function sendBroadcast(
       p_otp_code: otpCode,
     }),
   )
-  const none = { sent: 0, failed: 0 }
-  if (recipientCount === 0) return { recipientCount, ...none }
+  const noDeliveries = { sent: 0, failed: 0 }
+  if (recipientCount === 0) return { recipientCount, ...noDeliveries }
   // The delivery is queued by now: calling this a failure would have the sender send it a second time.
-  const { sent, failed } = await invokeEdgeFunction<typeof none>('send-broadcast', {
+  const { sent, failed } = await invokeEdgeFunction<typeof noDeliveries>('send-broadcast', {
     broadcast_id: broadcastId,
-  }).catch(() => none)
+  }).catch(() => noDeliveries)
   return { recipientCount, sent, failed }
 }

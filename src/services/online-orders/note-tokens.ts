@@ -17,8 +17,8 @@ export const NOTE_INSERT_TOKENS = [
 const isTokenName = (name: string): name is TokenName => Object.hasOwn(NOTE_TOKEN_DEFAULTS, name)
 
 export function fillOrderNoteTemplate(template: string, values: NoteTokenValues): string {
-  return template.replace(/\{\{\s*(\w+)\s*\}\}/g, (written, name: string) =>
-    isTokenName(name) ? values[name]?.trim() || NOTE_TOKEN_DEFAULTS[name] : written,
+  return template.replace(/\{\{\s*(\w+)\s*\}\}/g, (token, name: string) =>
+    isTokenName(name) ? values[name]?.trim() || NOTE_TOKEN_DEFAULTS[name] : token,
   )
 }
 

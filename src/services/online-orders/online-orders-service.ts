@@ -63,7 +63,7 @@ const selectOrders = (storeId: string, count?: 'exact') =>
 
 type OrdersRead = ReturnType<typeof selectOrders>
 
-async function listOrders(storeId: string, narrow = (read: OrdersRead) => read): Promise<OnlineOrder[]> {
+async function listOrders(storeId: string, narrow = (query: OrdersRead) => query): Promise<OnlineOrder[]> {
   await requireStoreContext(storeId)
   return unwrap(await narrow(selectOrders(storeId)).limit(DEFAULT_QUERY_CAP))
 }
@@ -83,7 +83,7 @@ async function update(
   orderId: string,
   changes: OrderChanges,
   storeId: string,
-  seen?: Pick<OnlineOrder, 'order_status' | 'payment_status'>,
+  seenStatus?: Pick<OnlineOrder, 'order_status' | 'payment_status'>,
 ): Promise<Row<'online_orders'> | null> {
   await requireStoreContext(storeId)
   const rows = unwrap(
@@ -91,7 +91,10 @@ async function update(
       p_store_id: storeId,
       p_order_id: orderId,
       p_changes: changes,
-      p_seen: seen && { order_status: seen.order_status, payment_status: seen.payment_status },
+      p_seen: seenStatus && {
+        order_status: seenStatus.order_status,
+        payment_status: seenStatus.payment_status,
+      },
     }),
   )
   return rows[0] ?? null
@@ -116,13 +119,13 @@ export const OnlineOrdersService = {
   refundInPart,
   getAll: (storeId: string) => listOrders(storeId),
   getById: async (orderId: string, storeId: string) =>
-    (await listOrders(storeId, (read) => read.eq('id', orderId)))[0] ?? null,
+    (await listOrders(storeId, (query) => query.eq('id', orderId)))[0] ?? null,
   getByStatus: (status: OrderStatus, storeId: string) =>
-    listOrders(storeId, (read) => read.eq('order_status', status)),
+    listOrders(storeId, (query) => query.eq('order_status', status)),
   getByCustomer: (customerId: string, storeId: string) =>
-    listOrders(storeId, (read) => read.eq('customer_id', customerId)),
+    listOrders(storeId, (query) => query.eq('customer_id', customerId)),
   getOrdersByDateRange: (start: string, end: string, storeId: string) =>
-    listOrders(storeId, (read) => read.gte('created_at', start).lte('created_at', end)),
+    listOrders(storeId, (query) => query.gte('created_at', start).lte('created_at', end)),
   updateStatus: (orderId: string, status: OrderStatus, storeId: string) =>
     update(orderId, { order_status: status }, storeId),
 
@@ -178,18 +181,18 @@ const SEARCHED = ['order_number', 'customer_name', 'customer_email']
 
 async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest<OrderFilters>) {
   await requireStoreContext(storeId)
-  const read = selectOrders(storeId, 'exact')
+  const query = selectOrders(storeId, 'exact')
   const statuses = { order_status: filters.orderStatus, payment_status: filters.paymentStatus }
   for (const [column, status] of Object.entries(statuses)) {
-    if (status === 'pending') read.or(`${column}.eq.pending,${column}.is.null`)
-    else if (status !== 'all') read.filter(column, 'eq', status)
+    if (status === 'pending') query.or(`${column}.eq.pending,${column}.is.null`)
+    else if (status !== 'all') query.filter(column, 'eq', status)
   }
   const timeZone = timeZoneOf(readOpenStore())
   const boundsOf = (day: string) => getDaysRange(day, day, timeZone)
-  if (filters.fromDate) read.gte('created_at', boundsOf(filters.fromDate).start)
-  if (filters.toDate) read.lte('created_at', boundsOf(filters.toDate).end)
-  if (filters.search.trim()) read.or(searchFilter(SEARCHED, filters.search))
-  return unwrapPage<OnlineOrder>(await read.range(from, to))
+  if (filters.fromDate) query.gte('created_at', boundsOf(filters.fromDate).start)
+  if (filters.toDate) query.lte('created_at', boundsOf(filters.toDate).end)
+  if (filters.search.trim()) query.or(searchFilter(SEARCHED, filters.search))
+  return unwrapPage<OnlineOrder>(await query.range(from, to))
 }
 
 export const ordersPageQuery = (storeId: string, request: PageRequest<OrderFilters>) =>

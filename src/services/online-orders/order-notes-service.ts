@@ -38,8 +38,8 @@ export const presetsQuery = (storeId: string) =>
 /** Sent again with the same `id`, it changes the message that the first call made. */
 export async function createOrderStatusNotePreset(storeId: string, fields: PresetFields) {
   await setStoreContext(storeId)
-  const created = presets().upsert({ ...fields, ...inStore(storeId) })
-  return unwrap(await created.select().single(), 'createOrderStatusNotePreset:')
+  const request = presets().upsert({ ...fields, ...inStore(storeId) })
+  return unwrap(await request.select().single(), 'createOrderStatusNotePreset:')
 }
 
 export async function updateOrderStatusNotePreset(
@@ -47,9 +47,9 @@ export async function updateOrderStatusNotePreset(
   { id, ...changes }: Partial<PresetFields> & { id: string },
 ) {
   await setStoreContext(storeId)
-  const updated = presets().update(changes)
+  const request = presets().update(changes)
   return unwrap(
-    await updated
+    await request
       .match({ id, ...inStore(storeId) })
       .select()
       .single(),

@@ -57,8 +57,12 @@ export const DeliveryPricing = {
 
   async getPricingTiers(storeId: string): Promise<DeliveryPricingTier[]> {
     await setStoreContext(storeId)
-    const ordered = tiers().select().eq('store_id', storeId).order('priority').order('min_distance_meters')
-    return unwrap(await ordered.limit(DEFAULT_QUERY_CAP))
+    const orderedTiers = tiers()
+      .select()
+      .eq('store_id', storeId)
+      .order('priority')
+      .order('min_distance_meters')
+    return unwrap(await orderedTiers.limit(DEFAULT_QUERY_CAP))
   },
 
   async createDeliveryZone(zone: WithShape<NewRow<'delivery_zones'>>): Promise<DeliveryZone> {
@@ -93,8 +97,8 @@ export const DeliveryPricing = {
 
   async getDeliveryZones(storeId: string): Promise<DeliveryZone[]> {
     await setStoreContext(storeId)
-    const ordered = zones().select().eq('store_id', storeId).order('priority').order('zone_name')
-    return unwrap(await ordered.limit(DEFAULT_QUERY_CAP))
+    const orderedZones = zones().select().eq('store_id', storeId).order('priority').order('zone_name')
+    return unwrap(await orderedZones.limit(DEFAULT_QUERY_CAP))
   },
 
   async calculateDeliveryFee(

@@ -33,8 +33,8 @@ export const OnlineStoreSettingsService = {
 
   async getOperatingHours(storeId: string): Promise<OperatingHoursSlot[]> {
     await setStoreContext(storeId)
-    const active = hours().select().match({ store_id: storeId, is_active: true })
-    return unwrap(await active.order('day_of_week').order('slot_number').limit(DEFAULT_QUERY_CAP))
+    const activeHours = hours().select().match({ store_id: storeId, is_active: true })
+    return unwrap(await activeHours.order('day_of_week').order('slot_number').limit(DEFAULT_QUERY_CAP))
   },
 
   /** Replaces the whole week, or nothing. */
@@ -60,8 +60,8 @@ export const OnlineStoreSettingsService = {
 
   async getClosureExceptions(storeId: string): Promise<ClosureException[]> {
     await setStoreContext(storeId)
-    const active = exceptions().select().match({ store_id: storeId, is_active: true })
-    return unwrap(await active.order('exception_date').limit(DEFAULT_QUERY_CAP))
+    const activeExceptions = exceptions().select().match({ store_id: storeId, is_active: true })
+    return unwrap(await activeExceptions.order('exception_date').limit(DEFAULT_QUERY_CAP))
   },
 
   async addClosureException(storeId: string, fields: Omit<NewRow<'store_closure_exceptions'>, 'store_id'>) {
@@ -84,10 +84,10 @@ export const OnlineStoreSettingsService = {
     unwrap(await exceptions().delete().match({ id, store_id: storeId }))
   },
 
-  async checkStoreIsOpen(storeId: string, moment = new Date().toISOString()) {
+  async checkStoreIsOpen(storeId: string, time = new Date().toISOString()) {
     await setStoreContext(storeId)
     return unwrap(
-      await backendClient.rpc('check_store_is_open', { store_id_param: storeId, check_time_param: moment }),
+      await backendClient.rpc('check_store_is_open', { store_id_param: storeId, check_time_param: time }),
     )
   },
 

@@ -29,16 +29,6 @@ export const AD_PLACEMENT_LABELS = {
   featured_merchants: 'Featured merchants',
 }
 
-export function formatAmountInCurrency(amount: number, currency = 'USD'): string {
-  try {
-    return new Intl.NumberFormat('en-US', { style: 'currency', currency, maximumFractionDigits: 2 }).format(
-      amount,
-    )
-  } catch {
-    return `${currency} ${amount.toLocaleString()}`
-  }
-}
-
 /** A window is made of calendar days, which are the same in every time zone. */
 export const formatWindow = (start: string | null, end: string | null) =>
   `${formatStoreDate(start?.slice(0, 10))} → ${formatStoreDate(end?.slice(0, 10))}`

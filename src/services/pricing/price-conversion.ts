@@ -10,21 +10,21 @@ export function convertPrice(
   toCurrency: string,
   currencies: readonly StoreCurrency[],
 ) {
-  const unchanged = {
+  const sameCurrency = {
     convertedPrice: amount,
     rate: 1,
     isAutoConverted: false,
     fromCurrency,
     toCurrency: fromCurrency,
   }
-  if (fromCurrency === toCurrency) return unchanged
+  if (fromCurrency === toCurrency) return sameCurrency
   const target = currencies.find((one) => one.currency_code === toCurrency)
   if (!target) {
     console.warn(`Currency ${toCurrency} not found in store currencies`)
-    return unchanged
+    return sameCurrency
   }
   const rate = rateOf(target)
-  if (!rate) return unchanged
+  if (!rate) return sameCurrency
   return {
     convertedPrice: amount * rate,
     rate,

@@ -21,6 +21,15 @@ export const priorityOf = (rule: Pick<PricingRule, 'priority'>) => rule.priority
 export const byPriority = (rules: readonly PricingRule[]) =>
   rules.toSorted((a, b) => priorityOf(a) - priorityOf(b))
 
+export function discountText(
+  { rule_type, discount_value }: Pick<PricingRule, 'rule_type' | 'discount_value'>,
+  money: (amount: number) => string,
+) {
+  if (rule_type === 'percentage') return `${discount_value}%`
+  if (rule_type === 'markup') return `+${discount_value}%`
+  return rule_type === 'fixed_price' ? `Set to ${money(discount_value)}` : money(discount_value)
+}
+
 /** Applies the rule whatever its state, targets or conditions. Nothing is rounded. */
 export function calculateAdjustedPrice<
   Rule extends Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'>,
@@ -33,10 +42,10 @@ export function calculateAdjustedPrice<
       fixed_price: price - value,
       markup: -(price * value) / 100,
     }[rule.rule_type] ?? 0
-  const reduced = rule.rule_type === 'markup' ? price + Math.abs(discount) : price - discount
+  const changedPrice = rule.rule_type === 'markup' ? price + Math.abs(discount) : price - discount
   return {
     original_price: price,
-    adjusted_price: Math.max(0, rule.rule_type === 'fixed_price' ? value : reduced),
+    adjusted_price: Math.max(0, rule.rule_type === 'fixed_price' ? value : changedPrice),
     discount_amount: discount,
     applied_rule: rule,
     rule_name: rule.name,

@@ -50,9 +50,9 @@ async function saveRule(storeId: string, { id, conditions, ...changes }: RuleCha
   const parameters = { p_store_id: storeId, p_rule_id: id, p_changes: changes, p_conditions: conditions }
   unwrap(await backendClient.rpc('save_pricing_rule', parameters), 'Error saving rule:')
   refreshCaches(storeId)
-  const saved = await getRuleWithConditions(storeId, id)
-  if (!saved) throw new Error('Rule not found')
-  return saved
+  const savedRule = await getRuleWithConditions(storeId, id)
+  if (!savedRule) throw new Error('Rule not found')
+  return savedRule
 }
 
 const isLive = (rule: PricingRule) => rule.is_active && windowState(rule) === 'live'

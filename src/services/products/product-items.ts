@@ -49,7 +49,7 @@ async function requireItem(itemId: string, storeId: string): Promise<InventoryIt
 
 /** Returns the new product's catalogue row. */
 export async function createSimpleProduct(form: FlatProductForm, storeId: string): Promise<InventoryItem> {
-  const { product, variant } = parted(form)
+  const { product, variant } = partsOf(form)
   const { name, sku, price } = form
   const id = await createProduct({ ...product, name }, { ...variant, sku, price }, storeId)
   return requireItem(id, storeId)
@@ -62,7 +62,7 @@ export async function updateProductByItemId(
   storeId: string,
 ): Promise<InventoryItem | null> {
   const item = await requireItem(itemId, storeId)
-  const { product, variant } = parted(changes)
+  const { product, variant } = partsOf(changes)
   const changed = Object.values(variant).some((value) => value !== undefined)
   if (changed && item.has_variants && itemId !== item.variant_id) {
     throw new Error(`${item.name} has several variants. Choose the one to change.`)
@@ -78,7 +78,7 @@ export async function deleteProductByItemId(itemId: string, storeId: string): Pr
 }
 
 /** Splits a flat record into product and variant fields. */
-function parted({
+function partsOf({
   sku,
   price,
   cost_price,
@@ -96,7 +96,7 @@ function parted({
   dimensions_cm,
   ...product
 }: FlatProductChanges) {
-  const counted = { stock, stock_change, threshold, tracking_mode, scannedBarcodes }
-  const described = { sku, price, cost_price, gtin, mpn, condition, weight_grams, dimensions_cm }
-  return { product, variant: { ...described, ...counted, barcode, barcode_type } }
+  const stockFields = { stock, stock_change, threshold, tracking_mode, scannedBarcodes }
+  const descriptiveFields = { sku, price, cost_price, gtin, mpn, condition, weight_grams, dimensions_cm }
+  return { product, variant: { ...descriptiveFields, ...stockFields, barcode, barcode_type } }
 }

@@ -43,20 +43,20 @@ export async function findCodeOwners(
   await setStoreContext(storeId)
   const owners: CodeOwner[] = []
   for (let start = 0; start < barcodes.length; start += 200) {
-    const some = barcodes.slice(start, start + 200)
+    const batchCodes = barcodes.slice(start, start + 200)
     const shared = unwrap(
       await backendClient
         .from('inventory_view')
         .select('barcode, name, sku, product_id')
         .eq('store_id', storeId)
-        .in('barcode', some),
+        .in('barcode', batchCodes),
     )
     const units = unwrap(
       await backendClient
         .from('barcode_inventory')
         .select('barcode, variant:product_variants(sku, product_id, product:products(name))')
         .eq('store_id', storeId)
-        .in('barcode', some),
+        .in('barcode', batchCodes),
     )
     const all = [
       ...shared,

@@ -84,7 +84,7 @@ export async function setPrimaryMedia(mediaId: string, storeId: string): Promise
 /** Deletes the record, and the file too once nothing references it. */
 export async function deleteProductMedia(mediaId: string, storeId: string): Promise<true> {
   await setStoreContext(storeId)
-  const removed = unwrap(
+  const removedMedia = unwrap(
     await backendClient
       .from('product_media')
       .delete()
@@ -94,11 +94,11 @@ export async function deleteProductMedia(mediaId: string, storeId: string): Prom
       .maybeSingle(),
     'deleteProductMedia error:',
   )
-  await removeUnusedFiles([removed?.url])
-  if (removed?.file_size_bytes) {
+  await removeUnusedFiles([removedMedia?.url])
+  if (removedMedia?.file_size_bytes) {
     const { error } = await backendClient.rpc('increment_store_storage', {
       p_store_id: storeId,
-      p_delta: -removed.file_size_bytes,
+      p_delta: -removedMedia.file_size_bytes,
     })
     if (error) console.warn('increment_store_storage failed; the reconciler corrects any drift', error)
   }

@@ -14,30 +14,30 @@ export interface WrittenSave<Sent> {
  * again sends its saves through this, and asks what became of the earlier ones before it works out the next.
  */
 export function createSaveTracker<Sent>() {
-  const unanswered = new Map<string, Sent>()
+  const unansweredSaves = new Map<string, Sent>()
   return {
     /** `sent` is whatever the screen needs to go on from, should this save turn out to be written. */
-    async send<Answer>(sent: Sent, write: (saveKey: string) => Promise<Answer>): Promise<Answer> {
+    async send<Answer>(sentSave: Sent, write: (saveKey: string) => Promise<Answer>): Promise<Answer> {
       const saveKey = newId()
-      unanswered.set(saveKey, sent)
+      unansweredSaves.set(saveKey, sentSave)
       const answer = await write(saveKey)
-      unanswered.delete(saveKey)
+      unansweredSaves.delete(saveKey)
       return answer
     },
 
     /** Returns, once, the failed saves that were committed; the others never will be. Throws while that is unknown. */
     async settle(storeId: string): Promise<WrittenSave<Sent>[]> {
       await setStoreContext(storeId)
-      const written: WrittenSave<Sent>[] = []
-      for (const [saveKey, sent] of unanswered) {
+      const writtenSaves: WrittenSave<Sent>[] = []
+      for (const [saveKey, sentSave] of unansweredSaves) {
         const answers = unwrap(
           await backendClient.rpc('settle_product_save', { p_store_id: storeId, p_save_key: saveKey }),
           'Error in settle_product_save:',
         )
-        if (answers) written.push({ sent, answers: answers.map(readRowAnswer) })
+        if (answers) writtenSaves.push({ sent: sentSave, answers: answers.map(readRowAnswer) })
       }
-      unanswered.clear()
-      return written
+      unansweredSaves.clear()
+      return writtenSaves
     },
   }
 }

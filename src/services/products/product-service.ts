@@ -178,9 +178,9 @@ export async function createProductWithAllVariants(
   storeId: string,
   saveKey?: string,
 ): Promise<WrittenProduct> {
-  const written = await write('create_product_with_variants', product, variants, storeId, saveKey)
+  const writtenProduct = await write('create_product_with_variants', product, variants, storeId, saveKey)
   await refreshProductCatalog(storeId)
-  return written
+  return writtenProduct
 }
 
 /** Creates a simple product; returns its id. */
@@ -189,8 +189,8 @@ export async function createProduct(
   variant: VariantFields,
   storeId: string,
 ): Promise<string> {
-  const only = { ...variant, name: 'Default', is_default: true }
-  return (await createProductWithAllVariants(product, [only], storeId)).productId
+  const onlyVariant = { ...variant, name: 'Default', is_default: true }
+  return (await createProductWithAllVariants(product, [onlyVariant], storeId)).productId
 }
 
 /** Switches on the categories and subcategories that products have been put into. Never throws. */
@@ -217,7 +217,7 @@ export async function updateProductWithAllVariants(
   storeId: string,
   saveKey?: string,
 ): Promise<WrittenProduct> {
-  const written = await write(
+  const writtenProduct = await write(
     'update_product_with_variants',
     { ...changes, id: productId },
     variants,
@@ -226,7 +226,7 @@ export async function updateProductWithAllVariants(
   )
   await reopenCategories([changes], storeId)
   await refreshProductCatalog(storeId)
-  return written
+  return writtenProduct
 }
 
 /** Writes what is given of the product alone; returns the row. */
@@ -294,10 +294,10 @@ const TAKEN: Record<string, string> = {
 
 /** Restores a deleted product with its variants and units, or names the conflict. */
 export async function restoreProduct(productId: string, storeId: string): Promise<void> {
-  const { ok, taken = '' } = await restoreRow('products', productId, storeId)
+  const { ok, taken: takenField = '' } = await restoreRow('products', productId, storeId)
   if (ok) return
   throw new Error(
-    TAKEN[taken] ??
+    TAKEN[takenField] ??
       'This product could not be restored — it may already be back, or the 90-day window has passed.',
   )
 }

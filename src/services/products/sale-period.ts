@@ -30,9 +30,9 @@ export function readSalePeriod(
   text: string,
   { zone, now }: { zone: string; now: number },
 ): Omit<SalePeriod, 'price'> | null {
-  const [start = '', end = '', ...others] = text.split('/')
+  const [start = '', end = '', ...otherParts] = text.split('/')
   const from = start.trim() ? momentOf(start, zone, false) : null
   const until = end.trim() ? momentOf(end, zone, true) : null
-  if (others.length || Number.isNaN(from) || Number.isNaN(until)) return null
+  if (otherParts.length || Number.isNaN(from) || Number.isNaN(until)) return null
   return { from: from !== null && from <= now ? null : from, until }
 }

@@ -12,11 +12,11 @@ const UNITS = new Map(
 
 /** How large a size is among others of its kind; null for what is none, such as a colour. */
 function sizeOf(text: string): number | null {
-  const [, many, size = text] = /^(\d)(xs|xl)$/.exec(text) ?? []
-  if (many)
+  const [, repeatCount, size = text] = /^(\d)(xs|xl)$/.exec(text) ?? []
+  if (repeatCount)
     return size === 'xl'
-      ? CLOTHING.indexOf('xl') + Number(many) - 1
-      : CLOTHING.indexOf('xs') + 1 - Number(many)
+      ? CLOTHING.indexOf('xl') + Number(repeatCount) - 1
+      : CLOTHING.indexOf('xs') + 1 - Number(repeatCount)
   for (const sizes of [CLOTHING, NAMED]) if (sizes.includes(text)) return sizes.indexOf(text)
   const [, amount, unit = ''] = /^(\d+(?:[.,]\d+)?)\s*([a-z]*)/.exec(text) ?? []
   return amount ? Number(amount.replace(',', '.')) * (UNITS.get(unit) ?? 1) : null
@@ -53,10 +53,10 @@ function placesOf(variants: readonly Sized[]): (at: number, text: string) => num
 
 function compareNames(
   one: string | null,
-  other: string | null,
+  otherName: string | null,
   placeOf: ReturnType<typeof placesOf>,
 ): number {
-  const others = partsOf(other)
+  const others = partsOf(otherName)
   for (const [at, [text, size]] of partsOf(one).entries()) {
     const [otherText = '', otherSize = null] = others[at] ?? []
     const bySize = (size ?? Number.MAX_VALUE) - (otherSize ?? Number.MAX_VALUE)
@@ -70,7 +70,7 @@ function compareNames(
  * are no sizes, such as colours, keep the order in which they come.
  */
 export function inSizeOrder<Row extends Sized>(rows: readonly Row[]): Row[] {
-  const ordered: Row[] = []
+  const orderedRows: Row[] = []
   for (let start = 0; start < rows.length; ) {
     let end = start + 1
     while (rows[end] && rows[end]?.product_id === rows[start]?.product_id) end++
@@ -79,8 +79,8 @@ export function inSizeOrder<Row extends Sized>(rows: readonly Row[]): Row[] {
       const placeOf = placesOf(variants)
       variants.sort((one, other) => compareNames(one.variant_name, other.variant_name, placeOf))
     }
-    ordered.push(...variants)
+    orderedRows.push(...variants)
     start = end
   }
-  return ordered
+  return orderedRows
 }

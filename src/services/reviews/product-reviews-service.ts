@@ -44,13 +44,13 @@ async function attachProducts(storeId: string, rows: ProductReview[]): Promise<L
 
 async function readReviews(storeId: string, { status, productId, rating, sort, limit }: ReviewListOptions) {
   await requireStoreContext(storeId)
-  const read = reviews().select('*').match(inStore(storeId))
-  if (status && status !== 'all') read.eq('status', status)
-  if (productId) read.eq('product_id', productId)
-  if (rating) read.eq('rating', rating)
-  if (sort === 'highest' || sort === 'lowest') read.order('rating', { ascending: sort === 'lowest' })
+  const query = reviews().select('*').match(inStore(storeId))
+  if (status && status !== 'all') query.eq('status', status)
+  if (productId) query.eq('product_id', productId)
+  if (rating) query.eq('rating', rating)
+  if (sort === 'highest' || sort === 'lowest') query.order('rating', { ascending: sort === 'lowest' })
   return unwrap(
-    await read.order('created_at', { ascending: sort === 'oldest' }).limit(limit ?? DEFAULT_QUERY_CAP),
+    await query.order('created_at', { ascending: sort === 'oldest' }).limit(limit ?? DEFAULT_QUERY_CAP),
   )
 }
 

@@ -86,7 +86,7 @@ async function upsert(
   logAs: string,
 ): Promise<ProductSpecification> {
   await setStoreContext(storeId)
-  const [written] = unwrap(
+  const [specification] = unwrap(
     await backendClient.rpc('upsert_product_specification', {
       p_store_id: storeId,
       p_variant_id: input.variantId,
@@ -97,7 +97,7 @@ async function upsert(
     logAs,
   )
   refreshCachesAfterSpecificationWrite(storeId)
-  const sheet = written?.o_id && (await getProductSpecification(storeId, written.o_id))
+  const sheet = specification?.o_id && (await getProductSpecification(storeId, specification.o_id))
   if (!sheet) throw new Error('Specification not found')
   return sheet
 }

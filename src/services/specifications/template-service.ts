@@ -54,11 +54,11 @@ export async function getTemplatesByCategory(
   categoryId: string,
 ): Promise<SpecificationTemplate[]> {
   await setStoreContext(storeId)
-  const own = unwrap(
+  const ownTemplates = unwrap(
     await listedTemplatesOf(storeId).eq('category_id', categoryId),
     'Error fetching templates by category:',
   )
-  if (own.length > 0) return own
+  if (ownTemplates.length > 0) return ownTemplates
 
   const category = unwrap(
     await backendClient

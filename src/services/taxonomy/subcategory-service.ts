@@ -43,13 +43,13 @@ export async function getSubcategories(storeId: string, categoryId?: string): Pr
 /** From the table, by category and name. */
 export async function getAllSubcategories(storeId: string, categoryId?: string): Promise<FiledSubcategory[]> {
   await requireStoreContext(storeId, 'fetching all subcategories')
-  const filed = backendClient
+  const subcategoryRows = backendClient
     .from('subcategories')
     .select(WITH_CATEGORY)
     .eq('store_id', storeId)
     .is('deleted_at', null)
   return unwrap(
-    await (categoryId ? filed.eq('category_id', categoryId) : filed)
+    await (categoryId ? subcategoryRows.eq('category_id', categoryId) : subcategoryRows)
       .order('category_id')
       .order('name')
       .limit(DEFAULT_QUERY_CAP),
@@ -177,7 +177,7 @@ export async function restoreSubcategory(subcategoryId: string, storeId: string)
 /** Changes this subcategory alone; its descendants keep their state. */
 export async function toggleSubcategoryActive(subcategoryId: string, storeId: string): Promise<Subcategory> {
   await requireStoreContext(storeId, 'toggling subcategory active status')
-  const current = unwrap(
+  const currentStatus = unwrap(
     await backendClient
       .from('subcategories')
       .select('active')
@@ -187,11 +187,11 @@ export async function toggleSubcategoryActive(subcategoryId: string, storeId: st
       .maybeSingle(),
     'Error fetching current subcategory status:',
   )
-  if (!current) throw new Error('Subcategory not found or does not belong to this store')
+  if (!currentStatus) throw new Error('Subcategory not found or does not belong to this store')
   const subcategory = unwrap(
     await backendClient
       .from('subcategories')
-      .update({ active: !current.active })
+      .update({ active: !currentStatus.active })
       .eq('id', subcategoryId)
       .eq('store_id', storeId)
       .select('*')
@@ -279,12 +279,12 @@ export async function batchCreateSubcategories(
   const result: BatchCreateResult = { created: 0, skipped: 0, errors: [] }
   if (rows.length === 0) return result
   try {
-    const existing = await backendClient
+    const existingResponse = await backendClient
       .from('subcategories')
       .select('name, category_id')
       .eq('store_id', storeId)
       .is('deleted_at', null)
-    const existingNames = new Set(existing.data?.map(nameInCategory))
+    const existingNames = new Set(existingResponse.data?.map(nameInCategory))
     const newRows = rows.filter((row) => !existingNames.has(nameInCategory(row)))
     result.skipped = rows.length - newRows.length
     for (let start = 0; start < newRows.length; start += SLICE) {

@@ -29,12 +29,12 @@ function descendantsOf(subcategoryId: string, subcategories: readonly Subcategor
     else byParent.set(subcategory.parent_id ?? '', [subcategory])
   }
   const descendants = new Map<string, Subcategory>()
-  const waiting = [subcategoryId]
-  for (const id of waiting) {
+  const subcategoryIds = [subcategoryId]
+  for (const id of subcategoryIds) {
     for (const child of byParent.get(id) ?? []) {
       if (descendants.has(child.id)) continue
       descendants.set(child.id, child)
-      waiting.push(child.id)
+      subcategoryIds.push(child.id)
     }
   }
   return descendants

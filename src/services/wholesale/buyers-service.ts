@@ -117,13 +117,14 @@ export async function createBusinessUnit(
   { id, buyer_account_id, ...fields }: Omit<NewRow<'b2b_business_units'>, 'store_id'>,
 ) {
   await setStoreContext(storeId)
-  const created = await backendClient
+  const response = await backendClient
     .from('b2b_business_units')
     .insert({ ...fields, id, buyer_account_id, store_id: storeId })
     .select()
     .single()
-  if (created.error && isUniqueViolation(created.error)) return updateBusinessUnit(storeId, { ...fields, id })
-  return unwrap(created)
+  if (response.error && isUniqueViolation(response.error))
+    return updateBusinessUnit(storeId, { ...fields, id })
+  return unwrap(response)
 }
 
 export async function updateBusinessUnit(

@@ -164,11 +164,11 @@ export async function getInvoiceReceipts(storeId: string, invoiceId: string) {
       .match({ ...inStore(storeId), invoice_id: invoiceId })
       .limit(DEFAULT_QUERY_CAP),
   )
-  const received = new Map<string, number>()
+  const amountByMethod = new Map<string, number>()
   for (const { payment_method, amount } of payments) {
-    received.set(payment_method, roundToCents((received.get(payment_method) ?? 0) + amount))
+    amountByMethod.set(payment_method, roundToCents((amountByMethod.get(payment_method) ?? 0) + amount))
   }
-  return [...received].flatMap(([method, amount]) => (amount > 0 ? [{ method, amount }] : []))
+  return [...amountByMethod].flatMap(([method, amount]) => (amount > 0 ? [{ method, amount }] : []))
 }
 
 interface MoneyMovement {

@@ -564,10 +564,12 @@ test('an order above a parent branch’s spend limit waits for another approver'
   expect(await awaitsApproval()).toBe(false)
   expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
   await runJobs(backend)
-  const told = backend.mails.filter(({ to }) => to === 'colleague@cafe.test').map(({ subject }) => subject)
-  expect(told).toEqual([
-    'PO-00001 for $255.00 needs your approval',
-    'PO-00001 for $255.00: approved in your name',
+  expect(backend.mails.filter(({ to }) => to === 'colleague@cafe.test')).toMatchObject([
+    {
+      subject: 'PO-00001 for $255.00 needs your approval',
+      text: expect.stringContaining('100 × Cup: $255.00\nTotal: $255.00'),
+    },
+    { subject: 'PO-00001 for $255.00: approved in your name' },
   ])
 })
 

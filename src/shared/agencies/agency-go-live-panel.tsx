@@ -23,7 +23,7 @@ const STATUS_TONES: Record<string, Tone> = { active: 'success', suspended: 'dang
 
 function Checklist({ items, ready }: AgencyReadiness) {
   const required = items.filter(({ category }) => category === 'blocking')
-  const done = required.filter(({ status }) => status !== 'fail').length
+  const passedCount = required.filter(({ status }) => status !== 'fail').length
   const list = (shown: typeof items) => (
     <ul className="mt-4 flex flex-col gap-3">
       {shown.map((item) => (
@@ -36,9 +36,9 @@ function Checklist({ items, ready }: AgencyReadiness) {
       <div>
         <Progress
           label="Required"
-          value={done}
+          value={passedCount}
           max={required.length || 1}
-          detail={`${done} of ${required.length} done`}
+          detail={`${passedCount} of ${required.length} done`}
           className={ready ? 'font-medium [&_[role=progressbar]>div]:bg-success' : 'font-medium'}
         />
         {list(required)}

@@ -71,7 +71,7 @@ export function AiBannerGeneratorModal(props: Props) {
   const run = useAppMutation({
     async mutationFn() {
       const logoUrl = includeBranding && branding?.logoUrl
-      const made = await runAiMediaJob(
+      const mediaJob = await runAiMediaJob(
         {
           storeId,
           target,
@@ -85,12 +85,12 @@ export function AiBannerGeneratorModal(props: Props) {
         },
         'No banners were produced.',
       )
-      const firstOf = (size: BannerSlot) => made.assets.findIndex(({ slot }) => slot === size)
+      const firstOf = (size: BannerSlot) => mediaJob.assets.findIndex(({ slot }) => slot === size)
       setChosen(
         Object.fromEntries(slots.filter((slot) => firstOf(slot) >= 0).map((slot) => [slot, firstOf(slot)])),
       )
       setIsReviewing(true)
-      return { ...made, missing: slots.filter((slot) => firstOf(slot) < 0) }
+      return { ...mediaJob, missing: slots.filter((slot) => firstOf(slot) < 0) }
     },
     errorToast: false,
   })

@@ -64,6 +64,26 @@ interface AiDraftsBannerProps {
   invalidates: readonly QueryKey[]
 }
 
+/** One that is refused, such as a card that has expired meanwhile, doesn't hold up the others. */
+async function decideAll<Result>(
+  proposals: AiActionProposal[],
+  decision: string,
+  decide: (id: string) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = []
+  const refusals: Error[] = []
+  for (const { id } of proposals)
+    await decide(id).then(
+      (result) => results.push(result),
+      (error: Error) => refusals.push(error),
+    )
+  const [refusal] = refusals
+  if (!refusal) return results
+  throw results.length
+    ? new Error(`${results.length} of ${proposals.length} suggestions ${decision}. ${refusal.message}`)
+    : refusal
+}
+
 const failure = (fallback: string) => (error: Error) => ({ title: error.message || fallback })
 
 /** The assistant's drafts for one table, to approve or reject. Renders nothing while there are none. */
@@ -73,11 +93,8 @@ export function AiDraftsBanner({ targetTable, invalidates }: AiDraftsBannerProps
   const { confirm, dialog } = useConfirmDialog()
   const outdated = [['proposals'], ...invalidates]
   const approve = useStoreMutation({
-    async mutationFn(storeId, proposals: AiActionProposal[]) {
-      const results = []
-      for (const { id } of proposals) results.push(await approveProposal(id, storeId))
-      return results
-    },
+    mutationFn: (storeId, proposals: AiActionProposal[]) =>
+      decideAll(proposals, 'approved', (id) => approveProposal(id, storeId)),
     invalidates: outdated,
     successToast: ([first, ...others]) => {
       if (others.length) return `${others.length + 1} suggestions approved.`
@@ -87,9 +104,8 @@ export function AiDraftsBanner({ targetTable, invalidates }: AiDraftsBannerProps
     errorToast: failure('Could not approve this suggestion.'),
   })
   const reject = useStoreMutation({
-    async mutationFn(storeId, proposals: AiActionProposal[]) {
-      for (const { id } of proposals) await rejectProposal(id, storeId)
-    },
+    mutationFn: (storeId, proposals: AiActionProposal[]) =>
+      decideAll(proposals, 'rejected', (id) => rejectProposal(id, storeId)),
     invalidates: outdated,
     errorToast: failure('Could not reject this suggestion.'),
   })

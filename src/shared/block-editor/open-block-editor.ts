@@ -54,8 +54,8 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Open
   holder.style.setProperty('--placeholder', JSON.stringify(placeholder))
 
   const read = async (): Promise<BlockDocument> => {
-    const saved = await editor.save()
-    return { ...saved, blocks: saved.blocks.filter(setup.keeps) }
+    const savedContent = await editor.save()
+    return { ...savedContent, blocks: savedContent.blocks.filter(setup.keeps) }
   }
   const report = async () => {
     // Before it has settled everything looks like a change.

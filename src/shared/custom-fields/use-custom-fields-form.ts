@@ -66,14 +66,14 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
   const validate = useCallback(
     async (values: Record<string, unknown> = {}): Promise<CustomFieldErrors> => {
       const current = isFetching ? ((await refetch({ cancelRefetch: false })).data ?? NONE) : definitions
-      const missing = current.filter(({ field_name, is_required }) => {
+      const missingFields = current.filter(({ field_name, is_required }) => {
         const pending = collected.current[field_name]
         return (
           is_required && ![pending?.value, pending?.valueJson, values[field_name]].some(hasCustomFieldValue)
         )
       })
       const messages = Object.fromEntries(
-        missing.map(({ field_name, field_label }) => [field_name, `${field_label} is required.`]),
+        missingFields.map(({ field_name, field_label }) => [field_name, `${field_label} is required.`]),
       )
       setErrors(messages)
       return messages

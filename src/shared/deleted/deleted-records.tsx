@@ -5,6 +5,7 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { restoreRow, type SoftDeletableTable } from '@/services/soft-deletion'
 import { RestoreButton } from '@/shared/deleted/recently-deleted'
+import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Card } from '@/ui/card'
@@ -47,7 +48,14 @@ export function DeletedRecords({ table, label, invalidates }: DeletedRecordsProp
     successToast: 'Restored',
     errorToast: 'Could not restore it',
   })
-  if (!query.isError && !query.data?.length) return null
+  if (query.isError && !query.data) {
+    return (
+      <ExtrasFailure onRetry={query.refetch} retrying={query.isFetching}>
+        {`Failed to load deleted ${label}`}
+      </ExtrasFailure>
+    )
+  }
+  if (!query.data?.length) return null
   return (
     <Card title={`Deleted ${label}`}>
       <QueryState query={query} errorTitle={`Failed to load deleted ${label}`}>

@@ -8,10 +8,10 @@ export function differences<Fields extends object>(
   after: Fields,
   before: { [Name in keyof Fields]?: unknown },
 ): Partial<Fields> {
-  const changed: Partial<Fields> = {}
+  const changedFields: Partial<Fields> = {}
   for (const key of Object.keys(after) as (keyof Fields)[]) {
     const value = after[key]
-    if (value !== undefined && hashOf(value) !== hashOf(before[key])) changed[key] = value
+    if (value !== undefined && hashOf(value) !== hashOf(before[key])) changedFields[key] = value
   }
-  return changed
+  return changedFields
 }

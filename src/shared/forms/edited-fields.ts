@@ -15,12 +15,13 @@ export function editedFields<Fields extends object>(
   stored: { [Name in keyof Fields]?: unknown },
   ...groups: (keyof Fields)[][]
 ): Partial<Fields> {
-  const edited = differences(fields, stored)
-  for (const name of Object.keys(edited) as (keyof Fields)[]) {
-    if (isSameValue(edited[name], stored[name])) delete edited[name]
+  const editedValues = differences(fields, stored)
+  for (const name of Object.keys(editedValues) as (keyof Fields)[]) {
+    if (isSameValue(editedValues[name], stored[name])) delete editedValues[name]
   }
   for (const group of groups) {
-    if (group.some((name) => name in edited)) for (const name of group) edited[name] = fields[name]
+    if (group.some((name) => name in editedValues))
+      for (const name of group) editedValues[name] = fields[name]
   }
-  return edited
+  return editedValues
 }

@@ -367,3 +367,10 @@ test('Enter in an inner form submits only that one, and focuses its own invalid 
   await press('Enter')
   expect(save.mock.calls).toEqual([[{ text: 'box' }]])
 })
+
+test('the compiler refuses to submit a field that the service does not take', () => {
+  const save: ReturnType<typeof useAppMutation<{ name: string }>>['mutateAsync'] = async () => {}
+  const values = { name: 'Ann', note: 'Gate code 12' }
+  // @ts-expect-error
+  void save(values)
+})

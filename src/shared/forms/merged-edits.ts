@@ -25,21 +25,21 @@ export async function mergedEdits<Fields extends object>(
   readAgain: () => Promise<{ [Name in keyof Fields]?: unknown }>,
   ...groups: (keyof Fields)[][]
 ): Promise<Partial<Fields>> {
-  const edited = editedFields(fields, seen, ...groups)
+  const editedValues = editedFields(fields, seen, ...groups)
   let lastRead = seen
   // The question may stay open for a while, in which more can change.
-  while (Object.keys(edited).length > 0) {
+  while (Object.keys(editedValues).length > 0) {
     const stored = await readAgain()
-    const disputed = (Object.keys(edited) as (keyof Fields & string)[]).filter(
-      (name) => !isSameValue(stored[name], lastRead[name]) && !isSameValue(stored[name], edited[name]),
+    const disputed = (Object.keys(editedValues) as (keyof Fields & string)[]).filter(
+      (name) => !isSameValue(stored[name], lastRead[name]) && !isSameValue(stored[name], editedValues[name]),
     )
     if (disputed.length === 0) break
     const choice = await ask(disputed)
     if (!choice) throw new Error('Somebody else has changed this meanwhile, so nothing was saved.')
-    if (choice === 'theirs') for (const name of disputed) delete edited[name]
+    if (choice === 'theirs') for (const name of disputed) delete editedValues[name]
     lastRead = stored
   }
-  return edited
+  return editedValues
 }
 
 /** The same for procedures that take the whole record: what isn't edited is as it is stored now. */
@@ -48,9 +48,9 @@ export async function mergedRecord<Fields extends object>(
   seen: { [Name in keyof Fields]?: unknown },
   readAgain: () => Promise<NoInfer<Fields>>,
 ): Promise<Fields> {
-  const edited = await mergedEdits(fields, seen, readAgain)
+  const editedValues = await mergedEdits(fields, seen, readAgain)
   const stored = await readAgain()
   const record = { ...fields }
-  for (const name in record) record[name] = name in edited ? fields[name] : stored[name]
+  for (const name in record) record[name] = name in editedValues ? fields[name] : stored[name]
   return record
 }

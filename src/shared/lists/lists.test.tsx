@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { notifyManager, QueryClientProvider, queryOptions } from '@tanstack/react-query'
+import { notifyManager, QueryClientProvider, queryOptions, useQuery } from '@tanstack/react-query'
 import { act } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -176,4 +176,37 @@ test('a link opens a part of a list, whose filters can then be cleared', async (
   expect(shown()).toBe('all at ?view=grid')
   await click('button', 'Write your first bill')
   expect(writeBill).toHaveBeenCalledOnce()
+})
+
+const figuresQuery = queryOptions({
+  queryKey: ['figures'],
+  queryFn: async () => {
+    if (isDown) throw new Error('Down')
+    return '3 in all'
+  },
+  retry: false,
+})
+
+function Figures() {
+  return (
+    <QueryState isExtra query={useQuery(figuresQuery)} errorTitle="No figures">
+      {(text) => <p>{text}</p>}
+    </QueryState>
+  )
+}
+
+test('figures that fail with the list keep quiet, and its retry loads them too', async () => {
+  isDown = true
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <Figures />
+      <Names />
+    </QueryClientProvider>,
+  )
+  await shows('Down')
+  expect(document.body.textContent).not.toContain('No figures')
+  isDown = false
+  await click('button', 'Try again')
+  await shows('3 in all')
+  await shows('[ant,bee]')
 })

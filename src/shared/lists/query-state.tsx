@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { appQueryClient } from '@/foundation/backend/query-client'
+import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { FailedState } from '@/ui/failed-state'
 import { PageHeader } from '@/ui/page-header'
 import { TableSkeleton } from '@/ui/table-skeleton'
@@ -17,6 +19,8 @@ export interface QueryStateProps<Data> {
   empty?: ReactNode
   /** By default: the data, or its `rows`, is an empty array. Pass it when the list is filtered in memory. */
   isEmpty?: boolean
+  /** For figures and other extras around a page's content: their failure is one line, and silent while the content's is shown. */
+  isExtra?: boolean
   children: (data: Data) => ReactNode
 }
 
@@ -34,17 +38,33 @@ export function QueryState<Data>({
   errorDescription,
   empty,
   isEmpty = hasNoRows(data),
+  isExtra = false,
   children,
 }: QueryStateProps<Data>) {
   if (data !== undefined) return isEmpty && empty !== undefined ? empty : children(data)
   if (!error) return loading
+  const retry = () => {
+    void refetch()
+    // What else has failed on the page reports nothing of its own.
+    void appQueryClient.refetchQueries(
+      { type: 'active', predicate: ({ state }) => state.status === 'error' },
+      { cancelRefetch: false },
+    )
+  }
+  if (isExtra) {
+    return (
+      <ExtrasFailure onRetry={retry} retrying={isFetching}>
+        {errorTitle}
+      </ExtrasFailure>
+    )
+  }
   return (
     <>
       {pageTitle && <PageHeader title={pageTitle} />}
       <FailedState
         title={errorTitle}
         error={errorDescription ?? getErrorMessage(error, '')}
-        onRetry={() => void refetch()}
+        onRetry={retry}
         retrying={isFetching}
       />
     </>

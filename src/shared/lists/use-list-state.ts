@@ -21,7 +21,7 @@ export function useListState<Filters extends object>(initial: ListStateOptions<F
 
   const isChanged = (name: string, value: unknown) =>
     JSON.stringify(value) !== JSON.stringify(new Map(Object.entries(initial.filters)).get(name))
-  const changed = Object.entries(state.filters).filter(([name, value]) => isChanged(name, value))
+  const changedFilters = Object.entries(state.filters).filter(([name, value]) => isChanged(name, value))
 
   return {
     ...state,
@@ -29,9 +29,9 @@ export function useListState<Filters extends object>(initial: ListStateOptions<F
     pageSize,
     /** Put it on the list's top element, which is then scrolled into view when the page turns. */
     topRef,
-    isFiltered: changed.length > 0,
+    isFiltered: changedFilters.length > 0,
     /** Filtered by more than the search. */
-    isNarrowed: changed.some(([name]) => name !== 'search'),
+    isNarrowed: changedFilters.some(([name]) => name !== 'search'),
     setFilters,
     resetFilters: () => setFilters(initial.filters),
     setSort: (sort: SortOrder | null) => setState((now) => ({ ...now, sort, page: 1 })),

@@ -107,6 +107,15 @@ export function CustomerMessaging() {
   )
   const unread = stats?.unreadInInbox
 
+  if (stats?.totalThreads === 0 && query.data?.length === 0 && !open) {
+    return (
+      <EmptyState
+        icon={<MessagesSquare />}
+        title="No Conversations"
+        description="What your customers write to you appears here, and you answer it here."
+      />
+    )
+  }
   return (
     <div className="flex flex-col gap-4">
       <WaitingMailsNotice />

@@ -33,7 +33,7 @@ const fontFiles: FontFile[] = Object.entries(ranges).flatMap(([path, subsets]) =
   })
 })
 
-const opened = new Map<string, Promise<Font | null>>()
+const openedFonts = new Map<string, Promise<Font | null>>()
 
 async function openFont(url: string, weight: number): Promise<Font | null> {
   try {
@@ -43,7 +43,7 @@ async function openFont(url: string, weight: number): Promise<Font | null> {
     return 'getVariation' in font ? font.getVariation({ wght: weight }) : null
   } catch (error) {
     console.error('A font of a PDF could not be loaded:', error)
-    opened.delete(`${url} ${weight}`)
+    openedFonts.delete(`${url} ${weight}`)
     return null
   }
 }
@@ -53,8 +53,8 @@ export async function findFont(codePoint: number, weight: number): Promise<Font 
   for (const file of fontFiles) {
     if (!file.ranges.some(([first, last]) => first <= codePoint && codePoint <= last)) continue
     const key = `${file.url} ${weight}`
-    const font = opened.get(key) ?? openFont(file.url, weight)
-    opened.set(key, font)
+    const font = openedFonts.get(key) ?? openFont(file.url, weight)
+    openedFonts.set(key, font)
     const openedFont = await font
     if (openedFont?.hasGlyphForCodePoint(codePoint)) return openedFont
   }

@@ -45,9 +45,9 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
     if (present) return present
     // The font is open already, so the bytes that the document would open it from are not needed.
     document.registerFontkit({ create: () => font })
-    const added = await document.embedFont(new Uint8Array(), { subset: true })
-    embedded.set(font, added)
-    return added
+    const addedFont = await document.embedFont(new Uint8Array(), { subset: true })
+    embedded.set(font, addedFont)
+    return addedFont
   }
 
   async function setPiece({ text, font, isRightToLeft }: Piece): Promise<SetText> {

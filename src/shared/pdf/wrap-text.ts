@@ -12,8 +12,8 @@ async function wrapParagraph(
   { size, bold }: Type,
   room: number,
 ): Promise<SetText[]> {
-  const whole = await setLine(text, bold)
-  if (whole.width * size <= room) return text ? [whole] : []
+  const wholeLine = await setLine(text, bold)
+  if (wholeLine.width * size <= room) return text ? [wholeLine] : []
   const lines: SetText[] = []
   let rest = lettersOf(text)
   while (rest.length > 0) {

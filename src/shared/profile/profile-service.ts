@@ -15,12 +15,12 @@ export async function saveProfile(userId: string | undefined, changes: ProfileCh
   if (!userId) throw new Error('User not found. Please log in again.')
   const { name, pendingFile } = changes
   const avatar = pendingFile ? (await uploadUserAvatar(userId, pendingFile)).url : changes.avatar
-  const saved = await updateUser(userId, {
+  const savedUser = await updateUser(userId, {
     name,
     updated_at: new Date().toISOString(),
     ...(avatar && { avatar }),
   })
-  writeLocal('user', JSON.stringify({ ...readStoredUser(), ...saved }))
+  writeLocal('user', JSON.stringify({ ...readStoredUser(), ...savedUser }))
 }
 
 export async function savePassword(userId: string | undefined, current: string, next: string): Promise<void> {

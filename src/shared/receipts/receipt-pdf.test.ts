@@ -108,15 +108,15 @@ test('the page is as long as its lines, and sheets of paper follow each other', 
   expect([long.pages, sheets.pages, Math.round(sheets.height)]).toEqual([1, 5, 842])
 })
 
-test('names that are too long for the paper', async () => {
-  const name = 'Thirty letters are still shown'
+test('long names are printed whole, so that sizes of one product can be told apart', async () => {
+  const name = 'Antigua Los Volcanes from the Highlands of Guatemala'
+  const sizes = ['250 g', '1 kg'].map((size) => `${name}, ${size}, Whole bean`)
   const { text } = await read({
-    items: [name, `${name}!`].map((each) => ({ name: each, quantity: 1, price: 1 })),
+    items: sizes.map((each) => ({ name: each, quantity: 1, price: 1 })),
     storeDetails: { storeName: 'Nairobi Wholesale and Retail Supermarket' },
     printerSettings: { paper_size: '58mm' },
   })
-  expect(text).toContain(`${name} 1 ×`)
-  expect(text).toContain('Thirty letters are still sh... 1 ×')
+  for (const size of sizes) expect(text).toContain(`${size} 1 ×`)
   expect(text).toContain('NAIROBI WHOLESALE AND RETAIL SUPERMARKET')
 })
 

@@ -5,7 +5,6 @@ import { drawWithin } from '@/foundation/files/draw-within'
 import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 import { settings } from '@/foundation/runtime/settings'
 import { lineAmount } from '@/services/checkout/cart'
-import { lettersOf } from '@/shared/pdf/letters'
 import { grey, PageWriter, type TextStyle } from '@/shared/pdf/page-writer'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import {
@@ -133,9 +132,8 @@ async function writeBarcode(out: PageWriter, id: string) {
 }
 
 async function writeItem(out: PageWriter, { name, quantity, price, isFree }: ReceiptItem, money: Money) {
-  const letters = lettersOf(name)
-  const shown = letters.length > 30 ? `${letters.slice(0, 27).join('')}...` : name
-  await out.lines(shown, { size: 9, bold: isFree }, 12)
+  // Never cut: the size stands at the end.
+  await out.lines(name, { size: 9, bold: isFree }, 12)
   const [unit, amount] = isFree ? ['FREE', 'FREE'] : [money(price), money(lineAmount({ price, quantity }))]
   await writeRow(out, `  ${quantity} × ${unit}`, amount, {
     label: { size: 8, bold: isFree, color: grey(0.3) },

@@ -20,8 +20,8 @@ export function ChoiceSelect<Value extends string>({
       aria-label={label}
       className="w-auto"
       onValueChange={(next) => {
-        const chosen = props.options.find((option) => option.value === next)
-        if (chosen) onValueChange(chosen.value)
+        const chosenOption = props.options.find((option) => option.value === next)
+        if (chosenOption) onValueChange(chosenOption.value)
       }}
     />
   )

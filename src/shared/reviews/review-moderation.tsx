@@ -91,6 +91,15 @@ export function ReviewModeration() {
   const { data: stats, isPending: loading } = useQuery(reviewStatsQuery(storeId))
   const [opened, setOpened] = useState<ListedReview | null>(null)
 
+  if (stats?.total === 0) {
+    return (
+      <EmptyState
+        icon={<Star />}
+        title="No reviews yet"
+        description="Customer reviews submitted via the storefront will appear here for moderation."
+      />
+    )
+  }
   return (
     <div className="flex flex-col gap-4">
       <StatGrid>
@@ -126,7 +135,7 @@ export function ReviewModeration() {
         onValueChange={(status) => setFilters({ status })}
       >
         <TabPanel value={status}>
-          <Toolbar className="mb-4">
+          <Toolbar className="mb-4" filtered={rating !== 'all' || sort !== 'newest'}>
             <SearchField
               label="Search reviews"
               placeholder="Search by reviewer, product, title, or body…"

@@ -27,3 +27,8 @@ export function B2bStatusBadge({
 }) {
   return <StatusBadge tone={tone}>{humanizeSnakeCase(status)}</StatusBadge>
 }
+
+/** Of a buyer's account. */
+export const AccountStatusBadge = ({ isOnHold }: { isOnHold: boolean }) => (
+  <StatusBadge tone={isOnHold ? 'danger' : 'success'}>{isOnHold ? 'On hold' : 'Active'}</StatusBadge>
+)

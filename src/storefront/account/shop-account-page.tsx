@@ -34,10 +34,18 @@ const LOADING = <PageLoading label="Loading your account" />
 function Greeting({ profile }: { profile: MarketplaceCustomer }) {
   const orders = useQuery(orderHistoryQuery(profile)).data
   const saved = useWishlist()
-  const counters = {
-    Orders: orders?.filter((order) => order.isPaid).length ?? '—',
-    Saved: saved.totalItems || (saved.isLoading || saved.error ? '—' : 0),
-  }
+  const counters = [
+    {
+      label: 'Orders',
+      to: '?tab=orders',
+      count: orders?.filter((order) => order.isPaid).length ?? '—',
+    },
+    {
+      label: 'Saved',
+      to: '/wishlist',
+      count: saved.totalItems || (saved.isLoading || saved.error ? '—' : 0),
+    },
+  ]
   return (
     <header className="flex flex-wrap items-center gap-x-4 gap-y-5 border-line border-b pb-6 sm:pb-8">
       <div className="grid size-16 shrink-0 place-items-center overflow-hidden rounded-full bg-brand-50 text-brand-600">
@@ -52,9 +60,19 @@ function Greeting({ profile }: { profile: MarketplaceCustomer }) {
         <p className="text-ink-soft">Member since {new Date(profile.created_at).getFullYear()}</p>
       </div>
       <dl className="flex gap-3 max-sm:w-full">
-        {Object.entries(counters).map(([label, count]) => (
-          <div key={label} className="flex min-w-28 flex-1 flex-col-reverse rounded-xl bg-canvas px-4 py-3">
-            <dt className="text-ink-soft text-sm">{label}</dt>
+        {counters.map(({ label, to, count }) => (
+          <div
+            key={label}
+            className="relative flex min-w-28 flex-1 flex-col-reverse rounded-xl bg-canvas px-4 py-3"
+          >
+            <dt className="text-ink-soft text-sm">
+              <Link
+                to={to}
+                className="outline-none after:absolute after:inset-0 after:rounded-xl focus-visible:after:ring-2 focus-visible:after:ring-brand-600"
+              >
+                {label}
+              </Link>
+            </dt>
             <dd className="font-semibold text-2xl text-ink tabular-nums">{count}</dd>
           </div>
         ))}

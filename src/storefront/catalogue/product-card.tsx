@@ -33,9 +33,11 @@ function CardName({ product }: CardProps) {
     <h3 className="font-medium text-ink">
       <ProductLink
         product={product}
-        className="line-clamp-2 outline-none after:absolute after:inset-0 after:rounded-xl focus-visible:after:ring-2 focus-visible:after:ring-brand-600"
+        className="block outline-none after:absolute after:inset-0 after:rounded-xl focus-visible:after:ring-2 focus-visible:after:ring-brand-600"
       >
-        {product.product_name} <span className="font-normal text-ink-soft">{variantLabel(product)}</span>
+        <span className="line-clamp-2">{product.product_name}</span>{' '}
+        {/* On a line of its own, since a long name would push the size out of view. */}
+        <span className="line-clamp-2 font-normal text-ink-soft">{variantLabel(product)}</span>
       </ProductLink>
     </h3>
   )

@@ -229,7 +229,8 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
           )}
           {step === 'payment' && (
             <PaymentStep
-              choice={choice}
+              // Most pay from the phone that they have just given.
+              choice={{ ...choice, mpesaPhone: choice.mpesaPhone || contact.phone }}
               onBack={keepAndGo(setChoice, 'shipping')}
               onContinue={keepAndGo(setChoice, 'review')}
             />

@@ -48,7 +48,19 @@ export function SearchAutocomplete({ className }: { className?: string }) {
 
   return (
     <search className={cn('relative', className)}>
-      <form ref={form} onSubmit={submit}>
+      <form
+        ref={form}
+        onSubmit={submit}
+        onKeyDown={({ key }) => {
+          if (key !== 'Escape' || !isOpen) return
+          field.current?.focus()
+          setOpen(false)
+        }}
+        onBlur={({ relatedTarget, currentTarget }) => {
+          // Without another element it is a press, which may be on one of the suggestions.
+          if (relatedTarget && !currentTarget.contains(relatedTarget)) setOpen(false)
+        }}
+      >
         <Input
           ref={field}
           aria-label="Search the marketplace"

@@ -14,13 +14,13 @@ function bestSellers({ backend, storeId }: RunContext, window: number, most: num
 }
 
 async function membersOf({ backend, storeId }: RunContext, collectionId: string) {
-  const [found] = await backend.database.query<{ name: string; members: string[] }>(
+  const [collection] = await backend.database.query<{ name: string; members: string[] }>(
     `select name, to_jsonb(app.collection_members(c)) as members from product_collections c
      where id = $1 and store_id = $2 and deleted_at is null`,
     [collectionId, storeId],
   )
-  if (!found) throw new HttpError('not_found', 'The collection of this workflow no longer exists.', 404)
-  return found
+  if (!collection) throw new HttpError('not_found', 'The collection of this workflow no longer exists.', 404)
+  return collection
 }
 
 const setMembers = (storeId: string, collectionId: string, ids: string[]) => (inside: Queries) =>
@@ -40,18 +40,24 @@ export const rotateCollection = (usualDays: number) =>
     action: { collection_id: z.guid(), size: count(12) },
     async plan(context, { window_days }, { collection_id, size }) {
       const { name, members } = await membersOf(context, collection_id)
-      const best = await bestSellers(context, window_days, size, true)
-      if (!best[0]) return nothingSold(window_days)
-      const ids = best.map(({ id }) => id)
-      const added = ids.filter((id) => !members.includes(id)).length
-      const removed = members.filter((id) => !ids.includes(id)).length
-      const basis = { window_days, units_sold: unitsOf(best), best_seller: best[0].name, added, removed }
+      const bestProducts = await bestSellers(context, window_days, size, true)
+      if (!bestProducts[0]) return nothingSold(window_days)
+      const ids = bestProducts.map(({ id }) => id)
+      const addedCount = ids.filter((id) => !members.includes(id)).length
+      const removedCount = members.filter((id) => !ids.includes(id)).length
+      const basis = {
+        window_days,
+        units_sold: unitsOf(bestProducts),
+        best_seller: bestProducts[0].name,
+        added: addedCount,
+        removed: removedCount,
+      }
       if (ids.join() === members.join()) {
         return { outcome: 'evaluated', summary: `"${name}" already shows what sells best.`, basis }
       }
       return {
         outcome: 'acted',
-        summary: `"${name}" now shows ${formatCount(ids.length, 'best seller')}: ${added} added, ${removed} removed.`,
+        summary: `"${name}" now shows ${formatCount(ids.length, 'best seller')}: ${addedCount} added, ${removedCount} removed.`,
         basis,
         apply: setMembers(context.storeId, collection_id, ids),
       }
@@ -100,32 +106,34 @@ export const tagTopSellers = defineTemplate({
   condition: { window_days: days(30) },
   action: { tag: z.string().trim().min(1).max(40).default('Bestseller'), size: count(10) },
   async plan(context, { window_days }, { tag, size }) {
-    const best = await bestSellers(context, window_days, size, false)
-    if (best.length === 0) return nothingSold(window_days)
+    const bestProducts = await bestSellers(context, window_days, size, false)
+    if (bestProducts.length === 0) return nothingSold(window_days)
     // A tag that the merchant put on a product by hand stays there.
     const [last] = await context.backend.database.query<{ ids: string[] }>(
       `select basis -> 'tagged_products' as ids from automation_workflow_runs
        where workflow_id = $1 and basis -> 'tagged_products' is not null order by created_at desc limit 1`,
       [context.workflowId],
     )
-    const own = last?.ids ?? []
-    const values = [context.storeId, tag, best.map(({ id }) => id), own]
-    const wrong = `store_id = $1 and deleted_at is null and coalesce($2 = any (tags), false) <> (id = any ($3::uuid[]))
+    const ownIds = last?.ids ?? []
+    const values = [context.storeId, tag, bestProducts.map(({ id }) => id), ownIds]
+    const wronglyTagged = `store_id = $1 and deleted_at is null and coalesce($2 = any (tags), false) <> (id = any ($3::uuid[]))
       and id = any ($3::uuid[] || $4::uuid[])`
-    const changing = await context.backend.database.query<{ id: string; gains: boolean }>(
-      `select id, id = any ($3::uuid[]) as gains from products where ${wrong}`,
+    const changedProducts = await context.backend.database.query<{ id: string; gains: boolean }>(
+      `select id, id = any ($3::uuid[]) as gains from products where ${wronglyTagged}`,
       values,
     )
-    const gaining = changing.flatMap(({ id, gains }) => (gains ? id : []))
+    const gaining = changedProducts.flatMap(({ id, gains }) => (gains ? id : []))
     const tagged = gaining.length
     const basis = {
       window_days,
-      units_sold: unitsOf(best),
+      units_sold: unitsOf(bestProducts),
       tagged,
-      untagged: changing.length - tagged,
-      tagged_products: best.flatMap(({ id }) => (own.includes(id) || gaining.includes(id) ? id : [])),
+      untagged: changedProducts.length - tagged,
+      tagged_products: bestProducts.flatMap(({ id }) =>
+        ownIds.includes(id) || gaining.includes(id) ? id : [],
+      ),
     }
-    if (changing.length === 0) {
+    if (changedProducts.length === 0) {
       return { outcome: 'evaluated', summary: `The best sellers already carry "${tag}".`, basis }
     }
     return {
@@ -136,7 +144,7 @@ export const tagTopSellers = defineTemplate({
         inside.query(
           `update products set updated_at = now(), tags = case when id = any ($3::uuid[])
              then array_append(tags, $2) else array_remove(tags, $2) end
-           where ${wrong}`,
+           where ${wronglyTagged}`,
           values,
         ),
     }

@@ -23,9 +23,9 @@ async function write<Shape extends z.ZodObject>(
     tools: [{ name: 'save', input_schema: { ...z.toJSONSchema(shape), type: 'object' } }],
     tool_choice: { type: 'tool', name: 'save' },
   })
-  const written = shape.safeParse(toolCallsOf(answer)[0]?.input)
-  if (!written.success) throw new HttpError('unavailable', 'The assistant returned no usable text.', 502)
-  return written.data
+  const parsedText = shape.safeParse(toolCallsOf(answer)[0]?.input)
+  if (!parsedText.success) throw new HttpError('unavailable', 'The assistant returned no usable text.', 502)
+  return parsedText.data
 }
 
 const text = (most: number) => z.string().trim().min(1).max(most)
@@ -56,13 +56,13 @@ export const seoSweep = defineTemplate({
       description: text(320),
       keywords: z.array(text(60)).min(1).max(20),
     })
-    const written = await write(
+    const newTexts = await write(
       context,
       'For each product write a search title (up to 60 characters), a search description (up to 160) and keywords.',
       products.map(({ missing, ...product }) => product),
       z.object({ products: z.array(entry) }),
     )
-    const texts = products.flatMap(({ id }) => written.products.find((one) => one.id === id) ?? [])
+    const texts = products.flatMap(({ id }) => newTexts.products.find((one) => one.id === id) ?? [])
     if (texts.length === 0) throw new HttpError('unavailable', 'The assistant returned no usable text.', 502)
     return {
       outcome: 'acted',
@@ -90,11 +90,11 @@ async function material({ backend, storeId }: RunContext, table: 'cms_posts' | '
      where ${LISTED} order by s.units desc nulls last, p.created_at desc limit 40`,
     [storeId],
   )
-  const earlier = await backend.database.query<{ title: string }>(
+  const earlierPosts = await backend.database.query<{ title: string }>(
     `select title from ${table} where store_id = $1 order by created_at desc limit 20`,
     [storeId],
   )
-  return { products, earlier_titles: earlier.map(({ title }) => title) }
+  return { products, earlier_titles: earlierPosts.map(({ title }) => title) }
 }
 
 const slugOf = (title: string) =>
@@ -111,12 +111,12 @@ export const recurringPost = defineTemplate({
   condition: {},
   action: { topic: text(300).default('Ideas and advice around what the store sells') },
   async plan(context, _, { topic }) {
-    const given = await material(context, 'cms_posts')
-    if (given.products.length === 0) return NO_PRODUCTS
+    const sources = await material(context, 'cms_posts')
+    if (sources.products.length === 0) return NO_PRODUCTS
     const post = await write(
       context,
       'Write a new blog post of about 400 words on the topic, around up to four of the products, unlike the earlier ones.',
-      { topic, ...given },
+      { topic, ...sources },
       z.object({
         title: text(200),
         excerpt: text(500),
@@ -124,7 +124,7 @@ export const recurringPost = defineTemplate({
         product_ids: z.array(z.string()),
       }),
     )
-    const linked = given.products.filter(({ id }) => post.product_ids.includes(id)).map(({ id }) => id)
+    const linkedIds = sources.products.filter(({ id }) => post.product_ids.includes(id)).map(({ id }) => id)
     const blocks = post.paragraphs.map((paragraph) => ({
       id: randomUUID().slice(0, 8),
       type: 'paragraph',
@@ -133,7 +133,7 @@ export const recurringPost = defineTemplate({
     return {
       outcome: 'acted',
       summary: `Saved the draft post "${post.title}".`,
-      basis: { topic, paragraphs: blocks.length, products: linked.length },
+      basis: { topic, paragraphs: blocks.length, products: linkedIds.length },
       apply: (inside) =>
         inside.query(
           `with post as (
@@ -147,7 +147,7 @@ export const recurringPost = defineTemplate({
             slugOf(post.title),
             post.excerpt,
             JSON.stringify({ time: +context.now, blocks }),
-            linked,
+            linkedIds,
           ],
         ),
     }
@@ -158,22 +158,22 @@ export const recurringLookbook = defineTemplate({
   condition: {},
   action: { theme: text(300).default('Favourites of the season') },
   async plan(context, _, { theme }) {
-    const given = await material(context, 'cms_lookbooks')
-    if (given.products.length === 0) return NO_PRODUCTS
+    const sources = await material(context, 'cms_lookbooks')
+    if (sources.products.length === 0) return NO_PRODUCTS
     const lookbook = await write(
       context,
       'Put together a new lookbook on the theme from up to six of the products, unlike the earlier ones.',
-      { theme, ...given },
+      { theme, ...sources },
       z.object({ title: text(200), description: text(1000), product_ids: z.array(z.string()) }),
     )
-    const chosen = given.products.filter(({ id }) => lookbook.product_ids.includes(id))
-    const images = chosen.flatMap(({ id, name, image }) =>
+    const chosenProducts = sources.products.filter(({ id }) => lookbook.product_ids.includes(id))
+    const images = chosenProducts.flatMap(({ id, name, image }) =>
       image ? { url: image, hotspots: [{ x: 50, y: 50, product_id: id, label: name }] } : [],
     )
     return {
       outcome: 'acted',
       summary: `Saved the draft lookbook "${lookbook.title}", for you to add pictures and publish.`,
-      basis: { theme, products: chosen.length, pictures: images.length },
+      basis: { theme, products: chosenProducts.length, pictures: images.length },
       apply: (inside) =>
         inside.query(
           `insert into cms_lookbooks (store_id, title, slug, description, images) values ($1, $2, $3, $4, $5::text::jsonb)`,

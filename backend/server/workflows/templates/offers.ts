@@ -83,8 +83,8 @@ export const dormantStockPromotion = defineTemplate({
       units_in_stock: stockOf(idle),
       discount_percent,
     }
-    const found = `${formatCount(idle.length, 'product')} in stock did not sell for ${formatCount(days_without_sale, 'day')}.`
-    if (idle.length < min_products) return { outcome: 'evaluated', summary: found, basis }
+    const finding = `${formatCount(idle.length, 'product')} in stock did not sell for ${formatCount(days_without_sale, 'day')}.`
+    if (idle.length < min_products) return { outcome: 'evaluated', summary: finding, basis }
     return proposeOffer(context, {
       table: 'promotions',
       fields: {
@@ -93,7 +93,7 @@ export const dormantStockPromotion = defineTemplate({
         value: `${discount_percent}%`,
       },
       duration: duration_days,
-      summary: `${found} A promotion of ${discount_percent}% off the whole basket could move them.`,
+      summary: `${finding} A promotion of ${discount_percent}% off the whole basket could move them.`,
       basis,
     })
   },
@@ -116,17 +116,17 @@ export const markDownAgingStock = (name: string, usualDays: number, usualPercent
       const { discount_percent } = action
       const idle = await idleStock(context, days_without_sale)
       const highestCost = (100 - discount_percent) * (1 - min_margin_percent / 100)
-      const chosen = idle
+      const chosenProducts = idle
         .filter(({ margin }) => margin !== null && 100 - margin <= highestCost)
         .slice(0, action.max_products)
       const basis = {
         days_without_sale,
         not_selling: idle.length,
-        products: chosen.length,
-        units_in_stock: stockOf(chosen),
+        products: chosenProducts.length,
+        units_in_stock: stockOf(chosenProducts),
         discount_percent,
       }
-      if (chosen.length === 0) {
+      if (chosenProducts.length === 0) {
         return {
           outcome: 'evaluated',
           summary: `No aging stock has the margin for ${discount_percent}% off.`,
@@ -140,10 +140,10 @@ export const markDownAgingStock = (name: string, usualDays: number, usualPercent
           rule_type: 'percentage',
           discount_value: discount_percent,
           applies_to: 'product',
-          target_ids: chosen.map(({ id }) => id),
+          target_ids: chosenProducts.map(({ id }) => id),
         },
         duration: action.duration_days,
-        summary: `${formatCount(chosen.length, 'product')} did not sell for ${formatCount(days_without_sale, 'day')} and can bear ${discount_percent}% off.`,
+        summary: `${formatCount(chosenProducts.length, 'product')} did not sell for ${formatCount(days_without_sale, 'day')} and can bear ${discount_percent}% off.`,
         basis,
       })
     },
@@ -191,8 +191,8 @@ const ROUND_AMOUNTS = [1, 2, 2.5, 5, 10]
 /** 1, 2, 2.5 or 5 with zeros: the nearest such amount. */
 function roundAmount(amount: number): number {
   const unit = 10 ** Math.floor(Math.log10(amount))
-  const nearest = ROUND_AMOUNTS.reduce((best, one) =>
-    Math.abs(one * unit - amount) < Math.abs(best * unit - amount) ? one : best,
+  const nearest = ROUND_AMOUNTS.reduce((nearestSoFar, one) =>
+    Math.abs(one * unit - amount) < Math.abs(nearestSoFar * unit - amount) ? one : nearestSoFar,
   )
   return Number((nearest * unit).toPrecision(2))
 }
@@ -223,12 +223,13 @@ export const loyaltyGiftCards = defineTemplate({
     const min_spend = condition.min_spend ?? (await usualSpend(context, window_days))
     if (min_spend === null) return { outcome: 'evaluated', summary: 'Nothing was sold yet.' }
     const value = action.value ?? roundAmount(min_spend * CARD_SHARE)
-    const [waiting] = await context.backend.database.query(
+    const [waitingOffer] = await context.backend.database.query(
       `select from app.workflow_drafts d join ai_action_proposals p using (target_id)
        where d.workflow_id = $1 and p.status = 'pending' limit 1`,
       [context.workflowId],
     )
-    if (waiting) return { outcome: 'skipped', summary: 'The last gift cards are still waiting for approval.' }
+    if (waitingOffer)
+      return { outcome: 'skipped', summary: 'The last gift cards are still waiting for approval.' }
     const customers = await context.backend.database.query<{ id: string; name: string; spent: number }>(
       `with period as (select app.now() - make_interval(days => $2) as since)
        select c.id, c.name, round(sum(s.total), 2)::float8 as spent
@@ -259,8 +260,8 @@ export const loyaltyGiftCards = defineTemplate({
             customer_id: id,
             expiry_date: valid?.end_date,
           }
-          const why = `${name} spent ${money(spent)} in the last ${formatCount(window_days, 'day')}.`
-          await propose(inside, context, 'gift_cards', card, why)
+          const reason = `${name} spent ${money(spent)} in the last ${formatCount(window_days, 'day')}.`
+          await propose(inside, context, 'gift_cards', card, reason)
         }
       },
     }

@@ -4,7 +4,7 @@ import { count, days, defineTemplate, moneyOf } from '../template.ts'
 const BUYERS = 'b2b_buyer_accounts a join customers c on c.id = a.customer_id'
 const NAMED = 10
 
-const listed = (entries: string[]) =>
+const listText = (entries: string[]) =>
   entries.slice(0, NAMED).join('; ') + (entries.length > NAMED ? `; and ${entries.length - NAMED} more` : '')
 
 export const staleQuote = defineTemplate({
@@ -14,10 +14,11 @@ export const staleQuote = defineTemplate({
     const quotes = await backend.database.query<{
       name: string
       total: number
-      currency: string
+      worth: string
       day: string
     }>(
-      `select c.name, q.total::float8, q.currency, (q.created_at at time zone app.store_time_zone($1))::date::text as day
+      `select c.name, q.total::float8, app.money_text_in($1, q.currency, q.total) as worth,
+         to_char(q.created_at at time zone app.store_time_zone($1), 'FMDD FMMonth YYYY') as day
        from ${BUYERS} join b2b_quotes q on q.buyer_account_id = a.id
        where q.store_id = $1 and q.environment = 'production' and q.status = 'draft'
          and q.created_at < app.now() - make_interval(days => $2)
@@ -27,7 +28,7 @@ export const staleQuote = defineTemplate({
     const [oldest] = quotes
     const basis = { days_in_draft, stale_quotes: quotes.length, oldest_total: oldest?.total ?? null }
     if (!oldest) return { outcome: 'evaluated', summary: 'No quote has been left in draft.', basis }
-    const summary = `The quote of ${oldest.currency} ${oldest.total} for ${oldest.name} has been a draft since ${oldest.day} and waits for you to send it.`
+    const summary = `The quote of ${oldest.worth} for ${oldest.name} has been a draft since ${oldest.day} and waits for you to send it.`
     return { outcome: 'proposed', summary, basis, tellAt: '/b2b/quotes' }
   },
 })
@@ -49,7 +50,7 @@ export const overdueInvoices = defineTemplate({
     const basis = { days_overdue, buyers: buyers.length, amount_owed: buyers[0]?.total ?? 0 }
     if (buyers.length === 0) return { outcome: 'evaluated', summary: 'No invoice is overdue.', basis }
     const money = await moneyOf(context)
-    const summary = `Past their payment terms: ${listed(buyers.map(({ name, owed }) => `${name} owes ${money(owed)}`))}.`
+    const summary = `Past their payment terms: ${listText(buyers.map(({ name, owed }) => `${name} owes ${money(owed)}`))}.`
     return { outcome: 'acted', summary, basis, tellAt: '/b2b/invoices' }
   },
 })
@@ -70,7 +71,7 @@ export const creditNearLimit = defineTemplate({
     if (buyers.length === 0)
       return { outcome: 'evaluated', summary: 'No buyer is near their credit limit.', basis }
     const money = await moneyOf(context)
-    const summary = `Credit to review: ${listed(buyers.map(({ name, used, most }) => `${name} has used ${money(used)} of ${money(most)}`))}.`
+    const summary = `Credit to review: ${listText(buyers.map(({ name, used, most }) => `${name} has used ${money(used)} of ${money(most)}`))}.`
     return { outcome: 'proposed', summary, basis, tellAt: '/b2b/buyers' }
   },
 })
@@ -90,7 +91,7 @@ export const stalePriceLists = defineTemplate({
     )
     const basis = { days_unreviewed, price_lists: lists.length }
     if (lists.length === 0) return { outcome: 'evaluated', summary: 'No price list has gone stale.', basis }
-    const summary = `Buyers are on price lists not reviewed for ${formatCount(days_unreviewed, 'day')}: ${listed(lists.map(({ name }) => name))}.`
+    const summary = `Buyers are on price lists not reviewed for ${formatCount(days_unreviewed, 'day')}: ${listText(lists.map(({ name }) => name))}.`
     return { outcome: 'acted', summary, basis, tellAt: '/b2b/price-lists' }
   },
 })

@@ -89,6 +89,7 @@ export function JournalEntriesTab() {
     },
   ]
 
+  const isNew = journal.data?.total === 0 && !list.isFiltered
   const addButton = (
     <Button variant="primary" icon={<Plus />} onClick={() => setIsEditing(true)}>
       New Journal Entry
@@ -97,25 +98,29 @@ export function JournalEntriesTab() {
 
   return (
     <>
-      <ListToolbar
-        end={addButton}
-        list={list}
-        label="Search journal entries"
-        placeholder="Number, description, sale or order..."
-      />
-      <Toolbar className="items-end">
-        <Field label="Status" className="max-sm:w-full">
-          <Select
-            options={[{ value: '', label: 'All statuses' }, ...STATUSES]}
-            value={list.filters.status}
-            onValueChange={(status) => list.setFilters({ status })}
+      {!isNew && (
+        <>
+          <ListToolbar
+            end={addButton}
+            list={list}
+            label="Search journal entries"
+            placeholder="Number, description, sale or order..."
           />
-        </Field>
-        <PeriodFilter period={list.filters} onChange={list.setFilters} />
-        <Button variant="ghost" className="max-sm:w-full" onClick={list.resetFilters}>
-          Clear Filters
-        </Button>
-      </Toolbar>
+          <Toolbar className="items-end">
+            <Field label="Status" className="max-sm:w-full">
+              <Select
+                options={[{ value: '', label: 'All statuses' }, ...STATUSES]}
+                value={list.filters.status}
+                onValueChange={(status) => list.setFilters({ status })}
+              />
+            </Field>
+            <PeriodFilter period={list.filters} onChange={list.setFilters} />
+            <Button variant="ghost" className="max-sm:w-full" onClick={list.resetFilters}>
+              Clear Filters
+            </Button>
+          </Toolbar>
+        </>
+      )}
       <SectionTitle
         ref={list.topRef}
         title="Journal Entries"

@@ -61,12 +61,12 @@ export function GeneralLedgerTab() {
 
   const download = useStoreMutation({
     mutationFn: async (storeId, format: keyof typeof FORMATS) => {
-      const read = await readLedgerExport(
+      const ledgerExport = await readLedgerExport(
         storeId,
         controls,
         accounts?.find(({ id }) => id === controls.accountId),
       )
-      saveFile(await FORMATS[format].write(read, context))
+      saveFile(await FORMATS[format].write(ledgerExport, context))
     },
     successToast: (_, format) => successToast(FORMATS[format].done),
     errorToast: (_, format) => failureToast(FORMATS[format].failed),

@@ -11,12 +11,12 @@ import type {
   PostingQueueItem,
 } from '@/services/accounting/posting-status'
 import { saleNumber } from '@/services/sales/sale-number'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { StatusBadge, type Tone } from '@/ui/badge'
-import { EmptyState } from '@/ui/empty-state'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { matchesSearch } from '@/ui/matches-search'
 import { PaginationFooter } from '@/ui/pagination-footer'
@@ -116,7 +116,7 @@ export function PostingQueueTab() {
   return (
     <QueryState query={queue} loading={skeleton} errorTitle={LOAD_FAILURES.queue}>
       {({ counts, items }) => {
-        const found = items.filter((item) =>
+        const foundItems = items.filter((item) =>
           matchesSearch(
             [item.id, numberOf(item), String(item.total), item.payment_method, item.last_accounting_error],
             search,
@@ -126,22 +126,24 @@ export function PostingQueueTab() {
           <>
             {counts.failed > 0 && <FailedPostingsNotice failed={counts.failed} />}
             <QueueCounts counts={counts} />
-            <ListToolbar
-              end={<ExportCsvButton onClick={() => exportItems(items)} />}
-              list={list}
-              label="Search transactions"
-              placeholder="Search by reference or amount..."
-              filters={[
-                {
-                  name: 'status',
-                  label: 'Status',
-                  options: [{ value: 'all', label: 'All statuses' }, ...STATUSES],
-                },
-              ]}
-            />
+            {(items.length > 0 || list.isFiltered) && (
+              <ListToolbar
+                end={<ExportCsvButton onClick={() => exportItems(items)} />}
+                list={list}
+                label="Search transactions"
+                placeholder="Search by reference or amount..."
+                filters={[
+                  {
+                    name: 'status',
+                    label: 'Status',
+                    options: [{ value: 'all', label: 'All statuses' }, ...STATUSES],
+                  },
+                ]}
+              />
+            )}
             <ResponsiveDataList
               label="Transactions"
-              items={list.pageOf(found)}
+              items={list.pageOf(foundItems)}
               columns={columns}
               rowKey={(item) => item.id}
               primary={(item) => formatPrice(item.total)}
@@ -149,9 +151,16 @@ export function PostingQueueTab() {
               trailing={(item) => <AccountingStatusBadge item={item} />}
               actionsHeader="Actions"
               actions={action}
-              empty={<EmptyState title="No transactions found" />}
+              empty={
+                <ListEmptyState
+                  list={list}
+                  label="transactions"
+                  title={list.isFiltered ? 'No transactions found' : 'No transactions yet'}
+                  description="Each sale appears here with whether it has reached the books."
+                />
+              }
             />
-            <PaginationFooter {...list.pagination(found.length)} label="transactions" />
+            <PaginationFooter {...list.pagination(foundItems.length)} label="transactions" />
           </>
         )
       }}

@@ -1,7 +1,7 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { StatementLine } from '@/services/accounting/statement-rules'
 import { csvFile, periodText, quotedLine } from '@/shared/reports/report-files'
-import type { Figure, Statement } from './statement-sections'
+import { equityOf, type Figure, type Statement } from './statement-sections'
 
 const section = (title: string, lines: StatementLine[], ...total: Figure) => [
   '',
@@ -28,7 +28,7 @@ function linesOf(statement: Statement): string[] {
         `As of: ${formatStoreDate(statement.asOfDate)}`,
         ...section('ASSETS', statement.assets, 'Total Assets', statement.totalAssets),
         ...section('LIABILITIES', statement.liabilities, 'Total Liabilities', statement.totalLiabilities),
-        ...section('EQUITY', statement.equity, 'Total Equity', statement.totalEquity),
+        ...section('EQUITY', equityOf(statement), 'Total Equity', statement.totalEquity),
       ]
     case 'cash-flow':
       return [

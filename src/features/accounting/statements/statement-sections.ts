@@ -56,10 +56,25 @@ export const incomeSections = (statement: IncomeStatement) => ({
   expenses: accounts('EXPENSES', statement.expenses, 'Total Expenses', statement.totalExpenses),
 })
 
+/** The period's income is on no account yet, and the total holds it. */
+export const equityOf = ({ equity, netIncome }: BalanceSheet): StatementLine[] =>
+  netIncome
+    ? [
+        ...equity,
+        {
+          account_code: '',
+          account_name: 'Current Period Net Income',
+          current_balance: netIncome,
+          category: 'EQUITY',
+          is_contra: false,
+        },
+      ]
+    : equity
+
 export const balanceSections = (sheet: BalanceSheet) => ({
   assets: accounts('ASSETS', sheet.assets, 'Total Assets', sheet.totalAssets),
   liabilities: accounts('LIABILITIES', sheet.liabilities, 'Total Liabilities', sheet.totalLiabilities),
-  equity: accounts('EQUITY', sheet.equity, 'Total Equity', sheet.totalEquity),
+  equity: accounts('EQUITY', equityOf(sheet), 'Total Equity', sheet.totalEquity),
 })
 
 export const cashFlowSections = (flow: CashFlowStatement) => ({

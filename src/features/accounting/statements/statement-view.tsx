@@ -5,7 +5,6 @@ import { Balance } from '../book-parts'
 import {
   balanceSections,
   cashFlowSections,
-  type Figure,
   incomeSections,
   type Section,
   type Statement,
@@ -42,7 +41,6 @@ function Figures({ statement }: { statement: Statement }) {
   }
   if (statement.kind === 'balance-sheet') {
     const { assets, liabilities, equity } = balanceSections(statement)
-    const income: Figure[] = statement.netIncome ? [['Current Period Net Income', statement.netIncome]] : []
     return (
       <div className="grid gap-x-10 gap-y-5 lg:grid-cols-2">
         <div className={COLUMN}>
@@ -50,7 +48,7 @@ function Figures({ statement }: { statement: Statement }) {
         </div>
         <div className={COLUMN}>
           <SectionTable {...liabilities} />
-          <SectionTable {...equity} lines={[...equity.lines, ...income]} />
+          <SectionTable {...equity} />
           <Result label="Total Liabilities & Equity">
             {formatPrice(statement.totalLiabilities + statement.totalEquity)}
           </Result>

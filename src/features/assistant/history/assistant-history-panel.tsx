@@ -85,13 +85,13 @@ export function AssistantHistoryPanel({
   }
 
   const busyId = open.pendingInput ?? download.pendingInput?.conversation.id ?? remove.pendingInput
-  const sought = search.trim().toLowerCase()
-  const matches = chats.data?.filter(({ title }) => (title ?? '').toLowerCase().includes(sought))
+  const searchText = search.trim().toLowerCase()
+  const matches = chats.data?.filter(({ title }) => (title ?? '').toLowerCase().includes(searchText))
 
   function list() {
     if (!matches && chats.error) return <FailedState error={chats.error} onRetry={() => chats.refetch()} />
     if (!matches) return [1, 2, 3, 4].map((row) => <Skeleton key={row} className="mb-2 h-11" />)
-    if (!matches.length && sought)
+    if (!matches.length && searchText)
       return (
         <EmptyState
           title="No chats match that search"

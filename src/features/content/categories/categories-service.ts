@@ -25,8 +25,8 @@ export async function createCmsCategory(
   fields: CategoryFields & { id: string },
 ): Promise<CmsCategory> {
   await setStoreContext(storeId)
-  const created = backendClient.from('cms_categories').upsert({ ...fields, store_id: storeId })
-  return unwrap(await created.select().single(), 'Error submitting category:')
+  const request = backendClient.from('cms_categories').upsert({ ...fields, store_id: storeId })
+  return unwrap(await request.select().single(), 'Error submitting category:')
 }
 
 /** The backend keeps a system category's name and slug. */

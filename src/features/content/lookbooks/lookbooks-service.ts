@@ -57,10 +57,10 @@ interface LookbookSubmission {
 async function updateLookbook(storeId: string, fields: LookbookSubmission['fields'], seen: CmsLookbook) {
   const key = { id: seen.id, store_id: storeId }
   const table = backendClient.from('cms_lookbooks')
-  const edited = await mergedEdits(fields, seen, async () =>
+  const editedLookbook = await mergedEdits(fields, seen, async () =>
     unwrap(await table.select('*').match(key).single()),
   )
-  const update = table.update(edited).match(key).is('deleted_at', null)
+  const update = table.update(editedLookbook).match(key).is('deleted_at', null)
   return unwrap(await update.select().single(), 'Error submitting lookbook:')
 }
 

@@ -155,7 +155,7 @@ async function updatePost(
 ) {
   // The status is given where it was chosen, perhaps back to the one that was shown.
   const { status, scheduled_at, ...fields } = postData
-  const { links: agreed, ...edited } = await mergedEdits(
+  const { links: agreed, ...editedPost } = await mergedEdits(
     { ...fields, links: links ? idsOf(links) : undefined },
     { ...seen.post, links: seen.links && idsOf(seen.links) },
     async () => ({
@@ -163,7 +163,7 @@ async function updatePost(
       links: links && idsOf(await getPostLinks(storeId, id)),
     }),
   )
-  const changes = { ...edited, ...(status && { status, scheduled_at }) }
+  const changes = { ...editedPost, ...(status && { status, scheduled_at }) }
   const post = backendClient.from('cms_posts').update(changes).match({ id, store_id: storeId })
   unwrap(await post.is('deleted_at', null).select('id').single(), 'Error updating post:')
   return agreed

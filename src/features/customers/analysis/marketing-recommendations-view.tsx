@@ -68,12 +68,12 @@ export function MarketingRecommendationsView() {
   const [tab, setTab] = useTabParam(TABS, 'view')
   const list = useListState({ filters: { search: '', priority: 'all', segment: 'all' }, pageSize: 15 })
   const { search, priority, segment } = list.filters
-  const sought = search.trim().toLowerCase()
+  const searchText = search.trim().toLowerCase()
   const matches = (query.data?.customers ?? []).filter(
     (row) =>
       (priority === 'all' || row.priority === priority) &&
       (segment === 'all' || row.segment === segment) &&
-      row.customerName.toLowerCase().includes(sought),
+      row.customerName.toLowerCase().includes(searchText),
   )
 
   return (

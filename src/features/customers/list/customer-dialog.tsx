@@ -12,13 +12,13 @@ export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithR
     /** Resolves to the reasons why custom fields were refused. */
     mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id: string }) => {
       if (customer) return updateCustomer(id, editedFields(values, customer), storeId).then(() => [])
-      const created = await createCustomer({
+      const newCustomer = await createCustomer({
         ...values,
         id,
         store_id: storeId,
         join_date: new Date().toISOString(),
       })
-      return Object.values(await customFields.flush(created.id))
+      return Object.values(await customFields.flush(newCustomer.id))
     },
     invalidates: [['customers']],
     successToast: (refused) =>

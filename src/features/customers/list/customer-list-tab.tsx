@@ -2,6 +2,7 @@ import { Plus, Users } from 'lucide-react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { RFM_SEGMENT_NAMES } from '@/services/customers/rfm-segments'
 import { DeletedEmptyState, DeletedFilterSelect } from '@/shared/deleted/recently-deleted'
+import { WhileDeleted } from '@/shared/deleted/while-deleted'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -50,12 +51,13 @@ export function CustomerListTab({
 }) {
   const { list, query, statistics, isDeletedView } = customers
   const { search, view, status, segment } = list.filters
-  const loaded = query.data ?? []
+  const loadedCustomers = query.data ?? []
   /** No customers yet; deleted ones can still be looked for. */
   const isNew = query.data?.length === 0 && !list.isFiltered
-  const matches = filterCustomers(loaded, list.filters)
+  const matches = filterCustomers(loadedCustomers, list.filters)
   const loadError = `Failed to load ${isDeletedView ? 'deleted customers' : 'data'}. Please try again.`
   const failed = [query, statistics].filter(({ isError }) => isError)
+  const viewFilter = <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
@@ -71,43 +73,47 @@ export function CustomerListTab({
           {loadError}
         </Notice>
       )}
-      {loaded.length > 0 && loaded.length < 10 && (
+      {loadedCustomers.length > 0 && loadedCustomers.length < 10 && (
         <Notice>
           <strong>Note:</strong> RFM segments shown are preliminary. For accurate segmentation, add more
           customers and encourage repeat purchases.
         </Notice>
       )}
-      <Toolbar filtered={list.isNarrowed}>
-        {!isNew && (
+      {isNew ? (
+        actions.mayChange && (
+          <WhileDeleted table="customers">
+            <Toolbar end={viewFilter} />
+          </WhileDeleted>
+        )
+      ) : (
+        <Toolbar filtered={list.isNarrowed}>
           <SearchField
             label="Search customers"
             placeholder="Search customers..."
             value={search}
             onValueChange={(search) => list.setFilters({ search })}
           />
-        )}
-        {actions.mayChange && (
-          <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
-        )}
-        {!isDeletedView && !isNew && (
-          <>
-            <Select
-              aria-label="Status"
-              className="w-auto"
-              options={STATUSES}
-              value={status}
-              onValueChange={(status) => list.setFilters({ status })}
-            />
-            <Select
-              aria-label="Segment"
-              className="w-auto"
-              options={SEGMENTS}
-              value={segment}
-              onValueChange={(segment) => list.setFilters({ segment })}
-            />
-          </>
-        )}
-      </Toolbar>
+          {actions.mayChange && viewFilter}
+          {!isDeletedView && (
+            <>
+              <Select
+                aria-label="Status"
+                className="w-auto"
+                options={STATUSES}
+                value={status}
+                onValueChange={(status) => list.setFilters({ status })}
+              />
+              <Select
+                aria-label="Segment"
+                className="w-auto"
+                options={SEGMENTS}
+                value={segment}
+                onValueChange={(segment) => list.setFilters({ segment })}
+              />
+            </>
+          )}
+        </Toolbar>
+      )}
       <QueryState
         query={query}
         errorTitle={loadError}
@@ -115,7 +121,7 @@ export function CustomerListTab({
         isEmpty={matches.length === 0}
         empty={
           isDeletedView ? (
-            <DeletedEmptyState noun="customers" isFiltered={loaded.length > 0} />
+            <DeletedEmptyState noun="customers" isFiltered={loadedCustomers.length > 0} />
           ) : (
             <EmptyState
               icon={<Users />}

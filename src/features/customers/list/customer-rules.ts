@@ -12,9 +12,9 @@ export function filterCustomers(
   customers: readonly CustomerWithRfm[],
   { search, view, status, segment }: CustomerFilters,
 ) {
-  const sought = search.toLowerCase()
+  const searchText = search.toLowerCase()
   const isFound = ({ name, email, phone }: CustomerWithRfm) =>
-    !sought.trim() || [name, email, phone].some((text) => text?.toLowerCase().includes(sought))
+    !searchText.trim() || [name, email, phone].some((text) => text?.toLowerCase().includes(searchText))
   const isChosen = (customer: CustomerWithRfm) =>
     (status === 'all' || customer.status === status) &&
     (segment === 'all' || customer.rfm_segment === segment)

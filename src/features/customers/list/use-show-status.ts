@@ -11,10 +11,10 @@ export function useShowStatus() {
   const queryClient = useQueryClient()
   return useCallback(
     (ids: string[], status: Customer['status']) => {
-      const changed = new Set(ids)
+      const changedIds = new Set(ids)
       for (const { queryKey } of [customersWithRfmQuery(storeId), deletedCustomersQuery(storeId)]) {
         queryClient.setQueryData(queryKey, (rows) =>
-          rows?.map((row) => (changed.has(row.id) ? { ...row, status } : row)),
+          rows?.map((row) => (changedIds.has(row.id) ? { ...row, status } : row)),
         )
       }
     },

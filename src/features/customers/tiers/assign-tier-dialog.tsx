@@ -39,9 +39,9 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
   const { tier, customerIds } = form.watch()
   const selected = new Set(customerIds)
 
-  const sought = list.filters.search.trim().toLowerCase()
+  const searchText = list.filters.search.trim().toLowerCase()
   const shown = (query.data ?? [])
-    .filter(({ name, email }) => [name, email].some((text) => text?.toLowerCase().includes(sought)))
+    .filter(({ name, email }) => [name, email].some((text) => text?.toLowerCase().includes(searchText)))
     .sort((a, b) => Number(selected.has(b.id)) - Number(selected.has(a.id)))
   const select = (customers: { id: string }[], isOn: boolean) => {
     const next = new Set(selected)
@@ -76,7 +76,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
       </div>
       <div className="flex items-center justify-between text-sm">
         <Checkbox
-          label={sought ? 'Select all shown' : 'Select all'}
+          label={searchText ? 'Select all shown' : 'Select all'}
           checked={shown.length > 0 && shown.every(({ id }) => selected.has(id))}
           onCheckedChange={(isOn) => select(shown, isOn)}
         />

@@ -19,6 +19,14 @@ function hintFor(category = '') {
       </>
     )
   }
+  if (/goods|inventory|merchandise|purchase|stock|supplier/i.test(category)) {
+    return (
+      <>
+        <strong>Goods to sell</strong> count as a cost when they are sold. Record what you pay their supplier
+        in a category named “Owners Capital”, or they count twice.
+      </>
+    )
+  }
   if (!/salary|wage/i.test(category)) return null
   return (
     <>

@@ -71,9 +71,9 @@ export function ExclusionPicker<Row extends { id: string }>({
   onClose,
 }: ExclusionPickerProps<Row>) {
   const list = useListState({ filters: { search: '' }, pageSize: 25 })
-  const sought = list.filters.search.toLowerCase()
+  const searchText = list.filters.search.toLowerCase()
   const matches = (query.data ?? []).filter((row) =>
-    searchedTexts(row).some((text) => text?.toLowerCase().includes(sought)),
+    searchedTexts(row).some((text) => text?.toLowerCase().includes(searchText)),
   )
   return (
     <Dialog

@@ -37,7 +37,7 @@ export function ExtensionsPage({ storeId }: { storeId: string }) {
   const [samplesByName, setSamplesByName] = useState(new Map<string, unknown>())
   const [activityOpenId, setActivityOpenId] = useState<string | null>(null)
   const list = useQuery(extensionsQuery(storeId))
-  const own = list.data?.extensions.filter((extension) => !extension.agency_extension_id) ?? []
+  const ownExtensions = list.data?.extensions.filter((extension) => !extension.agency_extension_id) ?? []
   const skeleton = <ListRowsSkeleton rows={4} />
 
   function reviewDraft(draft: ExtensionDraft, sample: unknown) {
@@ -66,7 +66,7 @@ export function ExtensionsPage({ storeId }: { storeId: string }) {
         <QueryState
           query={list}
           loading={skeleton}
-          isEmpty={own.length === 0}
+          isEmpty={ownExtensions.length === 0}
           empty={
             <EmptyState
               icon={<Puzzle />}
@@ -77,7 +77,7 @@ export function ExtensionsPage({ storeId }: { storeId: string }) {
           }
         >
           {() =>
-            own.map((extension) => (
+            ownExtensions.map((extension) => (
               <ExtensionCard
                 key={extension.id}
                 extension={extension}

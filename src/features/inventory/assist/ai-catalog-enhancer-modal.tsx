@@ -195,7 +195,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
   const { candidates, categories } = options
   const enhancer = useCatalogEnhancer(options)
   const { step, selection, proposals, edits, message, progress, applied } = enhancer.state
-  const accepted = proposals.filter(({ productId }) => edits.get(productId)?.accepted).length
+  const acceptedCount = proposals.filter(({ productId }) => edits.get(productId)?.accepted).length
   const names = useMemo(() => validCategories(categories), [categories])
 
   const footer = () => {
@@ -210,7 +210,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
     const [label, count, onClick] =
       step === 'select'
         ? [`Enhance ${formatCount(selection.size, 'product')}`, selection.size, enhancer.enhance]
-        : [`Apply to ${formatCount(accepted, 'product')}`, accepted, enhancer.apply]
+        : [`Apply to ${formatCount(acceptedCount, 'product')}`, acceptedCount, enhancer.apply]
     return (
       <>
         <Button onClick={onClose}>Cancel</Button>
@@ -249,7 +249,7 @@ function EnhancerDialog({ onEditProduct, onClose, ...options }: EnhancerDialogPr
         />
       )}
       {step === 'applying' && (
-        <Progress className="py-8" label="Applying enhancements…" value={progress} max={accepted} />
+        <Progress className="py-8" label="Applying enhancements…" value={progress} max={acceptedCount} />
       )}
       {step === 'review' && applied === null && <Review enhancer={enhancer} categories={names} />}
       {step === 'review' && applied !== null && (

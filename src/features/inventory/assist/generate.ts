@@ -22,7 +22,7 @@ export const UNREADABLE_REPLY = 'The assistant gave an answer that could not be 
 /** Unauthenticated, forbidden, rate-limited or not connected. */
 const FINAL_STATUSES = [401, 403, 429, 503]
 
-const refused = (
+const refuse = (
   refusal = 'The assistant could not answer. Please try again later.',
   isFinal = false,
 ): AssistantReply => ({ text: null, refusal, isFinal })
@@ -33,25 +33,25 @@ interface Answer {
 }
 
 /** Asks the language model once. Never throws. */
-export async function generateWithAssistant(asked: AssistantPrompt): Promise<AssistantReply> {
-  const { prompt, systemPrompt, model, storeId } = asked
+export async function generateWithAssistant(request: AssistantPrompt): Promise<AssistantReply> {
+  const { prompt, systemPrompt, model, storeId } = request
   try {
     await setStoreContext(storeId)
     const { data } = await backendClient.auth.getSession()
     const token = data.session?.access_token
-    if (!token || !storeId) return refused('Please sign in again to use the assistant.', true)
+    if (!token || !storeId) return refuse('Please sign in again to use the assistant.', true)
     const response = await fetchFromServer(`${settings.platformApiUrl}${ASSISTANT_GENERATE_PATH}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'x-auth-token': token, 'x-store-id': storeId },
       body: JSON.stringify({ prompt, systemPrompt, model, store_id: storeId }),
     })
     const answer: Answer = await response.json()
-    if (!response.ok) return refused(answer.error?.message, FINAL_STATUSES.includes(response.status))
+    if (!response.ok) return refuse(answer.error?.message, FINAL_STATUSES.includes(response.status))
     const text = answer.content?.[0]?.text
-    return typeof text === 'string' ? { text } : refused()
+    return typeof text === 'string' ? { text } : refuse()
   } catch (error) {
     console.warn('The assistant did not answer:', error)
-    return refused()
+    return refuse()
   }
 }
 

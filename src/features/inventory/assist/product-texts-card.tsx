@@ -23,7 +23,7 @@ export interface ProductTextsCardProps {
   texts: EnhancerSuggestion
   edit: EnhancerEdit
   labels: ProductTextsLabels
-  onEdit: (texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>) => void
+  onEdit: (texts: EnhancerSuggestion, changes: Partial<EnhancerEdit>) => void
   /** Where a product can be moved to. */
   categories?: readonly string[]
 }
@@ -38,9 +38,9 @@ export const ProductTextsCard = memo(function ProductTextsCard({
   onEdit,
   categories = [],
 }: ProductTextsCardProps) {
-  const change = (changed: Partial<EnhancerEdit>) => onEdit(texts, changed)
+  const change = (changes: Partial<EnhancerEdit>) => onEdit(texts, changes)
   const name = texts.name.trim() || labels.unnamed
-  const replaced = (field: keyof StoredTexts) => {
+  const replacedHint = (field: keyof StoredTexts) => {
     const text = texts.stored?.[field]?.trim()
     return text && text !== edit[field] ? `Replaces “${text}”` : undefined
   }
@@ -58,13 +58,13 @@ export const ProductTextsCard = memo(function ProductTextsCard({
         />
       </header>
       <div className="grid gap-3 sm:grid-cols-2">
-        <Field label="SEO Title" hint={replaced('seo_title')}>
+        <Field label="SEO Title" hint={replacedHint('seo_title')}>
           <Input value={edit.seo_title} onValueChange={(seo_title) => change({ seo_title })} />
         </Field>
-        <Field label="SEO Keywords (comma-separated)" hint={replaced('seo_keywords')}>
+        <Field label="SEO Keywords (comma-separated)" hint={replacedHint('seo_keywords')}>
           <Input value={edit.seo_keywords} onValueChange={(seo_keywords) => change({ seo_keywords })} />
         </Field>
-        <Field label="SEO Description" className="sm:col-span-2" hint={replaced('seo_description')}>
+        <Field label="SEO Description" className="sm:col-span-2" hint={replacedHint('seo_description')}>
           <Textarea
             rows={2}
             value={edit.seo_description}
@@ -76,7 +76,7 @@ export const ProductTextsCard = memo(function ProductTextsCard({
             label={labels.description}
             aside={verify}
             className="sm:col-span-2"
-            hint={replaced('description')}
+            hint={replacedHint('description')}
           >
             <Textarea
               rows={2}

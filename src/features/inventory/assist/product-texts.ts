@@ -74,8 +74,8 @@ export type Edits = ReadonlyMap<string, EnhancerEdit>
 export const firstEdits = (proposals: readonly EnhancerSuggestion[]): Edits =>
   new Map(proposals.map((texts) => [texts.productId, firstEdit(texts)]))
 
-export const withEdit = (edits: Edits, texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>): Edits =>
-  new Map(edits).set(texts.productId, { ...(edits.get(texts.productId) ?? firstEdit(texts)), ...changed })
+export const withEdit = (edits: Edits, texts: EnhancerSuggestion, changes: Partial<EnhancerEdit>): Edits =>
+  new Map(edits).set(texts.productId, { ...(edits.get(texts.productId) ?? firstEdit(texts)), ...changes })
 
 const keywordsOf = (text: string) => [
   ...new Set(
@@ -110,26 +110,28 @@ export async function applyProductTexts(
   onProgress: (done: number) => void = () => undefined,
 ): Promise<number> {
   const byName = new Map(categories.map(({ id, name }) => [name.toLowerCase(), id]))
-  const accepted = proposals.flatMap((texts) => {
+  const acceptedTexts = proposals.flatMap((texts) => {
     const edit = edits.get(texts.productId)
     if (!edit?.accepted) return []
-    const moved = edit.applyCategory ? byName.get(edit.category.trim().toLowerCase()) : undefined
-    const category_id = moved ?? texts.categoryId
+    const newCategoryId = edit.applyCategory ? byName.get(edit.category.trim().toLowerCase()) : undefined
+    const category_id = newCategoryId ?? texts.categoryId
     const name = texts.subcategory === undefined ? '' : edit.subcategory.trim()
-    return [{ texts, edit, moved, subcategory: name && category_id ? { name, category_id } : null }]
+    return [
+      { texts, edit, moved: newCategoryId, subcategory: name && category_id ? { name, category_id } : null },
+    ]
   })
   await ensureCategoriesActive(
-    accepted.map(({ moved }) => moved),
+    acceptedTexts.map(({ moved }) => moved),
     storeId,
   )
   const { ids } = await subcategoriesByName(
-    accepted.flatMap(({ subcategory }) => subcategory ?? []),
+    acceptedTexts.flatMap(({ subcategory }) => subcategory ?? []),
     'Auto-created by AI enhancer',
     storeId,
   )
-  let written = 0
+  let writtenCount = 0
   try {
-    const rows = accepted.map(({ texts, edit, moved, subcategory }) => {
+    const rows = acceptedTexts.map(({ texts, edit, moved, subcategory }) => {
       const subcategory_id = subcategory && ids.get(subcategoryKey(subcategory))
       return {
         product: {
@@ -144,12 +146,12 @@ export async function applyProductTexts(
     for (let done = 0; done < rows.length; ) {
       const batch = nextProductRows(rows, done, (row) => row)
       const answers = await writeProductRows(batch, storeId)
-      written += answers.filter(({ error }) => !error).length
+      writtenCount += answers.filter(({ error }) => !error).length
       done += batch.length
       onProgress(done)
     }
   } finally {
     await refreshProductCatalog(storeId)
   }
-  return written
+  return writtenCount
 }

@@ -92,8 +92,8 @@ function readSuggestion(
   const parts = partsOf(element)
   const product = products.get(String(parts?.get('id')))
   if (!parts || !product) return null
-  const [echoed, name] = [normalizeForMatch(parts.get('name')), normalizeForMatch(product.name)]
-  if (echoed && name && echoed !== name) {
+  const [echoedName, name] = [normalizeForMatch(parts.get('name')), normalizeForMatch(product.name)]
+  if (echoedName && name && echoedName !== name) {
     console.warn(
       `[mv-seo-engine] dropping result — echoed name "${parts.get('name')}" != keyed product "${product.name}" (AI id mismatch)`,
     )
@@ -131,9 +131,9 @@ export async function runSeoEngine(
   const batches = Array.from({ length: Math.ceil(products.length / SEO_BATCH_SIZE) }, (_, index) =>
     products.slice(index * SEO_BATCH_SIZE, (index + 1) * SEO_BATCH_SIZE),
   )
-  const found: SeoSuggestion[][] = []
+  const batchSuggestions: SeoSuggestion[][] = []
   const result: SeoEngineResult = { suggestions: [], unanswered: 0, refusal: null }
-  let done = 0
+  let doneCount = 0
   let final: AssistantReply | undefined
 
   async function process(batch: readonly SeoProductInput[]): Promise<SeoSuggestion[]> {
@@ -159,12 +159,12 @@ export async function runSeoEngine(
     while (next < batches.length) {
       const place = next++
       const batch = batches[place] ?? []
-      found[place] = await process(batch)
-      done += batch.length
-      onProgress?.(done)
+      batchSuggestions[place] = await process(batch)
+      doneCount += batch.length
+      onProgress?.(doneCount)
     }
   }
   await Promise.all(Array.from({ length: Math.min(SEO_PARALLEL_BATCHES, batches.length) }, worker))
-  result.suggestions = found.flat()
+  result.suggestions = batchSuggestions.flat()
   return result
 }

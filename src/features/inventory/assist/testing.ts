@@ -13,14 +13,14 @@ export function standInForAssistant(reply: (asked: Asked) => unknown) {
   vi.spyOn(backendClient.auth, 'getSession').mockImplementation(
     async () => ({ data: { session: { access_token: 'token' } }, error: null }) as never,
   )
-  const asked: Asked[] = []
-  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, init) => {
+  const questions: Asked[] = []
+  const fetchSpy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, init) => {
     const question: Asked = JSON.parse(String(init?.body))
-    asked.push(question)
-    const said = await reply(question)
-    return said instanceof Response ? said : Response.json({ content: [{ type: 'text', text: said }] })
+    questions.push(question)
+    const answer = await reply(question)
+    return answer instanceof Response ? answer : Response.json({ content: [{ type: 'text', text: answer }] })
   })
-  return { asked, fetched }
+  return { asked: questions, fetched: fetchSpy }
 }
 
 export const notConnected = () =>

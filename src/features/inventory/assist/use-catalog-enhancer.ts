@@ -50,23 +50,23 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
     progress: 0,
     applied: null,
   }))
-  const change = (changed: Partial<EnhancerState>) => setState((now) => ({ ...now, ...changed }))
+  const change = (changes: Partial<EnhancerState>) => setState((now) => ({ ...now, ...changes }))
   const nameOf = new Map(categories.map(({ id, name }) => [id, name]))
   const categoryNameOf = ({ categoryName, categoryId }: EnhancerCandidate) =>
     categoryName?.trim() || nameOf.get(categoryId ?? '') || null
 
   async function enhance() {
-    const selected = candidates.filter(({ id }) => state.selection.has(id))
-    if (selected.length === 0) return
-    const blocked = selected.filter((candidate) => enhancerBlockReason(candidate))
-    if (blocked.length > 0) {
-      change({ blocked })
+    const selectedProducts = candidates.filter(({ id }) => state.selection.has(id))
+    if (selectedProducts.length === 0) return
+    const blockedProducts = selectedProducts.filter((candidate) => enhancerBlockReason(candidate))
+    if (blockedProducts.length > 0) {
+      change({ blocked: blockedProducts })
       return
     }
     change({ step: 'running', message: null, progress: 0 })
     try {
       const { suggestions, unanswered, refusal } = await runSeoEngine(
-        selected.map((candidate) => ({
+        selectedProducts.map((candidate) => ({
           sku: candidate.id,
           name: candidate.name.trim(),
           description: candidate.description,
@@ -75,13 +75,13 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
           brand: candidate.brand?.trim() || null,
         })),
         {
-          existingSubcategories: selected.map(({ subcategoryName }) => subcategoryName ?? ''),
+          existingSubcategories: selectedProducts.map(({ subcategoryName }) => subcategoryName ?? ''),
           masterCategories: validCategories(categories),
           storeId,
           onProgress: (progress) => change({ progress }),
         },
       )
-      const byId = new Map(selected.map((candidate) => [candidate.id, candidate]))
+      const byId = new Map(selectedProducts.map((candidate) => [candidate.id, candidate]))
       const proposals = suggestions.flatMap((suggestion): EnhancerSuggestion[] => {
         const candidate = byId.get(suggestion.sku)
         if (!candidate) return []
@@ -93,10 +93,11 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
           },
         ]
       })
-      const some = refusal && `${unanswered} of ${selected.length} products got no suggestions. ${refusal}`
+      const partialRefusal =
+        refusal && `${unanswered} of ${selectedProducts.length} products got no suggestions. ${refusal}`
       if (proposals.length === 0) {
         change({ step: 'select', message: refusal ?? 'AI did not return any suggestions.' })
-      } else change({ step: 'review', proposals, edits: firstEdits(proposals), message: some })
+      } else change({ step: 'review', proposals, edits: firstEdits(proposals), message: partialRefusal })
     } catch (error) {
       console.error('The catalogue could not be enhanced:', error)
       change({ step: 'select', message: 'AI could not generate enhancements.' })
@@ -107,10 +108,10 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
     const { proposals, edits } = state
     change({ step: 'applying', message: null, progress: 0 })
     try {
-      const applied = await applyProductTexts(proposals, edits, categories, storeId, (progress) =>
+      const appliedCount = await applyProductTexts(proposals, edits, categories, storeId, (progress) =>
         change({ progress }),
       )
-      change({ step: 'review', applied })
+      change({ step: 'review', applied: appliedCount })
     } catch (error) {
       console.error('The enhancements could not be applied:', error)
       change({ step: 'review', message: 'The enhancements could not be applied. Please try again.' })
@@ -119,8 +120,8 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
   }
 
   const edit = useCallback(
-    (texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>) =>
-      setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changed) })),
+    (texts: EnhancerSuggestion, changes: Partial<EnhancerEdit>) =>
+      setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changes) })),
     [],
   )
 

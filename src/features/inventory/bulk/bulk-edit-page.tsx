@@ -65,11 +65,11 @@ export default function BulkEditPage() {
 }
 
 function choicesOf(categories: readonly Category[], subcategories: readonly Subcategory[]): BulkChoices {
-  const labelled = (name: string, active: boolean) => (active ? name : `${name} (disabled)`)
+  const optionLabel = (name: string, active: boolean) => (active ? name : `${name} (disabled)`)
   return {
     categories: [
       { value: '', label: 'No category' },
-      ...categories.map(({ id, name, active }) => ({ value: id, label: labelled(name, active) })),
+      ...categories.map(({ id, name, active }) => ({ value: id, label: optionLabel(name, active) })),
     ],
     inactiveCategories: new Set(categories.flatMap(({ id, active }) => (active ? [] : id))),
     subcategories: new Map(
@@ -77,7 +77,7 @@ function choicesOf(categories: readonly Category[], subcategories: readonly Subc
         categoryId,
         [
           { value: '', label: 'None' },
-          ...options.map(({ id, path, active }) => ({ value: id, label: labelled(path, active) })),
+          ...options.map(({ id, path, active }) => ({ value: id, label: optionLabel(path, active) })),
         ],
       ]),
     ),
@@ -103,33 +103,33 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   const { progress, saveAllChanges, recountDialog } = useSaveAllChanges(storeId, dispatch, () =>
     invalidateCatalogue(queryClient, storeId),
   )
-  const changed = state.stored.size
-  useUnsavedChangesGuard(changed > 0)
-  useLeaveGuard(changed > 0 && progress === null)
+  const changedCount = state.stored.size
+  useUnsavedChangesGuard(changedCount > 0)
+  useLeaveGuard(changedCount > 0 && progress === null)
 
-  const leave = async () => {
+  const leavePage = async () => {
     const isSure =
-      changed === 0 ||
+      changedCount === 0 ||
       progress !== null ||
-      (await confirmDiscard(`Your changes to ${formatCount(changed, 'product')}`))
+      (await confirmDiscard(`Your changes to ${formatCount(changedCount, 'product')}`))
     if (isSure) void navigate('/inventory')
   }
 
-  const sought = useDeferredValue(search).trim()
+  const searchText = useDeferredValue(search).trim()
   const visible = useMemo(() => {
-    if (!sought && category === 'all') return state.groups
+    if (!searchText && category === 'all') return state.groups
     return state.groups.filter((group) => {
       // Filters by the stored values: a row must not vanish while its name is being typed.
       const stored = state.stored.get(group.product_id) ?? group
-      return (category === 'all' || stored.category_id === category) && isSought(stored, sought)
+      return (category === 'all' || stored.category_id === category) && isSought(stored, searchText)
     })
-  }, [state, category, sought])
+  }, [state, category, searchText])
 
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         back={
-          <button type="button" title="Back to inventory" onClick={leave} className={BACK_LINK}>
+          <button type="button" title="Back to inventory" onClick={leavePage} className={BACK_LINK}>
             <ArrowLeft aria-hidden="true" />
             Inventory
           </button>
@@ -138,26 +138,26 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
         description={
           <>
             Edit any field inline, then save everything at once.{' '}
-            {changed > 0 && (
-              <span className="inline-block font-medium text-brand-700">{`${formatCount(changed, 'product')} changed`}</span>
+            {changedCount > 0 && (
+              <span className="inline-block font-medium text-brand-700">{`${formatCount(changedCount, 'product')} changed`}</span>
             )}
           </>
         }
         actions={
           <>
-            <Button disabled={progress !== null} onClick={leave}>
+            <Button disabled={progress !== null} onClick={leavePage}>
               Cancel
             </Button>
             <Button
               variant="primary"
               icon={<Save />}
               busy={progress !== null}
-              disabled={changed === 0 && progress === null}
+              disabled={changedCount === 0 && progress === null}
               onClick={() => saveAllChanges(state)}
             >
               {progress
                 ? `Saving ${progress.saved}/${progress.total}…`
-                : `Save all${changed > 0 ? ` (${changed})` : ''}`}
+                : `Save all${changedCount > 0 ? ` (${changedCount})` : ''}`}
             </Button>
           </>
         }

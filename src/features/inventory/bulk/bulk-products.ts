@@ -93,14 +93,16 @@ export function groupRowsIntoProducts(items: readonly InventoryItem[]): BulkProd
 export const isSingle = ({ has_variants, variants }: BulkProductGroup) => !has_variants && variants.length < 2
 
 /** Parses a numeric input: 0 if empty, null if invalid. */
-const readNumber = (typed: string) => (typed.trim() === '' ? 0 : parseMoney(typed, 6))
+const readNumber = (typedText: string) => (typedText.trim() === '' ? 0 : parseMoney(typedText, 6))
 
 /** "1.250" is ambiguous: 1.25 or 1250. */
-function amountError(what: string, typed: string): string | null {
-  const amount = readNumber(typed)
-  if (amount === null) return `The ${what} is no number`
-  if (amount < 0) return `The ${what} is below 0`
-  return typed.trim() && parseMoney(typed, 2) === null ? `The ${what} can have at most 2 decimals` : null
+function amountError(subject: string, typedText: string): string | null {
+  const amount = readNumber(typedText)
+  if (amount === null) return `The ${subject} is no number`
+  if (amount < 0) return `The ${subject} is below 0`
+  return typedText.trim() && parseMoney(typedText, 2) === null
+    ? `The ${subject} can have at most 2 decimals`
+    : null
 }
 
 /** A variant's required fields, each with its validation error. */
@@ -116,7 +118,7 @@ const RULES = {
 type RuledField = keyof typeof RULES
 const RULED_FIELDS = Object.keys(RULES) as RuledField[]
 
-export const problemWith = (field: RuledField, typed: string) => RULES[field](typed)
+export const problemWith = (field: RuledField, typedText: string) => RULES[field](typedText)
 
 interface Change<Row> {
   now: Row
@@ -143,7 +145,7 @@ export function problemOf(change: Change<BulkProductGroup>): string | null {
   return null
 }
 
-export const wholeCount = (typed: string) => Math.max(0, Math.trunc(readNumber(typed) ?? 0))
+export const wholeCount = (typedText: string) => Math.max(0, Math.trunc(readNumber(typedText) ?? 0))
 
 function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<VariantChanges> {
   const differs = (field: keyof BulkVariantRow) => now[field] !== stored[field]
@@ -189,8 +191,10 @@ export function changesOf(change: Change<BulkProductGroup>): {
 
 /** Whether a search names the product, its brand or one of its SKUs. */
 export function isSought({ name, brand, variants }: BulkProductGroup, search: string): boolean {
-  const sought = search.toLowerCase()
-  return [name, brand, ...variants.map(({ sku }) => sku)].some((one) => one.toLowerCase().includes(sought))
+  const searchText = search.toLowerCase()
+  return [name, brand, ...variants.map(({ sku }) => sku)].some((one) =>
+    one.toLowerCase().includes(searchText),
+  )
 }
 
 export interface SubcategoryOption {

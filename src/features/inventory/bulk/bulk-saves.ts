@@ -29,7 +29,7 @@ function editsOf(state: BulkState): Edit[] {
 }
 
 /** Saves the grid in batches; each product's write is atomic and idempotent. */
-export function createBulkSaves(ask: AskCounts) {
+export function createBulkSaves(askCounts: AskCounts) {
   const tracker = createSaveTracker<Edit[]>()
 
   return async function save(
@@ -39,9 +39,9 @@ export function createBulkSaves(ask: AskCounts) {
     onProgress: (progress: { saved: number; total: number }) => void,
   ): Promise<{ saved: number; failed: string[] }> {
     let state = clicked
-    const written: Edit[] = []
-    const failed: string[] = []
-    const saved = new Set<string>()
+    const writtenEdits: Edit[] = []
+    const failedNames: string[] = []
+    const savedIds = new Set<string>()
 
     function apply(action: BulkAction) {
       dispatch(action)
@@ -49,43 +49,43 @@ export function createBulkSaves(ask: AskCounts) {
     }
     function confirm(edits: Edit[]) {
       apply({ type: 'saved', sent: edits.map(({ now }) => now) })
-      written.push(...edits)
-      for (const { now } of edits) saved.add(now.product_id)
+      writtenEdits.push(...edits)
+      for (const { now } of edits) savedIds.add(now.product_id)
     }
     function refuse({ now, stored }: Edit, reason: string) {
       dispatch({ type: 'refused', productId: now.product_id, reason })
-      failed.push(now.name.trim() || stored.name)
-      saved.delete(now.product_id)
+      failedNames.push(now.name.trim() || stored.name)
+      savedIds.delete(now.product_id)
     }
 
     /** Takes over the stocks that are stored by now, and those that the keeper has entered instead. */
     function recount({ now, stored, row }: Edit, questions: CountQuestion[], answers: CountAnswers): Edit {
       const productId = now.product_id
       const currentStocks = withStocks(new Map(questions.map(({ variant_id, stock }) => [variant_id, stock])))
-      const entered = withStocks(new Map(Array.from(answers, ([id, { stock }]) => [id, stock])))
+      const countedChange = withStocks(new Map(Array.from(answers, ([id, { stock }]) => [id, stock])))
       apply({ type: 'store', productId, change: currentStocks })
-      apply({ type: 'change', productId, change: entered })
+      apply({ type: 'change', productId, change: countedChange })
       const variants = withAnswers(row.variants, answers)
-      return { now: entered(now), stored: currentStocks(stored), row: { ...row, variants } }
+      return { now: countedChange(now), stored: currentStocks(stored), row: { ...row, variants } }
     }
 
     try {
-      for (const { sent, answers } of await tracker.settle(storeId)) {
-        confirm(sent.filter((_, at) => !answers[at]?.error))
+      for (const { sent: sentEdits, answers } of await tracker.settle(storeId)) {
+        confirm(sentEdits.filter((_, at) => !answers[at]?.error))
       }
     } catch (error) {
       for (const edit of editsOf(state)) refuse(edit, reasonOf(error))
-      return { saved: 0, failed }
+      return { saved: 0, failed: failedNames }
     }
 
     const edits = editsOf(state)
-    const total = new Set([...saved, ...state.stored.keys()]).size
-    const sound = edits.filter((edit) => {
+    const total = new Set([...savedIds, ...state.stored.keys()]).size
+    const validEdits = edits.filter((edit) => {
       const problem = problemOf(edit)
       if (problem) refuse(edit, problem)
       return !problem
     })
-    for (let open = sound; open.length > 0; ) {
+    for (let open = validEdits; open.length > 0; ) {
       const unclear: { edit: Edit; error: UnclearCountError }[] = []
       for (let start = 0; start < open.length; ) {
         const batch = nextProductRows(open, start, ({ row }) => row)
@@ -102,18 +102,18 @@ export function createBulkSaves(ask: AskCounts) {
         } catch (error) {
           for (const edit of batch) refuse(edit, reasonOf(error))
         }
-        onProgress({ saved: saved.size, total })
+        onProgress({ saved: savedIds.size, total })
       }
       const questions = unclear.flatMap(({ edit, error }) => questionsAbout(error.counts, edit.row.variants))
-      const counted = questions.length > 0 ? await ask(questions) : null
-      if (!counted) for (const { edit, error } of unclear) refuse(edit, error.message)
-      open = counted ? unclear.map(({ edit }) => recount(edit, questions, counted)) : []
+      const countAnswers = questions.length > 0 ? await askCounts(questions) : null
+      if (!countAnswers) for (const { edit, error } of unclear) refuse(edit, error.message)
+      open = countAnswers ? unclear.map(({ edit }) => recount(edit, questions, countAnswers)) : []
     }
     await reopenCategories(
-      written.map(({ row }) => row.product),
+      writtenEdits.map(({ row }) => row.product),
       storeId,
     )
     await refreshProductCatalog(storeId)
-    return { saved: saved.size, failed }
+    return { saved: savedIds.size, failed: failedNames }
   }
 }

@@ -36,16 +36,16 @@ export function openBulkState(items: readonly InventoryItem[]): BulkState {
 /** Compares products with their stored values: an edit that was undone is no change. */
 function withStored(state: BulkState, products: readonly BulkProductGroup[]): BulkState {
   const byId = new Map(products.map((group) => [group.product_id, group]))
-  const changed = new Map(state.stored)
+  const changedProducts = new Map(state.stored)
   const refusals = new Map(state.refusals)
   for (const now of state.groups) {
     const stored = byId.get(now.product_id)
     if (!stored) continue
-    if (isSame(now, stored)) changed.delete(now.product_id)
-    else changed.set(now.product_id, stored)
+    if (isSame(now, stored)) changedProducts.delete(now.product_id)
+    else changedProducts.set(now.product_id, stored)
     refusals.delete(now.product_id)
   }
-  return { ...state, stored: changed, refusals }
+  return { ...state, stored: changedProducts, refusals }
 }
 
 export const withStocks =
@@ -59,8 +59,8 @@ export const withStocks =
   })
 
 /** The stocks that a save has just written. */
-const savedStocks = (state: BulkState, sent: readonly BulkProductGroup[]) =>
-  sent.flatMap((now) =>
+const savedStocks = (state: BulkState, sentProducts: readonly BulkProductGroup[]) =>
+  sentProducts.flatMap((now) =>
     variantPairs({ now, stored: state.stored.get(now.product_id) ?? now }).flatMap(
       ({ now: { variant_id: id, counts, stock }, stored }): [string, number][] =>
         counts === stored.counts ? [] : [[id, wholeCount(stock)]],

@@ -21,7 +21,7 @@ export const BulkVariantLine = memo(function BulkVariantLine(props: BulkVariantL
     props
   const { product_id: productId, category_id } = group
   const name = `${group.name} ${variant.variant_name || variant.sku}`
-  const inherited = [
+  const inheritedValues = [
     { key: 'brand', text: group.brand || '—' },
     { key: 'category', text: labelOf(choices.categories, category_id) },
     {
@@ -51,7 +51,7 @@ export const BulkVariantLine = memo(function BulkVariantLine(props: BulkVariantL
           }
         />
       </TableCell>
-      {inherited.map(({ key, text }) => (
+      {inheritedValues.map(({ key, text }) => (
         <TableCell
           key={key}
           title="Inherited from the product"

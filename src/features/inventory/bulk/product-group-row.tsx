@@ -29,7 +29,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
   const { dispatch, onToggleExpand, onPickImage } = props
   const { product_id: productId, name, category_id, subcategory_id, variants } = group
   const count = variants.length
-  const only = isSingle(group) ? variants[0] : undefined
+  const onlyVariant = isSingle(group) ? variants[0] : undefined
   const change = (changes: Partial<BulkProductGroup>) =>
     dispatch({ type: 'change', productId, change: (now) => ({ ...now, ...changes }) })
   const subcategories = choices.subcategories.get(category_id ?? '') ?? NO_SUBCATEGORY
@@ -54,7 +54,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
       </TableCell>
       <TableCell className={cn(CELL, NAME_COLUMN)}>
         <span className="flex items-center">
-          {!only && (
+          {!onlyVariant && (
             <button
               type="button"
               title={isExpanded ? 'Collapse variants' : 'Expand variants'}
@@ -77,7 +77,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
           />
         </span>
         <span className="flex flex-wrap gap-x-2 px-2.5 text-ink-faint text-xs">
-          {!only && <span>{formatCount(count, 'variant')}</span>}
+          {!onlyVariant && <span>{formatCount(count, 'variant')}</span>}
           {problem ? (
             <span role="alert" className="text-danger-ink">
               {problem}
@@ -137,8 +137,8 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
           onChange={(next) => change({ subcategory_id: next || null })}
         />
       </TableCell>
-      {only ? (
-        <VariantCells variant={only} {...{ productId, stockNow, name, dispatch }} />
+      {onlyVariant ? (
+        <VariantCells variant={onlyVariant} {...{ productId, stockNow, name, dispatch }} />
       ) : (
         <>
           <TableCell className={CELL}>

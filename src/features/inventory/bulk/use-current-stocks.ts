@@ -21,7 +21,7 @@ export function useCurrentStocks(
   useEffect(() => {
     if (!scroller || isPaused) return
     let isOver = false
-    async function look() {
+    async function refreshStocks() {
       const fields = scroller?.querySelectorAll(`[${STOCK_OF}]`) ?? []
       const ids = Array.from(fields, (field) => field.getAttribute(STOCK_OF) ?? '')
       if (document.hidden || ids.length === 0) return
@@ -35,7 +35,7 @@ export function useCurrentStocks(
       flushSync(() => dispatch({ type: 'restocked', stocks }))
       if (wasSelected) focused.select()
     }
-    const timer = setInterval(look, LOOK_AGAIN_MS)
+    const timer = setInterval(refreshStocks, LOOK_AGAIN_MS)
     return () => {
       isOver = true
       clearInterval(timer)

@@ -20,8 +20,8 @@ export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction
     if (failed.length === 0) {
       notifySuccess('Changes saved', `${formatCount(saved, 'product')} updated.`)
     } else {
-      const named = failed.slice(0, 3).join(', ') + (failed.length > 3 ? '…' : '')
-      notifyError(`Saved ${saved}, ${failed.length} failed`, `Could not save: ${named}`)
+      const failedText = failed.slice(0, 3).join(', ') + (failed.length > 3 ? '…' : '')
+      notifyError(`Saved ${saved}, ${failed.length} failed`, `Could not save: ${failedText}`)
     }
   }
   return { progress, saveAllChanges, recountDialog }

@@ -47,17 +47,17 @@ export function CategoryFields({
     (store) => getAllSubcategories(store, category),
     { enabled: category !== '' },
   )
-  const chosen = categories.filter(({ id }) => id === category)
+  const chosenCategory = categories.filter(({ id }) => id === category)
 
   const add = useStoreMutation({
     mutationFn: (store, values: SubcategoryValues) => createSubcategory(values, store),
-    onSuccess: (created) => {
-      queryClient.setQueryData<(typeof created)[]>([storeId, ...key], (now = []) => [
-        ...now.filter(({ id }) => id !== created.id),
-        created,
+    onSuccess: (newSubcategory) => {
+      queryClient.setQueryData<(typeof newSubcategory)[]>([storeId, ...key], (now = []) => [
+        ...now.filter(({ id }) => id !== newSubcategory.id),
+        newSubcategory,
       ])
       void queryClient.invalidateQueries({ queryKey: [storeId, 'subcategories'], refetchType: 'none' })
-      setSubcategory(created.id)
+      setSubcategory(newSubcategory.id)
       setIsAdding(false)
     },
     successToast: ({ name }) => ({
@@ -116,7 +116,7 @@ export function CategoryFields({
         <SubcategoryFormModal
           onClose={() => setIsAdding(false)}
           onSubmit={add.mutateAsync}
-          categories={chosen}
+          categories={chosenCategory}
           selectedCategory={category}
         />
       )}

@@ -72,15 +72,19 @@ function ProductForm({
   const ownFields = useRef<CustomFieldsPanelHandle>(null)
   const description = useDescription(product?.product_id)
   const { pendingWork, closing, settle } = usePendingWork()
-  const [opened] = useState(() => loadProductForm(product))
-  const stored = useRef(opened)
+  const [openedForm] = useState(() => loadProductForm(product))
+  const stored = useRef(openedForm)
 
-  const unitsOf = (scanned: readonly string[]) =>
-    countUnits(product, scanned, product ? knownUnitCount(queryClient, storeId, product.variant_id) : null)
+  const unitsOf = (scannedCodes: readonly string[]) =>
+    countUnits(
+      product,
+      scannedCodes,
+      product ? knownUnitCount(queryClient, storeId, product.variant_id) : null,
+    )
 
   const form = useZodForm({
     schema: productSchema({ stored: () => stored.current, countUnits: unitsOf }),
-    defaultValues: opened,
+    defaultValues: openedForm,
     beforeSubmit: settle,
     onSubmit: async function submitProductForm(input) {
       // They have their own button, but saving the product saves them too.

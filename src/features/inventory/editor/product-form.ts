@@ -74,10 +74,10 @@ function barcodeError(barcode: string): string | undefined {
 }
 
 /** "1.250" is ambiguous: 1.25 or 1250. */
-const unreadable = (what: string, text: string) =>
+const unreadable = (subject: string, text: string) =>
   parseMoney(text, Infinity) === null
-    ? `${what} must be a number`
-    : `${what} can have at most ${PRICE_DIGITS} decimals`
+    ? `${subject} must be a number`
+    : `${subject} can have at most ${PRICE_DIGITS} decimals`
 
 function priceError(price: string, cost: string): string | undefined {
   const amount = amountOf(price)
@@ -121,14 +121,14 @@ function productMessages(values: ProductInput, stored: ProductInput, units: numb
 /** How many individually coded units can be sold. `known` counts those of a saved product, once they have loaded. */
 export const countUnits = (
   product: Pick<InventoryItem, 'tracking_mode' | 'stock'> | null | undefined,
-  scanned: readonly string[],
+  scannedCodes: readonly string[],
   known: number | null,
-) => (product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : scanned.length)
+) => (product ? (known ?? (product.tracking_mode === 'barcode' ? product.stock : 0)) : scannedCodes.length)
 
 export interface ProductContext {
   /** The values as they are stored. */
   stored: () => ProductInput
-  countUnits: (scanned: readonly string[]) => number
+  countUnits: (scannedCodes: readonly string[]) => number
 }
 
 export const productSchema = ({ stored, countUnits }: ProductContext) =>
@@ -147,28 +147,28 @@ function valuesOf(
 /** Describes the changes for the success toast. */
 function changeLines(
   values: ProductFormValues,
-  loaded: ProductFormValues | undefined,
+  loadedForm: ProductFormValues | undefined,
   formatPrice: (amount: number | null) => string,
 ): string[] {
   const { name, price, cost_price, stock, threshold, barcode, barcode_type } = values
-  if (!loaded) {
+  if (!loadedForm) {
     return [`Product "${name}" created successfully`, ...(barcode ? [`Barcode ${barcode} added`] : [])]
   }
   const lines = {
     name: `Product name updated to "${name}"`,
     price: `Price updated to ${formatPrice(price)}`,
     cost_price: `Cost price updated to ${formatPrice(cost_price)}`,
-    stock: `Stock updated from ${loaded.stock ?? 0} to ${stock ?? 0}`,
+    stock: `Stock updated from ${loadedForm.stock ?? 0} to ${stock ?? 0}`,
     threshold: `Low stock threshold updated to ${threshold ?? 0}`,
     barcode: !barcode
       ? 'Barcode removed'
-      : loaded.barcode
+      : loadedForm.barcode
         ? `Barcode updated to ${barcode}`
         : `Barcode added: ${barcode}`,
     barcode_type: `Barcode type updated to ${barcode_type}`,
   }
   const keys = ['name', 'price', 'cost_price', 'stock', 'threshold', 'barcode', 'barcode_type'] as const
-  return keys.filter((key) => values[key] !== loaded[key]).map((key) => lines[key])
+  return keys.filter((key) => values[key] !== loadedForm[key]).map((key) => lines[key])
 }
 
 interface Submitted {
@@ -183,17 +183,17 @@ interface Submitted {
 export function productSubmission(form: Submitted): ProductFormSubmission {
   const { input, product } = form
   const values = valuesOf(input, product?.tags)
-  const loaded = product ? valuesOf(form.stored, product.tags) : undefined
+  const loadedValues = product ? valuesOf(form.stored, product.tags) : undefined
   const isCoded = input.tracking_mode === 'barcode'
   // The form keeps the manual stock and the shared barcode in case the mode is switched back; they are not saved.
   const coded = {
     barcode: '',
-    stock: loaded?.tracking_mode === 'quantity' ? form.unitCount : form.stored.stock,
+    stock: loadedValues?.tracking_mode === 'quantity' ? form.unitCount : form.stored.stock,
   }
   return {
     ...values,
-    ...(loaded && { _loaded: loaded }),
-    _changes: changeLines(isCoded ? { ...values, ...coded } : values, loaded, form.formatPrice),
+    ...(loadedValues && { _loaded: loadedValues }),
+    _changes: changeLines(isCoded ? { ...values, ...coded } : values, loadedValues, form.formatPrice),
     ...(isCoded && { _scannedBarcodes: input.scannedBarcodes }),
   }
 }

@@ -54,8 +54,8 @@ function VariantsForm({
   const [expanded, setExpanded] = useState<string | null>(null)
   const [description] = useState(() => ({ document: storedDocument(product) }))
   const { pendingWork, closing, settle } = usePendingWork()
-  const [opened] = useState(() => openedVariants(product))
-  const stored = useRef(opened)
+  const [openedForm] = useState(() => openedVariants(product))
+  const stored = useRef(openedForm)
 
   function countStock(row: VariantRow): number {
     if (row.tracking_mode === 'quantity') return row.stock ?? 0
@@ -66,7 +66,7 @@ function VariantsForm({
 
   const form = useZodForm({
     schema: variantsSchema({ stored: () => stored.current, countStock }),
-    defaultValues: opened,
+    defaultValues: openedForm,
     beforeSubmit: settle,
     onSubmit: async (input) => {
       const { details, variants } = variantsSubmission(product, input, stored.current.image.url)
@@ -101,8 +101,8 @@ function VariantsForm({
   function showErrors() {
     setIsFolded(false)
     const { errors } = form.formState
-    const hidden = keys.find((_, at) => errors.variants?.[at]?.threshold ?? errors.variants?.[at]?.image)
-    if (hidden) setExpanded(hidden)
+    const invalidKey = keys.find((_, at) => errors.variants?.[at]?.threshold ?? errors.variants?.[at]?.image)
+    if (invalidKey) setExpanded(invalidKey)
   }
 
   const title = !product

@@ -11,29 +11,29 @@ export const ClosingContext = createContext<AbortSignal | undefined>(undefined)
 
 /** Makes the enclosing form await `work` on every submit. */
 export function useBeforeSave(work: Work): void {
-  const waiting = use(BeforeSaveContext)
+  const pendingWork = use(BeforeSaveContext)
   useEffect(() => {
-    waiting.add(work)
+    pendingWork.add(work)
     return () => {
-      waiting.delete(work)
+      pendingWork.delete(work)
     }
-  }, [waiting, work])
+  }, [pendingWork, work])
 }
 
 /** Makes the enclosing form await the work in progress. */
 export function useRunningWork(): <Result>(work: Promise<Result>) => Promise<Result> {
-  const waiting = use(BeforeSaveContext)
+  const pendingWork = use(BeforeSaveContext)
   return useCallback(
     async (work) => {
-      const running = () => work
-      waiting.add(running)
+      const runningWork = () => work
+      pendingWork.add(runningWork)
       try {
         return await work
       } finally {
-        waiting.delete(running)
+        pendingWork.delete(runningWork)
       }
     },
-    [waiting],
+    [pendingWork],
   )
 }
 

@@ -68,12 +68,12 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
   )
   const [options, setOptions] = useState(firstOptions)
   const { format, fields, filters } = options
-  const choose = (chosen: Partial<ExportOptions>) => setOptions((now) => ({ ...now, ...chosen }))
-  const filter = (chosen: Partial<ExportFilters>) => choose({ filters: { ...filters, ...chosen } })
+  const choose = (changes: Partial<ExportOptions>) => setOptions((now) => ({ ...now, ...changes }))
+  const filter = (changes: Partial<ExportFilters>) => choose({ filters: { ...filters, ...changes } })
   const [allFields, setAllFields] = useState(false)
   const items = filterExportRows(products, filters)
 
-  const { mutate: run, isPending: isExporting } = useAppMutation({
+  const { mutate: runExport, isPending: isExporting } = useAppMutation({
     mutationFn: () =>
       runInventoryExport({
         ...{ storeId, items, format, timeZone },
@@ -106,7 +106,7 @@ export function InventoryExportModal({ storeId, onClose, products, categories }:
             icon={<Download />}
             busy={isExporting}
             disabled={items.length === 0}
-            onClick={() => run()}
+            onClick={() => runExport()}
           >
             {isExporting ? 'Exporting...' : `Export ${items.length} Products`}
           </Button>

@@ -90,7 +90,11 @@ export async function runInventoryExport({
   onGap,
 }: InventoryExport): Promise<File> {
   const keys = columns.map(({ key }) => key)
-  const read = async <Value>(isNeeded: boolean, work: () => Promise<Map<string, Value>>, gap: string) => {
+  const readIfNeeded = async <Value>(
+    isNeeded: boolean,
+    work: () => Promise<Map<string, Value>>,
+    gap: string,
+  ) => {
     if (!isNeeded) return new Map<string, Value>()
     try {
       return await work()
@@ -99,17 +103,17 @@ export async function runInventoryExport({
       return new Map<string, Value>()
     }
   }
-  const custom = await read(
+  const custom = await readIfNeeded(
     columns.some(({ isCustom }) => isCustom),
     () => getCustomFieldValues(storeId, 'products'),
     'Your own fields could not be loaded; those columns will be empty.',
   )
-  const barcodes = await read(
+  const barcodes = await readIfNeeded(
     keys.includes('barcode') && items.some(({ tracking_mode }) => tracking_mode === 'barcode'),
     () => readUnitBarcodes(storeId),
     'The barcodes of single units could not be loaded; they will be missing.',
   )
-  const descriptions = await read(
+  const descriptions = await readIfNeeded(
     keys.includes('description'),
     () => getDescriptions([...new Set(items.map(({ id }) => id))], storeId),
     'The descriptions could not be loaded; that column will be empty.',
@@ -122,7 +126,7 @@ export async function runInventoryExport({
       custom: custom.get(item.id),
     }),
   )
-  const { build, ending, type } = EXPORT_FORMATS[format]
+  const { build, ending: extension, type } = EXPORT_FORMATS[format]
   const content = await build(rows, columns, timeZone)
-  return new File([content], `inventory_export_${utcToday()}.${ending}`, { type })
+  return new File([content], `inventory_export_${utcToday()}.${extension}`, { type })
 }

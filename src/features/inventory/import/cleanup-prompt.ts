@@ -40,7 +40,7 @@ export interface CleanupStructure {
   currencyCode: string
 }
 
-const listed = (heading: string, names: readonly string[]) =>
+const listUnder = (heading: string, names: readonly string[]) =>
   `${heading} (${names.length}):\n${names.join(', ') || '(none)'}`
 
 /** The prompt's description of a few rows that failed. */
@@ -74,8 +74,8 @@ export function buildCleanupPrompt(
           `STORE CURRENCY: ${currencyCode}. Money cells are written in this currency. Read a separator by that convention rather than assuming one, and NEVER convert an amount — correct only its formatting.`,
         ]
       : []),
-    listed('VALID CATEGORY NAMES', categoryNames),
-    listed('VALID SUBCATEGORY NAMES', subcategoryNames),
+    listUnder('VALID CATEGORY NAMES', categoryNames),
+    listUnder('VALID SUBCATEGORY NAMES', subcategoryNames),
     `EXAMPLE CLEAN ROWS:\n${examples.map((row) => JSON.stringify(row)).join('\n') || '(none provided)'}`,
     `ROWS TO RECONCILE (only these failed validation):\n${rows.join('\n\n')}`,
     'Return the JSON array of corrections now.',

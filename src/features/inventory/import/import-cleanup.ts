@@ -64,7 +64,7 @@ export function parseCleanupReply(
     const action = parts.get('action') === 'flagged' ? 'flagged' : 'fixed'
     const reason = parts.get('reason')
     const confidence = numberIn(parts.get('confidence'))
-    const assumed = action === 'fixed' ? 0.8 : 0.4
+    const assumedConfidence = action === 'fixed' ? 0.8 : 0.4
     return [
       {
         row,
@@ -73,7 +73,7 @@ export function parseCleanupReply(
         corrected: textOrNull(parts.get('corrected')),
         action,
         reason: typeof reason === 'string' ? reason : '',
-        confidence: Number.isFinite(confidence) ? Math.min(Math.max(confidence, 0), 1) : assumed,
+        confidence: Number.isFinite(confidence) ? Math.min(Math.max(confidence, 0), 1) : assumedConfidence,
       },
     ]
   })
@@ -100,7 +100,7 @@ export async function runImportCleanup(
   }
 
   const fields = new Set(request.targetFields.map(({ field }) => field))
-  let unanswered = 0
+  let unansweredCount = 0
   let final: AssistantReply | undefined
   for (let start = 0; start < total; start += IMPORT_CLEANUP_BATCH_SIZE) {
     const batch = numbers
@@ -111,9 +111,11 @@ export async function runImportCleanup(
     if (reply.isFinal) final = reply
     const refusal = reply.text === null ? reply.refusal : !listInReply(reply.text) && UNREADABLE_REPLY
     if (refusal) {
-      unanswered += batch.length
+      unansweredCount += batch.length
       result.warning =
-        unanswered === total ? refusal : `${formatCount(unanswered, 'row')} could not be analyzed. ${refusal}`
+        unansweredCount === total
+          ? refusal
+          : `${formatCount(unansweredCount, 'row')} could not be analyzed. ${refusal}`
     }
     result.fixes.push(...parseCleanupReply(reply.text, new Set(batch.map(({ row }) => row)), fields))
     result.analyzedRowCount += batch.length

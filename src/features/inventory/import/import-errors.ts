@@ -66,12 +66,12 @@ function parentRows({ file, failures, mappings, groups }: FailedRows): number[] 
   const [sku, group] = [columnOf('sku'), columnOf('product_group')]
   const textOf = (cells: readonly string[] | undefined, column: number) =>
     cells?.[column]?.trim().toLowerCase() ?? ''
-  const failed = new Set(failures.map(({ row }) => row))
-  const sought = new Set(failures.map(({ row }) => textOf(file.rows[row - 1], group)))
-  for (const known of ['', ...groups.keys()]) sought.delete(known)
+  const failedRows = new Set(failures.map(({ row }) => row))
+  const soughtGroups = new Set(failures.map(({ row }) => textOf(file.rows[row - 1], group)))
+  for (const knownGroup of ['', ...groups.keys()]) soughtGroups.delete(knownGroup)
   return file.rows.flatMap((cells, index) => {
-    const isParent = !textOf(cells, group) && sought.has(textOf(cells, sku))
-    return isParent && !failed.has(index + 1) ? index + 1 : []
+    const isParent = !textOf(cells, group) && soughtGroups.has(textOf(cells, sku))
+    return isParent && !failedRows.has(index + 1) ? index + 1 : []
   })
 }
 
@@ -87,10 +87,10 @@ export function errorCsvFile(failedRows: FailedRows): File {
   const isShared = column >= 0 && mappings.filter(({ sourceField }) => sourceField === group).length > 1
   const idOr = (cell = '') => groups.get(cell.trim().toLowerCase()) ?? cell
   const cells = (row: number) => {
-    const read = cellsOf(file, row)
+    const readCells = cellsOf(file, row)
     return isShared
-      ? [...read, idOr(read[column])]
-      : read.map((cell, at) => (at === column ? idOr(cell) : cell))
+      ? [...readCells, idOr(readCells[column])]
+      : readCells.map((cell, at) => (at === column ? idOr(cell) : cell))
   }
   const report = [
     [...file.headers, ...(isShared ? ['Product Group'] : []), 'error_reason'],

@@ -32,14 +32,14 @@ const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 /** Rows that repeat the SKU of an earlier one, whatever its case. */
 function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
   const skus = new Set<string>()
-  const repeated = new Set<number>()
+  const repeatedSkus = new Set<number>()
   for (const { number, record } of rows) {
     const sku = plain(record.sku)
     if (!sku) continue
-    if (skus.has(sku)) repeated.add(number)
+    if (skus.has(sku)) repeatedSkus.add(number)
     skus.add(sku)
   }
-  return repeated
+  return repeatedSkus
 }
 
 export function conflictTypeOf({ record, given, existing, changedFields }: PlannedRow): ConflictType {
@@ -73,20 +73,20 @@ function validateRowForImport(row: Checked): string | null {
   const { record, unreadable, existing, changedFields, isDuplicate, isContinued, isCategory } = row
   if (isDuplicate) return 'Duplicate SKU within this file'
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
-  const missing: string[] = []
-  if (!existing && !isContinued && !record.name) missing.push('name')
-  if (!record.sku) missing.push('SKU')
+  const missingNames: string[] = []
+  if (!existing && !isContinued && !record.name) missingNames.push('name')
+  if (!record.sku) missingNames.push('SKU')
   for (const [field, label] of [
     ['price', 'price'],
     ['cost_price', 'cost price'],
   ] as const) {
     const amount = record[field] ?? 0
-    if (Number.isNaN(amount)) missing.push(`${label} (invalid number)`)
-    else if (counts(field) && amount <= 0) missing.push(label)
+    if (Number.isNaN(amount)) missingNames.push(`${label} (invalid number)`)
+    else if (counts(field) && amount <= 0) missingNames.push(label)
   }
-  if (!existing && !isContinued && !record.category_id) missing.push('category')
-  missing.push(...unreadable)
-  if (missing.length > 0) return `Missing/invalid required field(s): ${missing.join(', ')}`
+  if (!existing && !isContinued && !record.category_id) missingNames.push('category')
+  missingNames.push(...unreadable)
+  if (missingNames.length > 0) return `Missing/invalid required field(s): ${missingNames.join(', ')}`
   if (record.category_id && !isContinued && !isCategory(record.category_id)) {
     return `Category "${record.category_id}" does not exist — choose one for such products in the mapping step`
   }
@@ -106,9 +106,9 @@ export function bySku(items: readonly InventoryItem[]): Map<string, InventoryIte
  * Another product may well be number 12 in a store that has a 0012, as in a file that lists both. Only a file without
  * names must mean goods that are there; elsewhere a variant's row often leaves its name to the row above.
  */
-const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem, listed: ReadonlySet<string>) =>
+const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem, listedSkus: ReadonlySet<string>) =>
   plain(sku) === plain(item.sku) ||
-  (!listed.has(plain(item.sku)) && (name === undefined || plain(name) === plain(item.name)))
+  (!listedSkus.has(plain(item.sku)) && (name === undefined || plain(name) === plain(item.name)))
 
 interface Catalogue {
   items: readonly InventoryItem[]
@@ -140,16 +140,16 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const { items, categories, details } = catalogue
   const file = joinProductRows(source)
   const variants = bySku(items)
-  const listed = new Set(file.map(({ record }) => plain(record.sku)))
+  const listedSkus = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
     const variant = variants.get(plain(record.sku))
-    return variant && isMeant(record, variant, listed) ? variant : null
+    return variant && isMeant(record, variant, listedSkus) ? variant : null
   }
   const productOf = (row: JoinedRow) =>
     row.role === 'goods' ? plain(row.record.product_group) || existingOf(row)?.product_id : undefined
-  const read = clearBasePrices(file, (row) => row.record.price ?? existingOf(row)?.price, productOf)
+  const joinedRows = clearBasePrices(file, (row) => row.record.price ?? existingOf(row)?.price, productOf)
   const rows = clearUnevenPrices(
-    clearUnevenPrices(read, 'online_price', productOf),
+    clearUnevenPrices(joinedRows, 'online_price', productOf),
     'online_sale_price',
     productOf,
   )
@@ -159,11 +159,13 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     ONLINE_PRICES.map((field) => {
       const isKept = (row: ImportRow, index: number) =>
         field === 'online_sale_price' || row.record[field] === rows[index]?.record[field]
-      const priced = new Set(
-        read.map((row, index) => row.given.has(field) && isKept(row, index) && existingOf(row)?.variant_id),
+      const pricedVariants = new Set(
+        joinedRows.map(
+          (row, index) => row.given.has(field) && isKept(row, index) && existingOf(row)?.variant_id,
+        ),
       )
-      const others = items.filter(({ variant_id }) => !priced.has(variant_id))
-      return [field, new Set(others.map(({ product_id }) => product_id))]
+      const otherItems = items.filter(({ variant_id }) => !pricedVariants.has(variant_id))
+      return [field, new Set(otherItems.map(({ product_id }) => product_id))]
     }),
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
@@ -171,9 +173,9 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const duplicates = findDuplicateSkuRows(rows)
   const groups = new Set<string>()
   // Exports and error reports name a group by the id of its product.
-  const made = new Set(items.map(({ product_id }) => product_id))
-  for (const row of rows) if (existingOf(row)) made.add(plain(row.record.product_group))
-  made.delete('')
+  const knownProducts = new Set(items.map(({ product_id }) => product_id))
+  for (const row of rows) if (existingOf(row)) knownProducts.add(plain(row.record.product_group))
+  knownProducts.delete('')
   const ownerOf = codeOwners(items, (row) => existingOf(row)?.product_id ?? productOf(row))
   return rows.map((row, index) => {
     const { record, given, role } = row
@@ -194,16 +196,16 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     )
     const losesPrice =
       changedFields.length < changes.length ||
-      ONLINE_PRICES.some((field) => given.has(field) && record[field] !== read[index]?.record[field])
-    const checked = { ...row, existing, changedFields, losesPrice, codeOwner: ownerOf(row) }
+      ONLINE_PRICES.some((field) => given.has(field) && record[field] !== joinedRows[index]?.record[field])
+    const checkedRow = { ...row, existing, changedFields, losesPrice, codeOwner: ownerOf(row) }
     const problem = validateRowForImport({
-      ...checked,
+      ...checkedRow,
       isDuplicate: duplicates.has(row.number),
-      isContinued: existing ? !leads : made.has(group),
+      isContinued: existing ? !leads : knownProducts.has(group),
       isCategory: (id) => categoryIds.has(id),
     })
-    if (!problem && group) made.add(group)
-    return { ...checked, problem, group, leads }
+    if (!problem && group) knownProducts.add(group)
+    return { ...checkedRow, problem, group, leads }
   })
 }
 
@@ -211,19 +213,19 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
  * A row as far as the merchant has agreed to it. What others changed after the preview stays changed, a unit sold for
  * one, and no product is written over that the preview did not show.
  */
-export function asPreviewed(row: PlannedRow, previewed: PlannedRow, fixes?: RowFixes): PlannedRow {
+export function asPreviewed(row: PlannedRow, previewedRow: PlannedRow, fixes?: RowFixes): PlannedRow {
   // A count that is the stock by now may have been made before the sale or after it.
   const changes = new Set([
     ...row.changedFields,
-    ...previewed.changedFields.filter((field) => field === 'stock'),
+    ...previewedRow.changedFields.filter((field) => field === 'stock'),
   ])
   if (!row.existing || changes.size === 0) return row
-  if (row.existing.variant_id !== previewed.existing?.variant_id) {
+  if (row.existing.variant_id !== previewedRow.existing?.variant_id) {
     return { ...row, existing: null, problem: row.problem ?? duplicateSkuText(row.record.sku ?? '') }
   }
-  const isAgreed = (field: ImportTarget) => previewed.changedFields.includes(field) || fixes?.has(field)
+  const isAgreed = (field: ImportTarget) => previewedRow.changedFields.includes(field) || fixes?.has(field)
   // A counted stock takes the place of the previewed one, not of what was sold since.
-  const existing = { ...row.existing, stock: previewed.existing.stock }
+  const existing = { ...row.existing, stock: previewedRow.existing.stock }
   return { ...row, existing, changedFields: [...changes].filter(isAgreed) }
 }
 
@@ -242,13 +244,13 @@ type Fate = 'create' | 'update' | 'fail' | 'skip' | 'unchanged' | 'picture' | 'd
 export function fateOf(
   row: PlannedRow,
   actions: ReadonlyMap<number, ConflictAction>,
-  undecided: ConflictAction = 'skip',
+  undecidedAction: ConflictAction = 'skip',
 ): Fate {
   if (row.problem) return 'fail'
   if (row.role !== 'goods') return row.role
   if (!row.existing) return 'create'
   if (row.changedFields.length === 0) return 'unchanged'
-  return (actions.get(row.number) ?? undecided) === 'overwrite' ? 'update' : 'skip'
+  return (actions.get(row.number) ?? undecidedAction) === 'overwrite' ? 'update' : 'skip'
 }
 
 export interface ImportSummary {

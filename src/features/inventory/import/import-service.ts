@@ -112,8 +112,8 @@ const NO_PRODUCT = 'The product of this picture was not imported'
 export async function runImport(run: ImportRun): Promise<ImportOutcome> {
   const { storeId, wanted, actions, undecided, groups, saves, onProgress } = run
   const catalogue = await readStoreCatalogue(storeId)
-  const { rows: planned, details } = await readImport(run, catalogue)
-  const rows = planned.map((row, index) =>
+  const { rows: plannedRows, details } = await readImport(run, catalogue)
+  const rows = plannedRows.map((row, index) =>
     asPreviewed(row, run.previewed[index] ?? row, run.fixes?.get(row.number)),
   )
 
@@ -146,9 +146,9 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
       outcome.refusals.push(
         ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
       )
-      const joined = row.group && groups.has(row.group)
-      if (row.group && !joined) groups.set(row.group, answer.productId)
-      if (!row.existing && !joined) outcome.created.push(refOf(row, answer.productId, categoryNames))
+      const hasProduct = row.group && groups.has(row.group)
+      if (row.group && !hasProduct) groups.set(row.group, answer.productId)
+      if (!row.existing && !hasProduct) outcome.created.push(refOf(row, answer.productId, categoryNames))
     }
   }
   // Rows that were written although the response was lost are done, even if stock was sold since.
@@ -181,21 +181,21 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     if (row.group && product && !groups.has(row.group)) groups.set(row.group, product)
   }
 
-  let confirmed = 0
+  let confirmedCount = 0
   let hasBegun = outcome.answered.size > 0
   try {
     const rowOf = await prepareRows(toWrite, details, run, outcome)
     hasBegun = true
-    while (confirmed < toWrite.length) {
-      onProgress(confirmed, toWrite.length)
-      const batch = nextProductRows(toWrite, confirmed, rowOf)
+    while (confirmedCount < toWrite.length) {
+      onProgress(confirmedCount, toWrite.length)
+      const batch = nextProductRows(toWrite, confirmedCount, rowOf)
       count(
         batch,
         await saves.send(batch, (key) =>
           writeProductRows(batch.map(rowOf), storeId, key, { isImport: true }),
         ),
       )
-      confirmed += batch.length
+      confirmedCount += batch.length
     }
   } catch (error) {
     if (!hasBegun) throw error
@@ -203,7 +203,7 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     const reason = isPermission
       ? description
       : 'Not imported yet: the import stopped before this row was confirmed.'
-    for (const row of toWrite.slice(confirmed))
+    for (const row of toWrite.slice(confirmedCount))
       outcome.failures.push({ ...failureOf(row, reason), interrupted: true })
   }
   await refreshProductCatalog(storeId)

@@ -227,7 +227,7 @@ Copy a name exactly as written above, including any apostrophe.
 === NEED HELP? ===
 Contact support or refer to the import guide for detailed instructions.`
 
-const quoted = (text: string) => `"${protectFromSpreadsheet(text).replaceAll('"', '""')}"`
+const quoteCell = (text: string) => `"${protectFromSpreadsheet(text).replaceAll('"', '""')}"`
 
 /** The import template: headers, sample rows and a description of each column. */
 export function buildInventoryTemplateCsv(categories: readonly { name: string }[] = []): string {
@@ -235,11 +235,11 @@ export function buildInventoryTemplateCsv(categories: readonly { name: string }[
     categories.length > 0
       ? categories.map(({ name }) => `• ${name}`)
       : ['(Open the Categories page to see the categories available to your store.)']
-  const explained = [...BEFORE_CATEGORIES.split('\n'), ...names, ...AFTER_CATEGORIES.split('\n')]
+  const explainedLines = [...BEFORE_CATEGORIES.split('\n'), ...names, ...AFTER_CATEGORIES.split('\n')]
   return [
     HEADERS.join(','),
-    ...SAMPLES.map((cells) => cells.map(quoted).join(',')),
-    ...explained.map(quoted),
+    ...SAMPLES.map((cells) => cells.map(quoteCell).join(',')),
+    ...explainedLines.map(quoteCell),
   ].join('\n')
 }
 

@@ -29,13 +29,13 @@ export function missingValues(
   mappings: readonly ColumnMapping[],
   categories: readonly NamedCategory[],
 ): MissingValues {
-  const read = rowReader(
+  const readRow = rowReader(
     file,
     mappings.filter(({ targetField }) => LOOKED_AT.has(targetField)),
     categoryFinder(categories),
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
-  const goods = joinProductRows(file.rows.map((_, index) => read(index + 1))).filter(
+  const goods = joinProductRows(file.rows.map((_, index) => readRow(index + 1))).filter(
     ({ role }) => role === 'goods',
   )
   const usedCategories = new Set(goods.map(({ record }) => record.category_id ?? ''))

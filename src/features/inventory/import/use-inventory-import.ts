@@ -66,7 +66,7 @@ const NO_DETAILS: KnownDetails = {
   clean: (text) => text,
 }
 
-const fresh = (): ImportState => ({
+const freshState = (): ImportState => ({
   step: 'upload',
   file: null,
   customFields: [],
@@ -125,8 +125,8 @@ export interface InventoryImportOptions {
 /** The import flow, from choosing a file to writing the catalogue. */
 export function useInventoryImport({ storeId, onImportComplete }: InventoryImportOptions) {
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
-  const [state, setState] = useState(fresh)
-  const change = (changed: Partial<ImportState>) => setState((now) => ({ ...now, ...changed }))
+  const [state, setState] = useState(freshState)
+  const change = (changes: Partial<ImportState>) => setState((now) => ({ ...now, ...changes }))
   const { file, mappings, customFields, rows, selection, actions, groups } = state
   const conflicts = useMemo(() => conflictsOf(rows), [rows])
   useUnsavedChangesGuard(state.step === 'importing')
@@ -138,24 +138,24 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     }
   }, [])
 
-  async function handleImportFileChosen(chosen: File) {
+  async function handleImportFileChosen(chosenFile: File) {
     change({ busy: true })
     try {
       const [text, ownFields] = await Promise.all([
-        readTextFile(chosen),
+        readTextFile(chosenFile),
         getCustomFieldsForEntity(storeId, 'products').catch(() => []),
       ])
-      const read = completeExport({ ...parseCsvText(text), filename: chosen.name })
-      if (read.headers.length === 0) {
+      const readFile = completeExport({ ...parseCsvText(text), filename: chosenFile.name })
+      if (readFile.headers.length === 0) {
         notifyWarning('Invalid file format. Please upload a CSV file with headers.')
         return
       }
       setState({
-        ...fresh(),
+        ...freshState(),
         step: 'mapping',
-        file: read,
+        file: readFile,
         customFields: ownFields,
-        mappings: buildInitialMappings(read, ownFields),
+        mappings: buildInitialMappings(readFile, ownFields),
       })
     } catch (error) {
       console.error('[import] the file could not be read:', error)
@@ -177,14 +177,14 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
         change({ issues })
         return
       }
-      const { rows: planned, details } = await readImport(
+      const { rows: plannedRows, details } = await readImport(
         { storeId, file, mappings, customFields },
         catalogue,
       )
-      const conflicts = conflictsOf(planned)
+      const conflicts = conflictsOf(plannedRows)
       change({
         issues,
-        rows: planned,
+        rows: plannedRows,
         details,
         categories: catalogue.categories,
         actions: new Map(conflicts.map((row) => [row.number, defaultAction(row)])),

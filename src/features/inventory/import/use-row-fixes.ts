@@ -24,15 +24,15 @@ export function acceptedFixes(
   fixes: readonly CleanupFix[],
   decisions: ReadonlyMap<string, FixDecision>,
 ): Map<number, RowFixes> {
-  const accepted = new Map<number, Map<ImportTarget, string>>()
+  const acceptedTexts = new Map<number, Map<ImportTarget, string>>()
   for (const fix of fixes) {
     const decision = decisions.get(fixKey(fix))
     const target = IMPORT_TARGET_FIELDS.find(({ key }) => key === fix.field)
     if (!decision?.accepted || !target) continue
-    const ofRow = accepted.get(fix.row) ?? new Map<ImportTarget, string>()
-    accepted.set(fix.row, ofRow.set(target.key, decision.value))
+    const ofRow = acceptedTexts.get(fix.row) ?? new Map<ImportTarget, string>()
+    acceptedTexts.set(fix.row, ofRow.set(target.key, decision.value))
   }
-  return accepted
+  return acceptedTexts
 }
 
 const CONTEXT_FIELDS: ImportTarget[] = [
@@ -49,10 +49,10 @@ const CONTEXT_FIELDS: ImportTarget[] = [
 const CONTEXT_LENGTH = 40
 
 /** A row's other values, as context for filling in one of its cells. */
-export function buildRowContext(texts: Record<string, string>, excluded: string): string {
+export function buildRowContext(texts: Record<string, string>, excludedField: string): string {
   return CONTEXT_FIELDS.flatMap((field) => {
     const text = texts[field]
-    if (!text || field === excluded) return []
+    if (!text || field === excludedField) return []
     const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label
     return `${label}=${text.length > CONTEXT_LENGTH ? `${text.slice(0, CONTEXT_LENGTH)}…` : text}`
   }).join(', ')
@@ -90,19 +90,19 @@ export interface RowFixesOptions {
 export function useRowFixes({ storeId, categories, importing }: RowFixesOptions) {
   const { currencyCode } = useCurrency()
   const [state, setState] = useState(NO_FIXES)
-  const change = (changed: Partial<FixState>) => setState((now) => ({ ...now, ...changed }))
+  const change = (changes: Partial<FixState>) => setState((now) => ({ ...now, ...changes }))
   const { file, mappings, failures } = importing.state
 
   /** Leaves out rows that have corrections already, so that the merchant's decisions stay. */
   async function requestAiRowFixes() {
-    const { fixes: kept, decisions } = state.failures === failures ? state : NO_FIXES
-    const failed = failures.filter(({ interrupted }) => !interrupted)
-    const open = failed.filter(({ row }) => kept.every((fix) => fix.row !== row))
-    if (!file || failed.length === 0) return
+    const { fixes: keptFixes, decisions } = state.failures === failures ? state : NO_FIXES
+    const failedImports = failures.filter(({ interrupted }) => !interrupted)
+    const open = failedImports.filter(({ row }) => keptFixes.every((fix) => fix.row !== row))
+    if (!file || failedImports.length === 0) return
     importing.goTo('ai-review')
     if (open.length === 0) return
-    const numbers = new Set(failed.map(({ row }) => row))
-    setState({ ...NO_FIXES, fixes: kept, decisions, running: true, rows: numbers, failures })
+    const numbers = new Set(failedImports.map(({ row }) => row))
+    setState({ ...NO_FIXES, fixes: keptFixes, decisions, running: true, rows: numbers, failures })
     try {
       const rows = getMappedRowValues(file)
       const subcategories = await getSubcategories(storeId).catch(() => [])
@@ -130,7 +130,7 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
         (analyzed, total) => change({ progress: { analyzed, total } }),
       )
       change({
-        fixes: [...kept, ...fixes],
+        fixes: [...keptFixes, ...fixes],
         warning,
         decisions: new Map([...decisions, ...fixes.map((fix) => [fixKey(fix), firstDecision(fix)] as const)]),
       })
@@ -157,10 +157,10 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
     reimportFixedRows,
     rowContext: (row: number, field: string) =>
       file ? buildRowContext(mappedTexts(file.rows[row - 1] ?? [], file.headers, mappings), field) : '',
-    decide: (fix: CleanupFix, changed: Partial<FixDecision>) =>
+    decide: (fix: CleanupFix, changes: Partial<FixDecision>) =>
       setState((now) => {
         const decision = now.decisions.get(fixKey(fix)) ?? firstDecision(fix)
-        return { ...now, decisions: new Map(now.decisions).set(fixKey(fix), { ...decision, ...changed }) }
+        return { ...now, decisions: new Map(now.decisions).set(fixKey(fix), { ...decision, ...changes }) }
       }),
     acceptAll: () =>
       setState((now) => ({

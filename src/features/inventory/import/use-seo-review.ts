@@ -46,21 +46,23 @@ export interface SeoReviewOptions {
 export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions) {
   const { notifyError, notifySuccess } = useNotify()
   const [state, setState] = useState(NONE)
-  const change = (changed: Partial<SeoState>) => setState((now) => ({ ...now, ...changed }))
+  const change = (changes: Partial<SeoState>) => setState((now) => ({ ...now, ...changes }))
 
   /** Leaves out products that have suggestions already, so that their edits stay. */
   async function requestSeoSuggestions() {
-    const created = importing.state.created.slice(0, SEO_REVIEW_AT_ONCE)
-    const kept = state.suggestions.filter((one) =>
-      created.some(({ productId }) => productId === one.productId),
+    const createdProducts = importing.state.created.slice(0, SEO_REVIEW_AT_ONCE)
+    const keptSuggestions = state.suggestions.filter((one) =>
+      createdProducts.some(({ productId }) => productId === one.productId),
     )
-    const products = created.filter(({ productId }) => kept.every((one) => productId !== one.productId))
+    const products = createdProducts.filter(({ productId }) =>
+      keptSuggestions.every((one) => productId !== one.productId),
+    )
     importing.goTo('seo-review')
     if (products.length === 0) return
     const total = products.length
     setState({
       ...NONE,
-      suggestions: kept,
+      suggestions: keptSuggestions,
       edits: state.edits,
       loading: true,
       progress: { done: 0, total },
@@ -89,11 +91,11 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
         const product = byId.get(suggestion.sku)
         return product ? [proposedTexts(suggestion, product)] : []
       })
-      const missing = refusal && `${unanswered} of ${total} products could not be enhanced. ${refusal}`
+      const missingText = refusal && `${unanswered} of ${total} products could not be enhanced. ${refusal}`
       change({
-        suggestions: [...kept, ...proposals],
+        suggestions: [...keptSuggestions, ...proposals],
         edits: new Map([...state.edits, ...firstEdits(proposals)]),
-        warning: missing || (proposals.length === 0 ? 'AI did not return any suggestions.' : null),
+        warning: missingText || (proposals.length === 0 ? 'AI did not return any suggestions.' : null),
       })
     } catch (error) {
       console.error('[import] no texts could be written:', error)
@@ -123,8 +125,8 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
   }
 
   const edit = useCallback(
-    (texts: EnhancerSuggestion, changed: Partial<EnhancerEdit>) =>
-      setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changed) })),
+    (texts: EnhancerSuggestion, changes: Partial<EnhancerEdit>) =>
+      setState((now) => ({ ...now, edits: withEdit(now.edits, texts, changes) })),
     [],
   )
 

@@ -55,9 +55,9 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
         ),
       ),
   })
-  const counted = [...questions.entries()].filter(([, { barcodes }]) => !barcodes)
-  const isHeld = counted.some(([, { held }]) => held > 0)
-  const coded = [...questions.entries()].filter(([, { barcodes }]) => barcodes)
+  const countedEntries = [...questions.entries()].filter(([, { barcodes }]) => !barcodes)
+  const isHeld = countedEntries.some(([, { held }]) => held > 0)
+  const scannedEntries = [...questions.entries()].filter(([, { barcodes }]) => barcodes)
   return (
     <FormDialog
       form={form}
@@ -67,10 +67,10 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
       cancelLabel="Back"
       onClose={() => onSettle(null)}
     >
-      {counted.length > 0 && (
+      {countedEntries.length > 0 && (
         <>
           <p className="text-pretty text-ink-soft text-sm">
-            {counted.some(([, { shown, stock }]) => shown !== stock) &&
+            {countedEntries.some(([, { shown, stock }]) => shown !== stock) &&
               'The stock has changed while this page was open. Look again and enter what is there now. '}
             {isHeld
               ? 'Some of it was ordered online and is not being packed yet. It is taken off your count; enter 0 there if you have left it out already.'
@@ -89,7 +89,7 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
               </tr>
             </thead>
             <tbody>
-              {counted.map(([at, { variant_id: id, name, shown, stock, held }]) => (
+              {countedEntries.map(([at, { variant_id: id, name, shown, stock, held }]) => (
                 <tr key={id}>
                   <TableCell>{name}</TableCell>
                   <TableCell numeric className={cn(isHeld && 'max-sm:hidden')}>
@@ -124,7 +124,7 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
           </Table>
         </>
       )}
-      {coded.map(([at, { variant_id: id, name, stock, barcodes }]) => (
+      {scannedEntries.map(([at, { variant_id: id, name, stock, barcodes }]) => (
         <ControlField
           key={id}
           form={form}

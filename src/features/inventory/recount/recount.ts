@@ -24,22 +24,26 @@ export function questionsAbout(
   variants: readonly Written[],
 ): CountQuestion[] {
   return counts.map((count) => {
-    const sent = variants.find((one) => 'id' in one && one.id === count.variant_id)
-    const shown = sent && 'stock_shown' in sent ? sent.stock_shown : null
+    const sentVariant = variants.find((one) => 'id' in one && one.id === count.variant_id)
+    const shownStock = sentVariant && 'stock_shown' in sentVariant ? sentVariant.stock_shown : null
     // An earlier answer leaves out what online orders held.
-    const held = sent && 'held_shown' in sent ? (sent.held_shown ?? 0) : 0
-    return { ...count, typed: sent?.stock === undefined ? null : sent.stock + held, shown: shown ?? null }
+    const heldUnits = sentVariant && 'held_shown' in sentVariant ? (sentVariant.held_shown ?? 0) : 0
+    return {
+      ...count,
+      typed: sentVariant?.stock === undefined ? null : sentVariant.stock + heldUnits,
+      shown: shownStock ?? null,
+    }
   })
 }
 
 export const withAnswers = (variants: readonly Written[], answers: CountAnswers): Written[] =>
   variants.map((variant) => {
     const answer = 'id' in variant ? answers.get(variant.id) : undefined
-    const removed = 'removed_barcodes' in variant ? (variant.removed_barcodes ?? []) : []
+    const removedCodes = 'removed_barcodes' in variant ? (variant.removed_barcodes ?? []) : []
     return {
       ...variant,
       ...answer,
-      ...(answer?.removed_barcodes && { removed_barcodes: [...removed, ...answer.removed_barcodes] }),
+      ...(answer?.removed_barcodes && { removed_barcodes: [...removedCodes, ...answer.removed_barcodes] }),
     }
   })
 
@@ -47,14 +51,14 @@ export const withAnswers = (variants: readonly Written[], answers: CountAnswers)
 export async function saveCounted<Answer>(
   variants: readonly Written[],
   write: (variants: readonly Written[]) => Promise<Answer>,
-  ask: AskCounts,
+  askCounts: AskCounts,
 ): Promise<Answer> {
   try {
     return await write(variants)
   } catch (error) {
     if (!(error instanceof UnclearCountError)) throw error
-    const answers = await ask(questionsAbout(error.counts, variants))
+    const answers = await askCounts(questionsAbout(error.counts, variants))
     if (!answers) throw error
-    return saveCounted(withAnswers(variants, answers), write, ask)
+    return saveCounted(withAnswers(variants, answers), write, askCounts)
   }
 }

@@ -103,12 +103,12 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
       submitLabel={campaign ? 'Update Campaign' : 'Create Campaign'}
       onClose={onClose}
     >
-      <TextField form={form} name="name" label="Campaign Name" placeholder="Enter campaign name" />
+      <TextField form={form} required name="name" label="Campaign Name" placeholder="Enter campaign name" />
       <SelectField form={form} name="type" label="Campaign Type" options={CAMPAIGN_TYPES} />
       <DateRangeFields form={offerForm} savedStartDate={campaign?.start_date} />
       <TimeRestrictionFields form={offerForm} noun="Campaign" onEnable={suggestFlashHours} />
       <div className="grid gap-4 sm:grid-cols-2">
-        <MoneyField form={form} name="budget" label="Budget" placeholder="Enter campaign budget" />
+        <MoneyField form={form} required name="budget" label="Budget" placeholder="Enter campaign budget" />
         <SelectField
           form={form}
           name="budgetType"
@@ -131,6 +131,7 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
         />
         <MoneyField
           form={form}
+          required
           name="discountValue"
           label={`Discount Value (${isPercentage ? '%' : currencySymbol})`}
           currency=""

@@ -87,7 +87,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
       submitDisabled={isPricing}
       onClose={onClose}
     >
-      <TextField form={form} name="name" label="Promotion Name" placeholder="Enter promotion name" />
+      <TextField form={form} required name="name" label="Promotion Name" placeholder="Enter promotion name" />
       <SelectField form={form} name="type" label="Promotion Type" options={PROMOTION_TYPES} />
       {calculated?.lists.map((name) => (
         <ProductEntries key={name} form={form} name={name} products={products} isLoading={isPricing} />
@@ -107,6 +107,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
       {calculated && <p className="text-ink-faint text-xs">{calculated.note}</p>}
       <TextField
         form={form}
+        required={calculated === null}
         name="value"
         label={`Value${suffix}`}
         readOnly={calculated !== null}

@@ -12,6 +12,7 @@ import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { useRejectedProducts } from '@/shared/marketplace/use-rejected-products'
+import { FirstProductLink } from '@/shared/products/first-product-link'
 import { Button, buttonStyles } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { Notice } from '@/ui/notice'
@@ -158,13 +159,7 @@ export function ProductWebsiteManagement() {
                 icon={<Package />}
                 title="No products found"
                 description="Products that you add in Inventory can be put online here."
-                action={
-                  mayOpen('/inventory') && (
-                    <Link to="/inventory?new=product" className={buttonStyles({ variant: 'primary' })}>
-                      Add product
-                    </Link>
-                  )
-                }
+                action={<FirstProductLink />}
               />
             }
           >

@@ -55,9 +55,9 @@ function useLateScan(isFixed: boolean) {
 function useClosingGuard(isFixed: boolean) {
   useEffect(() => {
     if (!isFixed) return
-    const hold = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', hold)
-    return () => window.removeEventListener('beforeunload', hold)
+    const preventUnload = (event: BeforeUnloadEvent) => event.preventDefault()
+    window.addEventListener('beforeunload', preventUnload)
+    return () => window.removeEventListener('beforeunload', preventUnload)
   }, [isFixed])
 }
 
@@ -75,7 +75,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
     if (error || refund) header.current?.scrollIntoView({ block: 'nearest' })
   }, [error, refund])
 
-  async function leave() {
+  async function leaveCheckout() {
     const isPaid = paid !== null || checkout.isReceived
     // Cash is only held while the answer to its sale is missing.
     const isUnanswered = error?.isUnanswered || paid?.details.provider === 'cash'
@@ -106,7 +106,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
             label="Back to New Transaction"
             icon={<ArrowLeft />}
             disabled={checkout.isPrinting}
-            onClick={leave}
+            onClick={leaveCheckout}
           />
           <div className="min-w-0">
             <h1 className="font-semibold text-ink text-xl leading-6 tracking-tight">Checkout</h1>
@@ -128,7 +128,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
           </Notice>
         )}
       </div>
-      <PaymentColumn checkout={checkout} onLeave={leave} className="lg:row-span-2" />
+      <PaymentColumn checkout={checkout} onLeave={leaveCheckout} className="lg:row-span-2" />
       <div className="flex min-w-0 flex-col gap-3 lg:overflow-y-auto">
         <div className={cn(CARD, 'flex flex-col gap-4')}>
           <CheckoutCustomerPicker
@@ -158,12 +158,12 @@ export default function PosCheckoutPage() {
   const { state }: { state: CheckoutHandOff | null } = useLocation()
   const { store, storeId } = useCurrentStore()
   const memory = useSaleMemory()
-  const [kept] = useState(memory.recall)
-  const held = heldSale(kept)
+  const [keptSale] = useState(memory.recall)
+  const heldTender = heldSale(keptSale)
   // Back and Forward also lead to checkouts whose cart was changed or sold since.
-  const handOff = state?.checkoutKey === kept.checkoutKey ? state : null
-  const cartItems = held?.cart ?? handOff?.cartItems ?? []
-  const checkoutKey = held?.details.checkoutKey ?? handOff?.checkoutKey
+  const handOff = state?.checkoutKey === keptSale.checkoutKey ? state : null
+  const cartItems = heldTender?.cart ?? handOff?.cartItems ?? []
+  const checkoutKey = heldTender?.details.checkoutKey ?? handOff?.checkoutKey
   // Another store was opened since, or there is no cart at all.
   if (!checkoutKey || !cartItems.some(({ store_id }) => store_id === storeId)) {
     return <Navigate replace to={NEW_SALE} />

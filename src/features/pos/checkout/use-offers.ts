@@ -85,7 +85,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const giftCard = choice.giftCard === undefined ? (eligibleOffers.giftCards[0] ?? null) : choice.giftCard
   const automationRule = choice.rule === undefined ? (eligibleOffers.automationRules[0] ?? null) : choice.rule
 
-  const chosen: ChosenOffers = {
+  const chosenOffers: ChosenOffers = {
     ...applySelectedOffers(eligibleOffers, selectedPromotions, selectedCampaigns),
     automationRule,
     giftCard,
@@ -123,7 +123,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
 
   return {
     eligibleOffers,
-    chosen,
+    chosen: chosenOffers,
     /** The current customer's offers have loaded, or failed to. */
     isSettled: !found.isPlaceholderData && !found.isPending,
     offersFailed: found.isLoadingError,

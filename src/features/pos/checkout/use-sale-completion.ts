@@ -56,7 +56,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         ...cart,
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),
       ])
-      const finished = finishSale({
+      const saleFinished = finishSale({
         saleId,
         storeId,
         cartItems: cart,
@@ -69,7 +69,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         customerPhone: customer?.phone ?? null,
         currency,
       })
-      await Promise.race([finished, new Promise((resolve) => setTimeout(resolve, PRINT_TIMEOUT_MS))])
+      await Promise.race([saleFinished, new Promise((resolve) => setTimeout(resolve, PRINT_TIMEOUT_MS))])
       if (memory.recall().cart.length > 0) {
         return notifyInfo(`The sale before this one is completed: ${formatPrice(details.total)}`)
       }

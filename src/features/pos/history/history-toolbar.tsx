@@ -5,9 +5,11 @@ import { Progress } from '@/ui/progress'
 import { SearchField } from '@/ui/search-field'
 import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
-import { type HistoryFilter, type HistoryView, MARKETING_TYPES } from './history-filter'
+import { type HistoryFilter, type HistoryView, INITIAL_FILTER, MARKETING_TYPES } from './history-filter'
 import { PeriodFilter } from './period-filter'
 import { useHistoryExports } from './use-history-exports'
+
+const FILTERS = ['period', 'userId', 'marketingType', 'isTimed', 'windowStart', 'windowEnd'] as const
 
 export interface HistoryToolbarProps {
   filter: HistoryFilter
@@ -19,10 +21,11 @@ export interface HistoryToolbarProps {
 /** The history's filters and export buttons. */
 export function HistoryToolbar({ filter, view, sellers = [], onChange }: HistoryToolbarProps) {
   const { report, workbook } = useHistoryExports(filter, view)
-  const read = Math.max(report.read, workbook.read)
+  const readCount = Math.max(report.read, workbook.read)
   return (
     <div className="flex flex-col gap-2">
       <Toolbar
+        filtered={FILTERS.some((name) => filter[name] !== INITIAL_FILTER[name])}
         end={
           <>
             <Button icon={<Download />} busy={report.isRunning} onClick={report.start}>
@@ -39,6 +42,7 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
         <SearchField
           label="Search transactions"
           placeholder="Search transactions..."
+          className="sm:w-52"
           value={filter.search}
           onValueChange={(search) => onChange({ search })}
         />
@@ -64,8 +68,6 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
             options={MARKETING_TYPES}
           />
         )}
-      </Toolbar>
-      <Toolbar>
         <PeriodFilter value={filter} onChange={onChange} />
         <div className="flex items-center gap-2 max-sm:w-full">
           <Button
@@ -97,8 +99,8 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
           )}
         </div>
       </Toolbar>
-      {read > 0 && (
-        <Progress label="Preparing the file" detail={`${read.toLocaleString()} transactions read`} />
+      {readCount > 0 && (
+        <Progress label="Preparing the file" detail={`${readCount.toLocaleString()} transactions read`} />
       )}
     </div>
   )

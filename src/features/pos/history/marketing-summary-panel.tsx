@@ -16,9 +16,9 @@ const NOTHING: MarketingSummary = {
 const percent = (part: number, whole: number, digits: number) =>
   `${(whole === 0 ? 0 : (part / whole) * 100).toFixed(digits)}%`
 
-export function MarketingSummaryPanel({ summary: known }: { summary?: MarketingSummary }) {
+export function MarketingSummaryPanel({ summary: loadedSummary }: { summary?: MarketingSummary }) {
   const { formatPrice } = useCurrency()
-  const summary = known ?? NOTHING
+  const summary = loadedSummary ?? NOTHING
   const { totalTransactions, totalTransactionsCount, totalMarketingDiscount } = summary
   const kinds = [
     ['Promotions', summary.promotionDiscount],
@@ -33,19 +33,19 @@ export function MarketingSummaryPanel({ summary: known }: { summary?: MarketingS
       </h2>
       <div className="grid gap-3 sm:grid-cols-3">
         <StatCard
-          loading={!known}
+          loading={!loadedSummary}
           label="Transactions with Marketing"
           value={`${totalTransactions.toLocaleString()} (${percent(totalTransactions, totalTransactionsCount, 1)})`}
           detail={`of ${totalTransactionsCount.toLocaleString()} total`}
         />
         <StatCard
-          loading={!known}
+          loading={!loadedSummary}
           label="Total Marketing Discounts"
           value={formatPrice(totalMarketingDiscount)}
           detail="across all types"
         />
         <StatCard
-          loading={!known}
+          loading={!loadedSummary}
           label="Avg Discount per Transaction"
           value={formatPrice(totalTransactions ? totalMarketingDiscount / totalTransactions : 0, {
             decimals: 0,

@@ -8,8 +8,8 @@ export interface PeriodFilterProps {
 }
 
 export function PeriodFilter({ value, onChange }: PeriodFilterProps) {
-  const choose = (chosen: string) => {
-    const period = PERIODS.find((one) => one.value === chosen)?.value
+  const choose = (value: string) => {
+    const period = PERIODS.find((one) => one.value === value)?.value
     if (period) onChange({ period, customStart: '', customEnd: '' })
   }
   return (

@@ -65,18 +65,24 @@ function discountFigures({ discount_breakdown: sums }: ListedSale, automationLab
 
 export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
   const { formatPrice } = useCurrency()
-  const { data: lines = [], ...read } = useStoreQuery(['sale-items', sale.id], () => getSaleItems(sale.id))
+  const { data: lines = [], ...itemsQuery } = useStoreQuery(['sale-items', sale.id], () =>
+    getSaleItems(sale.id),
+  )
   const sums = sale.discount_breakdown
   return (
     <Dialog title={`Items for Transaction ${saleNumber(sale.id)}`} onClose={onClose}>
-      {read.isLoading ? (
+      {itemsQuery.isLoading ? (
         <div role="status" aria-label="Loading items..." className="flex flex-col gap-3 py-2">
           <Skeleton />
           <Skeleton />
           <Skeleton className="w-2/3" />
         </div>
-      ) : read.isError ? (
-        <FailedState className="py-4" onRetry={() => void read.refetch()} retrying={read.isFetching} />
+      ) : itemsQuery.isError ? (
+        <FailedState
+          className="py-4"
+          onRetry={() => void itemsQuery.refetch()}
+          retrying={itemsQuery.isFetching}
+        />
       ) : lines.length === 0 ? (
         <p className="py-4 text-ink-soft text-sm">No items found for this transaction.</p>
       ) : (
@@ -145,32 +151,32 @@ function Offers({ title, lines, total }: { title: string; lines: string[]; total
 export function MarketingDialog({ sale, onClose }: SaleDialogProps) {
   const { formatPrice } = useCurrency()
   const sums = sale.discount_breakdown
-  const less = (label: string, amount = 0) => amount > 0 && `${label}: -${formatPrice(amount)}`
-  const named = (kind: string, { id, name, type }: { id: string; name?: string; type?: string }) =>
+  const deduction = (label: string, amount = 0) => amount > 0 && `${label}: -${formatPrice(amount)}`
+  const describeOffer = (kind: string, { id, name, type }: { id: string; name?: string; type?: string }) =>
     `${name || `${kind} #${id}`}${type ? ` (${type})` : ''}`
   return (
     <Dialog title={`Marketing Breakdown for Transaction ${saleNumber(sale.id)}`} onClose={onClose}>
       <Offers
         title="Applied Promotions"
-        lines={sale.applied_promotions.map((promotion) => named('Promotion', promotion))}
-        total={less('Discount', sums?.promotions_total)}
+        lines={sale.applied_promotions.map((promotion) => describeOffer('Promotion', promotion))}
+        total={deduction('Discount', sums?.promotions_total)}
       />
       <Offers
         title="Applied Campaigns"
-        lines={sale.applied_campaigns.map((campaign) => named('Campaign', campaign))}
-        total={less('Discount', sums?.campaigns_total)}
+        lines={sale.applied_campaigns.map((campaign) => describeOffer('Campaign', campaign))}
+        total={deduction('Discount', sums?.campaigns_total)}
       />
       <Offers
         title="Used Gift Cards"
         lines={sale.used_gift_cards.map(
           ({ id, code, amount_used }) => `${code || `Card #${id}`} - ${formatPrice(amount_used ?? 0)} used`,
         )}
-        total={less('Total Used', sums?.gift_cards_total)}
+        total={deduction('Total Used', sums?.gift_cards_total)}
       />
       <Offers
         title="Applied Automation Rules"
         lines={sale.applied_automation_rules.map(({ id, name }) => name || `Rule #${id}`)}
-        total={less('Discount', sums?.automation_total)}
+        total={deduction('Discount', sums?.automation_total)}
       />
       {sums && (
         <Figures

@@ -42,16 +42,18 @@ export function taxTerms(
     total_discounts: off = 0,
     gift_cards_total: byCard = 0,
   } = sale.discount_breakdown ?? {}
-  const taxed = sale.total + byCard - tax
-  if (tax <= 0 || taxed <= 0) return { pricesIncludeTax: false, taxRate: 0 }
+  const taxedAmount = sale.total + byCard - tax
+  if (tax <= 0 || taxedAmount <= 0) return { pricesIncludeTax: false, taxRate: 0 }
   const pricesIncludeTax = Math.abs(subtotal - off - sale.total) < tax / 2
   const missedBy = (rate: number) =>
-    Math.abs(tax - (pricesIncludeTax ? ((taxed + tax) * rate) / (100 + rate) : (taxed * rate) / 100))
+    Math.abs(
+      tax - (pricesIncludeTax ? ((taxedAmount + tax) * rate) / (100 + rate) : (taxedAmount * rate) / 100),
+    )
   // Each line may have been rounded by itself.
   if (storeRate > 0 && missedBy(storeRate) <= lines * HALF_CENT)
     return { pricesIncludeTax, taxRate: storeRate }
   // The store had another rate then: the roundest that gives this tax, as on a small sale the quotient alone is off.
-  const rates = [0, 1, 2, 3].map((digits) => Number(((100 * tax) / taxed).toFixed(digits)))
+  const rates = [0, 1, 2, 3].map((digits) => Number(((100 * tax) / taxedAmount).toFixed(digits)))
   return { pricesIncludeTax, taxRate: rates.find((rate) => missedBy(rate) <= HALF_CENT) ?? rates[2] ?? 0 }
 }
 

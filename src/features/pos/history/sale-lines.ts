@@ -18,7 +18,7 @@ export function readSnapshot(items: Json): { name: string | null; isFree: boolea
   const { name, variant_name, variant_attributes: attributes } = snapshot
   const isFree = snapshot.isFreeItem === true
   if (!name) return { name: null, isFree }
-  const sold = {
+  const soldItem = {
     name: String(name),
     variant_name: variant_name ? String(variant_name) : null,
     variant_attributes: Object.fromEntries(
@@ -26,7 +26,7 @@ export function readSnapshot(items: Json): { name: string | null; isFree: boolea
     ),
   }
   // A free line is stored under its full name.
-  return { name: isFree ? sold.name : fullName(sold), isFree }
+  return { name: isFree ? soldItem.name : fullName(soldItem), isFree }
 }
 
 /** The line as a receipt prints it. */

@@ -43,9 +43,9 @@ export async function getAllSales(
 ): Promise<ListedSale[]> {
   const sales: ListedSale[] = []
   for (;;) {
-    const until = sales.at(-1)?.created_at ?? filter.until
-    const readOfThatMoment = sales.filter((sale) => sale.created_at === until).length
-    const batch = await findSales(storeId, { ...filter, until }, readOfThatMoment, BATCH_SIZE)
+    const lastMoment = sales.at(-1)?.created_at ?? filter.until
+    const readOfThatMoment = sales.filter((sale) => sale.created_at === lastMoment).length
+    const batch = await findSales(storeId, { ...filter, until: lastMoment }, readOfThatMoment, BATCH_SIZE)
     sales.push(...batch)
     onProgress(sales.length)
     if (batch.length < BATCH_SIZE) return sales
@@ -92,8 +92,8 @@ export interface MarketingSummary {
 
 /** What offers took off the sales that fit, which the filter limits to those with marketing. */
 export async function getMarketingSummary(storeId: string, filter: SalesFilter): Promise<MarketingSummary> {
-  const { marketing: _, ...others } = filter
-  const totalTransactionsCount = await countSales(storeId, others)
+  const { marketing: _, ...otherFilters } = filter
+  const totalTransactionsCount = await countSales(storeId, otherFilters)
   const sums = unwrap(
     await backendClient.rpc('sum_sales_offers', { p_store_id: storeId, p_filter: filter }),
     'Error adding up what offers took off:',

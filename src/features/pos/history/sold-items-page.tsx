@@ -62,7 +62,7 @@ export default function SoldItemsPage() {
         : null
 
   /** After a failure nothing is known: that is not 0. */
-  const known = (figure: string) => (data ? figure : '—')
+  const figureOrDash = (figure: string) => (data ? figure : '—')
 
   /** A file is named after the period chosen, so it never takes rows that are still those of another, or missing. */
   const itemsToExport = async (storeId: string) =>
@@ -136,18 +136,18 @@ export default function SoldItemsPage() {
           <StatCard
             loading={isLoading}
             label="Total Items Sold"
-            value={known(sumOf(items, 'total_quantity_sold').toLocaleString())}
+            value={figureOrDash(sumOf(items, 'total_quantity_sold').toLocaleString())}
           />
-          <StatCard loading={isLoading} label="Total Revenue" value={known(formatPrice(revenue))} />
+          <StatCard loading={isLoading} label="Total Revenue" value={figureOrDash(formatPrice(revenue))} />
           <StatCard
             loading={isLoading}
             label="Unique Products"
-            value={known(items.length.toLocaleString())}
+            value={figureOrDash(items.length.toLocaleString())}
           />
           <StatCard
             loading={isLoading}
             label="Avg Revenue/Product"
-            value={known(formatPrice(items.length ? revenue / items.length : 0, { decimals: 0 }))}
+            value={figureOrDash(formatPrice(items.length ? revenue / items.length : 0, { decimals: 0 }))}
           />
         </StatGrid>
       </Outdated>
@@ -186,9 +186,7 @@ export default function SoldItemsPage() {
             aria-label="Sort"
             className="sm:w-auto"
             value={sort}
-            onValueChange={(chosen) =>
-              list.setFilters({ sort: chosen === 'revenue' ? 'revenue' : 'quantity' })
-            }
+            onValueChange={(value) => list.setFilters({ sort: value === 'revenue' ? 'revenue' : 'quantity' })}
             options={[
               { value: 'quantity', label: 'Sort by Quantity' },
               { value: 'revenue', label: 'Sort by Revenue' },

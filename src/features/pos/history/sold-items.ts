@@ -20,11 +20,11 @@ export interface SoldItemSummary {
 export async function loadSoldItems(storeId: string, period: PeriodChoice): Promise<SoldItemSummary[]> {
   await setStoreContext(storeId)
   const { from = null, until = null } = periodBounds(period)
-  const sold = unwrap(
+  const soldItems = unwrap(
     await backendClient.rpc('sum_sold_items', { p_store_id: storeId, p_from: from, p_until: until }),
     'Error fetching sold items:',
   )
-  return sold.map((item) => ({
+  return soldItems.map((item) => ({
     product_id: item.variant_id ?? '',
     product_name: item.name ?? 'Unknown Product',
     product_sku: item.sku ?? 'N/A',

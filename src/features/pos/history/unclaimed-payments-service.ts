@@ -37,8 +37,8 @@ export const salesToTieQuery = (storeId: string | null, { id }: ListedPayment) =
     queryFn: storeId
       ? async () => {
           await setStoreContext(storeId)
-          const sought = { p_store_id: storeId, p_payment_id: id }
-          return unwrap(await backendClient.rpc('find_sales_to_tie', sought))
+          const search = { p_store_id: storeId, p_payment_id: id }
+          return unwrap(await backendClient.rpc('find_sales_to_tie', search))
         }
       : skipToken,
   })

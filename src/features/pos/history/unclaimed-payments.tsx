@@ -34,14 +34,14 @@ const LISTS = [
 const OPEN: PaymentFilter = { isSettled: false }
 
 function outcomeText({ outcome, sale_id, settled_by, is_picked }: ListedPayment): string {
-  const what =
+  const paymentText =
     outcome === 'returned'
       ? 'Given back'
       : outcome === 'invoice'
         ? 'Paid an invoice'
         : `Sale ${sale_id ? saleNumber(sale_id) : ''}`
-  const who = is_picked ? `picked at the till by ${settled_by ?? 'a deleted user'}` : settled_by
-  return [what, who].filter(Boolean).join(' · ')
+  const settledText = is_picked ? `picked at the till by ${settled_by ?? 'a deleted user'}` : settled_by
+  return [paymentText, settledText].filter(Boolean).join(' · ')
 }
 
 /** Money that customers have paid and no sale has: staff find its sale or give it back. */
@@ -55,7 +55,7 @@ export function UnclaimedPayments() {
   const list = useListState({ filters: OPEN, pageSize: 25 })
   const { isSettled } = list.filters
   const query = usePagedQuery(list, (request) => paymentsQuery(storeId, request))
-  const resolving = useStoreMutation({
+  const resolution = useStoreMutation({
     mutationFn: resolvePayment,
     invalidates: [['unclaimed-payments'], ['sales-history']],
     successToast: (_, { outcome }) =>
@@ -99,7 +99,7 @@ export function UnclaimedPayments() {
       message: `This only notes it. Send the money back in ${provider} first; the payment is ${payment.reference} there.`,
       confirmLabel: 'Mark as given back',
     })
-    if (isSure) resolving.mutate({ payment, outcome: 'returned' })
+    if (isSure) resolution.mutate({ payment, outcome: 'returned' })
   }
 
   async function untie(payment: ListedPayment) {
@@ -109,7 +109,7 @@ export function UnclaimedPayments() {
         'The payment is listed as unclaimed again, and the sale counts as paid in cash: its amount should be in the drawer.',
       confirmLabel: 'Take it off',
     })
-    if (isSure) resolving.mutate({ payment, outcome: null })
+    if (isSure) resolution.mutate({ payment, outcome: null })
   }
 
   const actions = (payment: ListedPayment) =>
@@ -118,18 +118,18 @@ export function UnclaimedPayments() {
         <Button
           size="sm"
           icon={payment.sale_id ? <Unlink2 /> : <Undo2 />}
-          disabled={resolving.isPending}
-          onClick={() => (payment.sale_id ? untie(payment) : resolving.mutate({ payment, outcome: null }))}
+          disabled={resolution.isPending}
+          onClick={() => (payment.sale_id ? untie(payment) : resolution.mutate({ payment, outcome: null }))}
         >
           {payment.sale_id ? 'Wrong sale' : 'Not given back'}
         </Button>
       )
     ) : (
       <>
-        <Button size="sm" icon={<Link2 />} disabled={resolving.isPending} onClick={() => setTying(payment)}>
+        <Button size="sm" icon={<Link2 />} disabled={resolution.isPending} onClick={() => setTying(payment)}>
           Find its sale
         </Button>
-        <Button size="sm" icon={<Undo2 />} disabled={resolving.isPending} onClick={() => giveBack(payment)}>
+        <Button size="sm" icon={<Undo2 />} disabled={resolution.isPending} onClick={() => giveBack(payment)}>
           Given back
         </Button>
       </>
@@ -189,9 +189,12 @@ export function UnclaimedPayments() {
       {tying && (
         <TiePaymentDialog
           payment={tying}
-          isSaving={resolving.isPending}
+          isSaving={resolution.isPending}
           onPick={(saleId) =>
-            resolving.mutate({ payment: tying, outcome: 'tied', saleId }, { onSuccess: () => setTying(null) })
+            resolution.mutate(
+              { payment: tying, outcome: 'tied', saleId },
+              { onSuccess: () => setTying(null) },
+            )
           }
           onClose={() => setTying(null)}
         />

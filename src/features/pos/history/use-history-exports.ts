@@ -17,14 +17,14 @@ const hasMarketing = (sale: ListedSale) => Object.values(countMarketing(sale)).s
 export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
   const timeZone = useStoreTimezone()
   const label = historyFileLabel(filter)
-  const wanted = () => toSalesFilter(filter, view)
+  const currentFilter = () => toSalesFilter(filter, view)
 
   const salesCsv =
-    (name: string, columns: readonly ExportColumn<ListedSale>[], what = 'transactions'): WriteFile =>
+    (name: string, columns: readonly ExportColumn<ListedSale>[], subject = 'transactions'): WriteFile =>
     async (id, onProgress) => {
-      const sales = await getAllSales(id, wanted(), onProgress)
+      const sales = await getAllSales(id, currentFilter(), onProgress)
       downloadCsv(csvOf(sales, columns), `${name}-${label}.csv`)
-      return `${sales.length} ${what} exported to CSV`
+      return `${sales.length} ${subject} exported to CSV`
     }
   const exportTransactionsCsv = salesCsv('transactions', transactionColumns(timeZone))
   const exportByUserCsv = salesCsv('transactions-by-user', byUserColumns(timeZone))
@@ -34,12 +34,12 @@ export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
     'marketing transactions',
   )
   const exportUserAnalyticsCsv: WriteFile = async (id) => {
-    const people = await computeUserStats(id, wanted())
+    const people = await computeUserStats(id, currentFilter())
     downloadCsv(csvOf(people, USER_ANALYTICS_COLUMNS), `user-analytics-${label}.csv`)
     return `${people.length} users' analytics exported to CSV`
   }
   const exportTransactionsWorkbook: WriteFile = async (id, onProgress) => {
-    const people = await computeUserStats(id, wanted())
+    const people = await computeUserStats(id, currentFilter())
     const sales = await getAllSales(id, {}, onProgress)
     const marketing = sales.filter(hasMarketing)
     const sheets = [

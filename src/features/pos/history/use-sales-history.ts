@@ -15,26 +15,26 @@ const LIVE = { staleTime: 0, placeholderData: keepPreviousData }
 /** The selected view's data for the sales that match the filter. */
 export function useSalesHistory(filter: HistoryFilter, view: HistoryView, page: number) {
   const isList = view !== 'analytics'
-  const sought = { ...filter, marketingType: view === 'marketing' ? filter.marketingType : null }
-  const wanted = () => toSalesFilter(filter, view)
+  const pageFilter = { ...filter, marketingType: view === 'marketing' ? filter.marketingType : null }
+  const currentFilter = () => toSalesFilter(filter, view)
   const sales = useStoreQuery(
-    ['sales-history', 'page', sought, page],
-    (storeId) => getSalesPage(storeId, wanted(), page),
+    ['sales-history', 'page', pageFilter, page],
+    (storeId) => getSalesPage(storeId, currentFilter(), page),
     { ...LIVE, enabled: isList },
   )
   const count = useStoreQuery(
-    ['sales-history', 'count', sought],
-    (storeId) => countSales(storeId, wanted()),
+    ['sales-history', 'count', pageFilter],
+    (storeId) => countSales(storeId, currentFilter()),
     { ...LIVE, enabled: isList },
   )
   const people = useStoreQuery(
-    ['sales-history', 'people', sought],
-    (storeId) => computeUserStats(storeId, wanted()),
+    ['sales-history', 'people', pageFilter],
+    (storeId) => computeUserStats(storeId, currentFilter()),
     { ...LIVE, enabled: view === 'analytics' },
   )
   const marketing = useStoreQuery(
-    ['sales-history', 'marketing', sought],
-    (storeId) => getMarketingSummary(storeId, wanted()),
+    ['sales-history', 'marketing', pageFilter],
+    (storeId) => getMarketingSummary(storeId, currentFilter()),
     { ...LIVE, enabled: view === 'marketing' },
   )
   const sellers = useStoreQuery(['sales-history', 'sellers'], getSellers, { enabled: view === 'by-user' })

@@ -10,7 +10,7 @@ export function useSaleLookup(linkedId: string | undefined) {
   // Each attempt is a request of its own, so that a retry doesn't wait for one that hangs.
   const [search, setSearch] = useState({ linkedId, id: linkedId, attempt: 0 })
   const { id, attempt } = search
-  const lookUp = (asked: string | undefined) => setSearch({ linkedId, id: asked, attempt: attempt + 1 })
+  const lookUp = (saleId: string | undefined) => setSearch({ linkedId, id: saleId, attempt: attempt + 1 })
   if (search.linkedId !== linkedId) lookUp(linkedId)
 
   const { data, error, isFetching } = useQuery({
@@ -30,14 +30,14 @@ export function useSaleLookup(linkedId: string | undefined) {
   const isSlow = slowAttempt === attempt
 
   const failure = error ? explainLookupFailure(error) : isSlow ? SLOW_LOOKUP : null
-  const [dismissed, setDismissed] = useState<{ attempt: number; failure: string | null }>()
+  const [dismissedFailure, setDismissedFailure] = useState<{ attempt: number; failure: string | null }>()
 
   return {
     sale: data,
-    failure: dismissed?.attempt === attempt && dismissed.failure === failure ? null : failure,
+    failure: dismissedFailure?.attempt === attempt && dismissedFailure.failure === failure ? null : failure,
     /** The visitor waits; after a while the page says that it takes long instead. */
     isLoading: isFetching && !isSlow,
-    clearFailure: () => setDismissed({ attempt, failure }),
+    clearFailure: () => setDismissedFailure({ attempt, failure }),
     lookUp,
   }
 }

@@ -40,7 +40,7 @@ export function OverridesToolbar({
   // The chosen rule stays listed for as long as it filters.
   const listed = [...new Set([...offered, ...rules.filter(({ id }) => id === list.filters.rule)])]
   return (
-    <Toolbar>
+    <Toolbar filtered={list.isNarrowed || hasContext}>
       <SearchField
         label="Search products"
         placeholder="Search products..."

@@ -1,14 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
-import { Pencil, X } from 'lucide-react'
+import { Package, Pencil, X } from 'lucide-react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { Row } from '@/foundation/backend/records'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { convertPrice, toBaseAmount } from '@/services/pricing/price-conversion'
-import type { PricingRule } from '@/services/pricing/pricing-rules'
+import { discountText, type PricingRule } from '@/services/pricing/pricing-rules'
 import { PricingService } from '@/services/pricing/pricing-service'
+import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { QueryState } from '@/shared/lists/query-state'
+import { FirstProductLink } from '@/shared/products/first-product-link'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
@@ -17,7 +19,7 @@ import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { discountText, errorToast, successToast } from '../labels'
+import { errorToast, successToast } from '../labels'
 import { pricingCatalogueQuery } from '../pricing-queries'
 import { PriorityBadge } from '../priority-badge'
 import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
@@ -148,6 +150,16 @@ export function ProductOverridesTab(props: OverridesProps) {
   return (
     <QueryState query={query} errorTitle="Failed to load products">
       {({ products, categories }) => {
+        if (products.length === 0) {
+          return (
+            <EmptyState
+              icon={<Package />}
+              title="No products yet"
+              description="Each product's price, and the rule behind it, appears here."
+              action={<FirstProductLink />}
+            />
+          )
+        }
         const matches = products.filter(passes)
         return (
           <div ref={list.topRef} className="flex flex-col gap-3">
@@ -164,7 +176,9 @@ export function ProductOverridesTab(props: OverridesProps) {
               secondary={sku}
               trailing={finalPrice}
               actions={mayChange ? actions : undefined}
-              empty={<EmptyState title="No products found" />}
+              empty={
+                <ListEmptyState list={list} label="products" icon={<Package />} title="No products found" />
+              }
               columns={[
                 {
                   key: 'product',
@@ -173,8 +187,10 @@ export function ProductOverridesTab(props: OverridesProps) {
                   cell: (product) => (
                     <div className="flex items-center gap-3">
                       <ProductPicture url={product.image} />
-                      <div>
-                        <p className="font-medium">{product.name}</p>
+                      <div className="min-w-0">
+                        <p title={product.name} className="truncate font-medium">
+                          {product.name}
+                        </p>
                         <p className="text-ink-faint text-xs">{sku(product)}</p>
                       </div>
                     </div>

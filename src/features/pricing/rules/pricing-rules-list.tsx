@@ -1,16 +1,16 @@
 import { Eye, Pencil, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { formatStoreDate, formatTimeAgo } from '@/foundation/locale/dates'
+import { formatPeriod, formatTimeAgo } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
-import type { PricingRule } from '@/services/pricing/pricing-rules'
+import { discountText, type PricingRule } from '@/services/pricing/pricing-rules'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { discountText, shorten } from '../labels'
+import { shorten } from '../labels'
 import { PriorityBadge } from '../priority-badge'
 
 const TARGETS: Record<string, string> = {
@@ -20,15 +20,8 @@ const TARGETS: Record<string, string> = {
   collection: 'Specific Collections',
 }
 
-function validPeriod({ start_date, end_date }: PricingRule) {
-  // Calendar dates are the same day in every time zone.
-  const [start, end] = [start_date, end_date].map(
-    (date) => date && formatStoreDate(`${date}T12:00:00Z`, 'UTC'),
-  )
-  if (start && end) return `${start} - ${end}`
-  if (start) return `From ${start}`
-  return end ? `Until ${end}` : 'No date restriction'
-}
+const validPeriod = ({ start_date, end_date }: PricingRule) =>
+  formatPeriod(start_date, end_date) ?? 'No date restriction'
 
 function RuleDetailsDialog({ rule, onClose }: { rule: PricingRule; onClose: () => void }) {
   const { has_time_restrictions, start_time, end_time, apply_to_days } = rule

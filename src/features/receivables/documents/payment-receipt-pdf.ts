@@ -3,7 +3,6 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 import type { Collection } from '@/services/receivables/receivables-service'
 import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
-import { lettersOf } from '@/shared/pdf/letters'
 import { grey, PageWriter } from '@/shared/pdf/page-writer'
 import {
   type CustomerDetails,
@@ -96,19 +95,6 @@ async function drawDetails(out: PageWriter, input: PaymentReceiptInput): Promise
   out.down(15)
 }
 
-/** Cut after a whole word; scripts without spaces are cut after a letter. */
-async function shorten(out: PageWriter, text: string): Promise<string> {
-  const letters = lettersOf(text)
-  let kept = letters.length
-  while (kept > 3 && (await out.widthOf(letters.slice(0, kept).join(''), ITEM)) > ITEM.room) kept -= 2
-  return kept === letters.length
-    ? text
-    : `${letters
-        .slice(0, kept)
-        .join('')
-        .replace(/\s+\S*$/, '')}…`
-}
-
 async function drawItems(out: PageWriter, items: readonly DocumentLineItem[], money: Money): Promise<void> {
   const head = { size: 9, bold: true, color: grey(0.4) }
   const total = { x: RIGHT, align: 'right', room: 78 } as const
@@ -121,15 +107,17 @@ async function drawItems(out: PageWriter, items: readonly DocumentLineItem[], mo
   const pictures = await loadItemPictures(out.pdf, items)
   for (const [index, item] of items.entries()) {
     const picture = pictures[index]
-    out.keepTogether(0)
+    const description = item.description || 'Item'
+    const lineCount = (await out.wrap(description, ITEM)).length
+    out.keepTogether(lineCount * 11)
     if (picture) out.picture(picture, 26, { x: COLUMN.picture, top: out.y + 6 })
-    await out.text(await shorten(out, item.description || 'Item'), ITEM)
     await out.text(String(item.quantity), { size: 9, x: COLUMN.quantity, room: 45 })
     await out.text(money(item.unit_price), { size: 9, x: COLUMN.unit, room: 76 })
     await out.text(money(item.line_total), { size: 9, ...total })
-    if (item.sku || picture) out.down(11)
-    if (item.sku) await out.text(`SKU: ${item.sku}`, { ...ITEM, size: 7, color: grey(0.55) })
-    out.down(16)
+    await out.lines(description, ITEM, 11)
+    if (item.sku) await out.lines(`SKU: ${item.sku}`, { ...ITEM, size: 7, color: grey(0.55) }, 11)
+    else if (picture && lineCount === 1) out.down(11)
+    out.down(5)
   }
   out.down(4)
   out.rule(0.5, grey(0.8))

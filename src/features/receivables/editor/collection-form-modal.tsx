@@ -71,9 +71,12 @@ export function CollectionFormModal({ collection, onClose }: Props) {
       {locked && <Notice>This invoice was paid as a sale and can no longer be changed.</Notice>}
       <CustomerPicker form={form} collection={collection} />
       <InvoiceLines form={form} collection={collection} locked={locked} />
-      {!isInvoice && <MoneyField form={form} name="amount" label="Amount" placeholder="Enter amount due" />}
+      {!isInvoice && (
+        <MoneyField form={form} required name="amount" label="Amount" placeholder="Enter amount due" />
+      )}
       <TextField
         form={form}
+        required={!isInvoice}
         name="description"
         label={isInvoice ? 'Description (optional)' : 'Description'}
         placeholder={isInvoice ? 'e.g. Custom order for the spring fair' : 'Enter description'}
@@ -81,7 +84,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
       <TypePicker form={form} />
       <div className="grid gap-4 sm:grid-cols-3">
         <DateField form={form} name="issue_date" label="Issue Date" />
-        <DateField form={form} name="due_date" label="Due Date" />
+        <DateField form={form} required name="due_date" label="Due Date" />
         <TextField
           form={form}
           name="reference_number"

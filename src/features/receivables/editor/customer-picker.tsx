@@ -52,6 +52,7 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
       <SearchableSelectField
         form={form}
         name="customer_id"
+        required
         label="Customer"
         className="min-w-0 flex-1"
         options={options}

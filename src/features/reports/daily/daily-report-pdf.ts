@@ -1,7 +1,7 @@
 import type { RGB } from '@cantoo/pdf-lib'
 import { percentOf } from '@/services/reports/reports-service'
 import { INK, ink, MARGIN, ReportPdf, WIDTH } from '@/shared/reports/report-pdf'
-import { percentText, shareText } from '../figure-texts'
+import { methodName, percentText, shareText } from '../figure-texts'
 import {
   type DailyReport,
   MARKETING_HEADING,
@@ -131,7 +131,7 @@ async function drawSales(pdf: ReportPdf, { report, channel, formatPrice }: Daily
     spacing: 5,
     head: ['Payment Method', 'Transactions', 'Revenue', 'Percentage'],
     rows: report.paymentMethods.map((row) => [
-      row.method,
+      methodName(row.method),
       row.count,
       formatPrice(row.revenue),
       percentText(row.percentage),

@@ -1,14 +1,10 @@
 import { useCurrency } from '@/foundation/money/use-currency'
-import { humanizeSnakeCase } from '@/foundation/text/words'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
 import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { percentText } from '../figure-texts'
+import { methodName, percentText } from '../figure-texts'
 import { TOP_COUNT } from './daily-report'
-
-/** Not the receipt's label, which gives two kinds of M-Pesa payment the same name. */
-const methodName = (method: string) => <span className="capitalize">{humanizeSnakeCase(method)}</span>
 
 function ListHeading({ title, description }: { title: string; description: string }) {
   return (

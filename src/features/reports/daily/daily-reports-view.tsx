@@ -41,7 +41,7 @@ const schema = z.object({
   customEnd: z.string(),
 })
 
-function findRangeProblem({ period, customStart, customEnd }: z.infer<typeof schema>) {
+function findRangeProblem({ period, customStart, customEnd }: Omit<z.infer<typeof schema>, 'type'>) {
   if (period !== 'custom') return null
   if (!customStart || !customEnd) return 'Please select both start and end dates for custom range'
   return customStart > customEnd ? 'Start date must be before end date' : null
@@ -60,11 +60,11 @@ export function DailyReportsView({ channel }: { channel: ReportChannel }) {
   const form = useZodForm({
     schema,
     defaultValues: { type: 'general', period: 'week', customStart: '', customEnd: '' },
-    onSubmit: (filters) => {
-      const problem = findRangeProblem(filters)
+    onSubmit: ({ type: _, ...range }) => {
+      const problem = findRangeProblem(range)
       return problem
         ? toastError('Error', problem)
-        : load.mutateAsync({ ...filters, channel, timeZone: context.timeZone })
+        : load.mutateAsync({ ...range, channel, timeZone: context.timeZone })
     },
   })
   const download = useAppMutation({

@@ -47,10 +47,16 @@ test("a year's revenue equals the sales history's total, in the report and in bo
 
   const fonts = vi.spyOn(globalThis, 'fetch')
   fonts.mockImplementation(async (address) => new Response(await readFile(`.${address}`)))
-  const pdf = await buildBusinessReportPdf(report, ['salesOverview', 'topCustomers'], context)
+  const paidByPhone = [{ method: 'mpesa_c2b', count: 1, revenue: 5, percentage: 100 }]
+  const pdf = await buildBusinessReportPdf(
+    { ...report, paymentMethods: paidByPhone },
+    ['salesOverview', 'topCustomers', 'paymentMethods'],
+    context,
+  )
   fonts.mockRestore()
   const { text } = await extractText(new Uint8Array(await pdf.arrayBuffer()), { mergePages: true })
   expect(text).toContain('Total Revenue $110,110.00')
+  expect(text).toContain('M-Pesa C2B 1 $5.00')
   expect(text).not.toContain('Top Customers')
 })
 

@@ -1,9 +1,8 @@
 import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDate } from '@/foundation/locale/dates'
-import { capitalize } from '@/foundation/text/words'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
 import { quotedLine as quoted, type ReportContext } from '@/shared/reports/report-files'
-import { percentText } from '../figure-texts'
+import { methodName, percentText } from '../figure-texts'
 import { headingLines, toSectionedCsv } from './sectioned-csv'
 import type { PdfSection } from './sectioned-pdf'
 
@@ -197,7 +196,7 @@ export async function buildBusinessReportPdf(
         columns: ['Payment Method', 'Count', 'Revenue', 'Percentage'],
         numeric: [1, 2, 3],
         rows: report.paymentMethods.map(({ method, count, revenue, percentage }) => [
-          capitalize(method),
+          methodName(method),
           count,
           money(revenue),
           percentText(percentage, 2),

@@ -11,11 +11,10 @@ import type {
   TopCustomerRow,
   TopProductRow,
 } from '@/services/reports/reports-service'
-import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { growthText, percentText } from '../figure-texts'
+import { growthText, methodName, percentText } from '../figure-texts'
 import { Figure, FigureRow, FigureRows } from '../report-parts'
 import { MarketingPanels } from './marketing-panels'
 import { SalesByChannelPanel } from './sales-by-channel-panel'
@@ -75,13 +74,11 @@ export function SalesOverviewView({
   )
 }
 
-/** Receipts call both kinds of M-Pesa the same; here each has a row of its own. */
-const methodName = (method: string) => (method === 'mpesa_c2b' ? 'M-Pesa C2B' : paymentMethodLabel(method))
-
 function PaymentMethods({ methods }: { methods: PaymentMethodRow[] }) {
   const { formatPrice } = useCurrency()
   return (
     <Card title="Payment Methods">
+      {methods.length === 0 && <EmptyState title="No payments in this period" className="py-6" />}
       <FigureRows>
         {methods.map(({ method, revenue, percentage, count }) => (
           <FigureRow

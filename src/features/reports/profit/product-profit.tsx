@@ -1,5 +1,7 @@
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { ProductProfitRow, ProfitAnalysis } from '@/services/reports/profit-service'
+import { useChartLinks } from '@/shared/lists/use-chart-links'
 import { PaginatedList } from '@/shared/reports/paginated-list'
 import { shortName } from '@/shared/reports/short-name'
 import { Badge, type Tone } from '@/ui/badge'
@@ -26,6 +28,10 @@ const marginBadge = ({ profit_margin }: ProductProfitRow, tone = toneOf(profit_m
 
 export function ProductProfit({ analysis }: { analysis: ProfitAnalysis }) {
   const { formatPrice } = useCurrency()
+  const links = useChartLinks()
+  const { mayOpen } = usePermissions()
+  const listOf = (sku: string) =>
+    mayOpen('/inventory') ? `/inventory?${new URLSearchParams({ search: sku })}` : null
   const { monthly, topPerforming, lowMargin, complete } = analysis
   const profitCell = ({ total_profit }: ProductProfitRow, isGood = total_profit > 0) => (
     <span className={isGood ? 'text-success-ink' : 'text-danger-ink'}>{formatPrice(total_profit)}</span>
@@ -58,7 +64,8 @@ export function ProductProfit({ analysis }: { analysis: ProfitAnalysis }) {
             height={300}
             category="sku"
             labels={{ category: shortName }}
-            rows={topPerforming.slice(0, 8)}
+            rows={topPerforming.slice(0, 8).map((one) => ({ ...one, to: listOf(one.sku) }))}
+            links={links}
             series={[{ key: 'total_profit', label: 'Profit', colour: '#8884d8' }]}
             format={formatPrice}
             look={{ dashedGrid: true, slantedNames: true }}

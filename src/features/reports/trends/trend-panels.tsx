@@ -1,4 +1,4 @@
-import { formatStoreDate } from '@/foundation/locale/dates'
+import { formatDayOfMonth, formatStoreDate } from '@/foundation/locale/dates'
 import { Card } from '@/ui/card'
 import { Chart } from '@/ui/chart'
 import { cn } from '@/ui/cn'
@@ -13,7 +13,6 @@ interface PanelProps {
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
-const monthAndDay = (day: string) => day.split('-').slice(1).map(Number).join('/')
 /** Only whole thousands are shortened: rounded, neighbouring ticks would read the same. */
 const thousands = (value: number) =>
   value >= 1000 && value % 1000 === 0 ? `${value / 1000}K` : String(value)
@@ -38,7 +37,7 @@ export function TrendPanel({
           { key: 'trend', label: 'Expected (Trend)', colour: 'var(--mv-warning)', dashed: true },
         ]}
         format={format}
-        labels={{ category: monthAndDay, heading: formatStoreDate, value: isMoney ? thousands : String }}
+        labels={{ category: formatDayOfMonth, heading: formatStoreDate, value: isMoney ? thousands : String }}
       />
       <Card title="Recent Anomalies">
         {metrics.anomalies.length === 0 ? (

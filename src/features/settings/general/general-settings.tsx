@@ -33,8 +33,8 @@ export function GeneralSettings({ children }: { children?: ReactNode }) {
   const query = useQuery(storeDetailsQuery(useStoreId()))
   const { replaceStore } = useStore()
   // The header, the till and receipts read the open store, not this query.
-  const fresh = query.isFetchedAfterMount ? query.data : undefined
-  useEffect(() => fresh && replaceStore(fresh), [fresh, replaceStore])
+  const freshStore = query.isFetchedAfterMount ? query.data : undefined
+  useEffect(() => freshStore && replaceStore(freshStore), [freshStore, replaceStore])
 
   return (
     <QueryState query={query} loading={<SectionSkeleton cards={3} />} errorTitle="Failed to load settings">

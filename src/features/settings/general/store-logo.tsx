@@ -22,11 +22,11 @@ function usePreviewUrl(file: File | undefined) {
   const [url, setUrl] = useState<string>()
   useEffect(() => {
     if (!file) return
-    const created = URL.createObjectURL(file)
-    setUrl(created)
+    const objectUrl = URL.createObjectURL(file)
+    setUrl(objectUrl)
     return () => {
       setUrl(undefined)
-      URL.revokeObjectURL(created)
+      URL.revokeObjectURL(objectUrl)
     }
   }, [file])
   return url
@@ -52,14 +52,14 @@ export function StoreLogo({ url }: { url: string | null }) {
     if (refusal) toast({ title: refusal, variant: 'warning' })
     else upload.mutate(file)
   })
-  const shown = usePreviewUrl(upload.pendingInput) ?? url
+  const shownUrl = usePreviewUrl(upload.pendingInput) ?? url
 
-  const askToRemove = async (current: string) => {
+  const askToRemove = async (currentUrl: string) => {
     const question = {
       title: 'Remove store logo?',
       confirmLabel: 'Remove',
     }
-    if (await confirm({ ...question, tone: 'danger', undo: null })) remove.mutate(current)
+    if (await confirm({ ...question, tone: 'danger', undo: null })) remove.mutate(currentUrl)
   }
 
   return (
@@ -67,11 +67,11 @@ export function StoreLogo({ url }: { url: string | null }) {
       <div
         className={cn(
           'relative grid size-20 shrink-0 place-items-center overflow-hidden rounded-lg border border-line-strong text-ink-faint',
-          !shown && 'border-dashed',
+          !shownUrl && 'border-dashed',
         )}
       >
-        {shown ? (
-          <img src={shown} alt="Store logo" className="absolute size-full object-contain" />
+        {shownUrl ? (
+          <img src={shownUrl} alt="Store logo" className="absolute size-full object-contain" />
         ) : (
           <ImageIcon aria-hidden="true" />
         )}

@@ -31,8 +31,8 @@ async function saveSubscriptionToBackend(subscription: PushSubscription): Promis
   const timeout = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('Request timeout after 10 seconds')), SAVE_TIMEOUT_MS)
   })
-  const saving = invokeEdgeFunction<{ success?: boolean } | null>('push-notifications', body)
-  const answer = await Promise.race([saving, timeout]).finally(() => clearTimeout(timer))
+  const registration = invokeEdgeFunction<{ success?: boolean } | null>('push-notifications', body)
+  const answer = await Promise.race([registration, timeout]).finally(() => clearTimeout(timer))
   if (answer && answer.success !== true) throw new Error('Failed to save subscription')
 }
 

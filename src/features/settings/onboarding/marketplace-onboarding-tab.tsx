@@ -82,7 +82,10 @@ function PayoutAccountCard({ account }: { account: PayoutAccountStatus }) {
 export function MarketplaceOnboardingTab() {
   const storeId = useStoreId()
   const stored = useQuery(storedPayoutAccountQuery(storeId))
-  const live = useQuery({ ...livePayoutAccountQuery(storeId), enabled: Boolean(stored.data?.account_id) })
+  const livePayoutAccount = useQuery({
+    ...livePayoutAccountQuery(storeId),
+    enabled: Boolean(stored.data?.account_id),
+  })
   return (
     <div className="flex flex-col gap-4">
       <SectionHeading
@@ -95,7 +98,7 @@ export function MarketplaceOnboardingTab() {
         loading={<SectionSkeleton cards={1} />}
         errorTitle="Failed to load onboarding status"
       >
-        {(account) => <PayoutAccountCard account={live.data ?? account} />}
+        {(account) => <PayoutAccountCard account={livePayoutAccount.data ?? account} />}
       </QueryState>
       <Card
         title="Bank account"

@@ -65,8 +65,8 @@ export function PrinterSettingsTab() {
   const { printers, detecting, testing, detect, testPrint } = usePrinters()
   const { confirm, dialog } = useConfirmDialog()
   const save = useStoreMutation({
-    mutationFn: (store, sent: PrinterSettingsForm) =>
-      updatePrinterSettings(store, editedFields(toPrinterRow(sent), stored.data?.[0] ?? {})),
+    mutationFn: (store, printerForm: PrinterSettingsForm) =>
+      updatePrinterSettings(store, editedFields(toPrinterRow(printerForm), stored.data?.[0] ?? {})),
     onSuccess: () => stored.refetch(),
     successToast: 'Printer settings saved successfully',
     errorToast: (error) => ({ title: SAVE_FAILED, description: getErrorMessage(error, SAVE_FAILED) }),

@@ -14,16 +14,16 @@ export function usePrinters() {
   const detection = useAppMutation({
     mutationFn: () => detectPrinters(),
     onSuccess: setPrinters,
-    successToast: (found) =>
-      found.length === 0
+    successToast: (foundPrinters) =>
+      foundPrinters.length === 0
         ? {
             title: 'No printers found',
             description: 'Check your printer is switched on and connected to this device.',
             variant: 'warning',
           }
         : {
-            title: `Found ${formatCount(found.length, 'printer')}`,
-            description: found.map(({ name }) => name).join(', '),
+            title: `Found ${formatCount(foundPrinters.length, 'printer')}`,
+            description: foundPrinters.map(({ name }) => name).join(', '),
             variant: 'success',
           },
     errorToast: (error) => ({ title: 'Failed to detect printers', description: getErrorMessage(error) }),

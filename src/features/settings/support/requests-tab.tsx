@@ -41,14 +41,14 @@ export function RequestsTab({
   const platformName = usePlatformDisplayName()
   const timeZone = useStoreTimezone()
   const list = useListState({ filters: { search: '', status: 'all' }, pageSize: SUPPORT_PAGE_SIZE })
-  const [opened, setOpened] = useState<SupportTicket | null>(null)
+  const [openedTicket, setOpenedTicket] = useState<SupportTicket | null>(null)
 
   const { search, status } = list.filters
-  const sought = search.trim().toLowerCase()
+  const searchText = search.trim().toLowerCase()
   const matches = (query.data?.tickets ?? []).filter(
     (ticket) =>
       (status === 'all' || ticket.status === status) &&
-      [ticket.subject, ticket.frappe_ticket_id].some((text) => text.toLowerCase().includes(sought)),
+      [ticket.subject, ticket.frappe_ticket_id].some((text) => text.toLowerCase().includes(searchText)),
   )
 
   const numberOf = (ticket: SupportTicket) => {
@@ -111,10 +111,10 @@ export function RequestsTab({
               primary={subjectOf}
               secondary={numberOf}
               trailing={statusOf}
-              onRowClick={setOpened}
+              onRowClick={setOpenedTicket}
               actionsHeader="Actions"
               actions={(ticket) => (
-                <IconButton label="View request" icon={<Eye />} onClick={() => setOpened(ticket)} />
+                <IconButton label="View request" icon={<Eye />} onClick={() => setOpenedTicket(ticket)} />
               )}
               empty={
                 <EmptyState
@@ -127,7 +127,7 @@ export function RequestsTab({
           </>
         )}
       </QueryState>
-      {opened && <RequestDialog listed={opened} onClose={() => setOpened(null)} />}
+      {openedTicket && <RequestDialog listed={openedTicket} onClose={() => setOpenedTicket(null)} />}
     </div>
   )
 }

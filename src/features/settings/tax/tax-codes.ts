@@ -47,11 +47,11 @@ export async function getTaxCodeMappings(storeId: string): Promise<TaxCodeMappin
   const codeOf = (name: string, store: string | null) =>
     codeRows.find((row) => row.category_name === name && row.store_id === store)?.avatax_code
   return unwrap(categories, 'Error fetching categories:').map(({ name }) => {
-    const own = codeOf(name, storeId)
+    const ownCode = codeOf(name, storeId)
     return {
       categoryName: name,
-      avataxCode: own ?? codeOf(name, null) ?? (settings?.avalara_default_tax_code || LAST_RESORT_CODE),
-      isOverride: own !== undefined,
+      avataxCode: ownCode ?? codeOf(name, null) ?? (settings?.avalara_default_tax_code || LAST_RESORT_CODE),
+      isOverride: ownCode !== undefined,
     }
   })
 }

@@ -48,7 +48,8 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
     mutationFn: updateTaxSettings,
     invalidates: [['tax-settings']],
     // Invalidation alone would let the till show the old rate until it has refetched.
-    onSuccess: (saved) => queryClient.setQueryData([saved.store_id, 'tax-settings'], saved),
+    onSuccess: (savedSettings) =>
+      queryClient.setQueryData([savedSettings.store_id, 'tax-settings'], savedSettings),
     successToast: {
       title: 'Settings Saved',
       description: 'Tax settings have been updated successfully',

@@ -18,7 +18,8 @@ export function isSignatureMismatchResponse(body: string | null | undefined): bo
   const json = parseJson(body)
   if (typeof json === 'object' && json !== null) {
     if ('signature_verified' in json && json.signature_verified === false) return true
-    if ('verify_error' in json && ![null, false, ''].some((none) => none === json.verify_error)) return true
+    if ('verify_error' in json && ![null, false, ''].some((emptyValue) => emptyValue === json.verify_error))
+      return true
   }
   return /signature\s*mismatch|invalid\s*signature/i.test(body)
 }

@@ -95,7 +95,7 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
       if (secret) onSecret(secret)
     },
   })
-  const selected = form.watch('events')
+  const selectedEvents = form.watch('events')
 
   return (
     <FormDialog
@@ -120,14 +120,14 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
           Events to subscribe <span className="text-danger-ink">*</span>
         </legend>
         <WebhookEventPicker
-          selected={selected}
+          selected={selectedEvents}
           error={form.formState.errors.events?.message}
           onChange={(types) =>
             form.setValue('events', types, { shouldDirty: true, shouldValidate: form.formState.isSubmitted })
           }
         />
-        {selected.length > 0 && !selected.includes('*') && (
-          <p className="text-ink-faint text-xs">{formatCount(selected.length, 'event')} selected</p>
+        {selectedEvents.length > 0 && !selectedEvents.includes('*') && (
+          <p className="text-ink-faint text-xs">{formatCount(selectedEvents.length, 'event')} selected</p>
         )}
       </fieldset>
       <CheckboxField form={form} name="enabled" label="Enable endpoint immediately" />

@@ -33,7 +33,7 @@ export function WorkflowEditDialog({
 }) {
   const stored = workflow.interval_hours ?? 24
   const fewest = minWorkflowIntervalHours(workflow.template_key)
-  const offered = WORKFLOW_INTERVAL_OPTIONS.filter(({ value }) => value >= fewest)
+  const offeredIntervals = WORKFLOW_INTERVAL_OPTIONS.filter(({ value }) => value >= fewest)
   const save = useStoreMutation({
     mutationFn: updateWorkflowByMerchant,
     invalidates: WORKFLOW_KEYS,
@@ -45,7 +45,7 @@ export function WorkflowEditDialog({
     schema,
     defaultValues: {
       name: workflow.name,
-      isCustom: !offered.some(({ value }) => value === stored),
+      isCustom: !offeredIntervals.some(({ value }) => value === stored),
       hours: String(stored),
     },
     onSubmit: ({ name, hours }) =>
@@ -84,7 +84,7 @@ export function WorkflowEditDialog({
       <Field label="How often it runs" hint={fewest > 1 ? hint : undefined}>
         <Select
           options={[
-            ...offered.map(({ value, label }) => ({ value: String(value), label })),
+            ...offeredIntervals.map(({ value, label }) => ({ value: String(value), label })),
             { value: CUSTOM, label: 'Custom…' },
           ]}
           value={isCustom ? CUSTOM : hours}

@@ -59,7 +59,7 @@ function SettingsForm(settings: WorkflowSettings) {
   const save = useStoreMutation({
     mutationFn: async (storeId, values: z.output<typeof schema>): Promise<unknown> => {
       const readAgain = async () => valuesOf(await getWorkflowSettings(storeId))
-      return saveWorkflowSettings(storeId, await mergedRecord(values, valuesOf(seen), readAgain))
+      return saveWorkflowSettings(storeId, await mergedRecord(values, valuesOf(seenSettings), readAgain))
     },
     invalidates: [['workflow-settings']],
     successToast: 'Saved',
@@ -74,7 +74,7 @@ function SettingsForm(settings: WorkflowSettings) {
     },
     onSubmit: save.mutateAsync,
   })
-  const seen = useSeen(settings, form.formState.isDirty)
+  const seenSettings = useSeen(settings, form.formState.isDirty)
   return (
     <form onSubmit={form.submit} className="flex max-w-lg flex-col gap-5">
       <SelectField

@@ -68,18 +68,18 @@ export function WorkflowsSettingsTab() {
   const byId = new Map(workflows.map((workflow) => [workflow.id, workflow]))
   const shownWorkflows = workflows.filter((one) => matches(one, [one.description, templateOf(one)?.label]))
   const shownRuns = runs.filter((run) => matches(byId.get(run.workflow_id), [run.summary]))
-  const running = workflows.filter(({ enabled }) => enabled).length
+  const runningCount = workflows.filter(({ enabled }) => enabled).length
   const askForIdeas = () => assistant.open(WORKFLOW_IDEAS_PROMPT)
 
-  const listed = (what: string, body: ReactNode) => (
+  const listSection = (subject: string, body: ReactNode) => (
     <QueryState query={query} loading={LOADING}>
       {() => (
         <div ref={list.topRef} className="flex flex-col gap-3">
           {workflows.length + runs.length > 0 && (
             <div className="grid gap-2 sm:grid-cols-[1fr_12rem]">
               <SearchField
-                label={`Search ${what}`}
-                placeholder={`Search ${what}…`}
+                label={`Search ${subject}`}
+                placeholder={`Search ${subject}…`}
                 value={search}
                 onValueChange={(text) => list.setFilters({ search: text })}
               />
@@ -112,7 +112,7 @@ export function WorkflowsSettingsTab() {
         description={`Standing instructions ${name} keeps acting on — rotating collections, watching for slow stock — long after the conversation that set them up.`}
         actions={
           <>
-            {running > 0 && <Badge tone="success">{`${running} running`}</Badge>}
+            {runningCount > 0 && <Badge tone="success">{`${runningCount} running`}</Badge>}
             <Button variant="primary" icon={<Plus />} disabled={!canCreate} onClick={askForIdeas}>
               Create workflow
             </Button>
@@ -130,7 +130,7 @@ export function WorkflowsSettingsTab() {
         }}
       >
         <TabPanel value="configuration">
-          {listed(
+          {listSection(
             'workflows',
             workflows.length === 0 ? (
               <EmptyState
@@ -160,7 +160,7 @@ export function WorkflowsSettingsTab() {
           )}
         </TabPanel>
         <TabPanel value="activity">
-          {listed(
+          {listSection(
             'activity',
             !canSeeRuns ? (
               <EmptyState

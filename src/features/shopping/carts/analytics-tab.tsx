@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
+import { formatDayOfMonth } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { QueryState } from '@/shared/lists/query-state'
@@ -88,7 +89,7 @@ function Conversion() {
             height={260}
             look={{ wholeNumbers: true, dots: false }}
             category="date"
-            labels={{ category: (date) => date.slice(5) }}
+            labels={{ category: formatDayOfMonth, heading: formatDayOfMonth }}
             rows={daily}
             series={[
               { key: 'newCarts', label: 'New Carts' },

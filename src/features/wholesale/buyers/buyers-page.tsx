@@ -11,7 +11,7 @@ import {
 } from '@/services/wholesale/buyers-service'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { firstStep } from '@/shared/lists/first-step'
-import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { AccountStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -32,9 +32,7 @@ const STATUSES = [
   { value: 'on_hold', label: 'On hold' },
 ]
 
-const statusOf = (account: B2BBuyerAccount) => (
-  <B2bStatusBadge status={account.on_hold ? 'overdue' : 'accepted'} />
-)
+const statusOf = (account: B2BBuyerAccount) => <AccountStatusBadge isOnHold={account.on_hold} />
 
 export default function B2BBuyersPage() {
   const query = useQuery(buyersQuery(useStoreId()))
@@ -78,7 +76,6 @@ export default function B2BBuyersPage() {
             ]}
           />
           <CreditLimitApprovalsPanel pending={pending} buyerName={namesOf(accounts)} />
-          <WholesaleCheckoutPanel settings={settings} />
           {accounts.length === 0 ? (
             <EmptyState
               icon={<Users />}
@@ -156,6 +153,8 @@ export default function B2BBuyersPage() {
               />
             </>
           )}
+          {/* Set once, so it leaves the first screen to the buyers. */}
+          <WholesaleCheckoutPanel settings={settings} />
           {editing && <BuyerAccountModal {...editing} accounts={accounts} onClose={() => setEditing(null)} />}
           {organisation && (
             <BuyerOrganisationModal account={organisation} onClose={() => setOrganisation(null)} />

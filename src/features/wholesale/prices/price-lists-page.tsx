@@ -17,13 +17,13 @@ import {
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { firstStep } from '@/shared/lists/first-step'
 import { QueryState } from '@/shared/lists/query-state'
-import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
-import { StatusBadge } from '@/ui/badge'
+import { Badge, StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
@@ -38,12 +38,11 @@ const nameOf = (list: B2BPriceList) => (
     {list.name}
   </span>
 )
-const statusOf = (list: B2BPriceList) =>
-  list.is_default ? (
-    <B2bStatusBadge status="accepted" />
-  ) : (
-    <StatusBadge>{list.is_active ? 'Active' : 'Inactive'}</StatusBadge>
-  )
+const statusOf = (list: B2BPriceList) => (
+  <StatusBadge tone={list.is_active ? 'success' : 'neutral'}>
+    {list.is_active ? 'Active' : 'Inactive'}
+  </StatusBadge>
+)
 
 export default function B2BPriceListsPage() {
   const query = useQuery(priceListsQuery(useStoreId()))
@@ -135,7 +134,7 @@ function NewListDialog({
     },
   })
   const form = useZodForm({
-    schema: z.object({ name: z.string().trim() }),
+    schema: z.object({ name: requiredText('Name the list') }),
     defaultValues: { name: '' },
     onSubmit: ({ name }) => create.mutateAsync({ id, name, currency: currencyCode, is_default: isFirst }),
   })
@@ -173,7 +172,7 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
       size="lg"
       title={
         <>
-          {list.name} {list.is_default && <B2bStatusBadge status="accepted" />}
+          {list.name} {list.is_default && <Badge>Default</Badge>}
         </>
       }
       onClose={onClose}

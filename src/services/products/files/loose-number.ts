@@ -15,8 +15,8 @@ function markIn(digits: string): DecimalMark | 'unclear' | undefined {
   const marks: string[] = digits.match(/[.,]/g) ?? []
   const last = marks.at(-1)
   if (last !== '.' && last !== ',') return undefined
-  const other = last === '.' ? ',' : '.'
-  if (marks.length > 1) return marks.includes(other) ? last : other
+  const otherMark = last === '.' ? ',' : '.'
+  if (marks.length > 1) return marks.includes(otherMark) ? last : otherMark
   return /^[+-]?[1-9]\d{0,2}[.,]\d{3}$/.test(digits) ? 'unclear' : last
 }
 
@@ -29,8 +29,8 @@ export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | 
     if (mark === 'unclear') unclear ??= cell.trim()
     else if (mark) marks.add(mark)
   }
-  const [mark = '.', ...others] = marks
-  return unclear !== undefined && (marks.size === 0 || others.length > 0) ? { unclear } : { mark }
+  const [mark = '.', ...otherMarks] = marks
+  return unclear !== undefined && (marks.size === 0 || otherMarks.length > 0) ? { unclear } : { mark }
 }
 
 /**
@@ -39,8 +39,8 @@ export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | 
  */
 export function parseLooseNumber(value: unknown, decimalMark: DecimalMark = '.'): number {
   const digits = withoutUnit(value)
-  const own = markIn(digits)
-  const mark = own === 'unclear' || !own ? decimalMark : own
+  const ownMark = markIn(digits)
+  const mark = ownMark === 'unclear' || !ownMark ? decimalMark : ownMark
   const text =
     mark === '.'
       ? digits.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')

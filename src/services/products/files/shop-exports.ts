@@ -48,8 +48,8 @@ function nameConfigurations(file: Table): Table {
   const sizes = new Map<string, { product: readonly string[]; name: string }>()
   const products = new Set<string>()
   for (const product of rows) {
-    for (const listed of product[at['configurable variation']]?.split('|') ?? []) {
-      const [[, sku = ''] = [], ...options] = listed
+    for (const variantText of product[at['configurable variation']]?.split('|') ?? []) {
+      const [[, sku = ''] = [], ...options] = variantText
         .split(/,(?=[^,=]+=)/)
         .map((pair) => pair.split('=').map((text) => text.trim()))
       if (!present.has(sku) || !skuOf(product)) continue
@@ -60,8 +60,8 @@ function nameConfigurations(file: Table): Table {
   if (products.size === 0) return file
   return {
     headers: [...headers, 'Product Group', 'Variant Name'],
-    rows: rows.map((read) => {
-      const cells = headers.map((_, column) => read[column] ?? '')
+    rows: rows.map((readRow) => {
+      const cells = headers.map((_, column) => readRow[column] ?? '')
       const size = sizes.get(skuOf(cells))
       if (size) return [...cells.with(at.name, size.product[at.name] ?? ''), skuOf(size.product), size.name]
       // Only its sizes are sold.
@@ -84,8 +84,8 @@ function addSurcharges(file: Table): Table {
   const products = new Map<string, string[]>()
   return {
     ...file,
-    rows: file.rows.map((read) => {
-      const cells = file.headers.map((_, column) => read[column] ?? '')
+    rows: file.rows.map((readRow) => {
+      const cells = file.headers.map((_, column) => readRow[column] ?? '')
       const handle = handleOf(cells)
       if (!isSize(cells)) {
         if (!withSizes.has(handle)) return cells
@@ -119,18 +119,18 @@ function gatherPictures(file: Table): Table {
   const at = columnsOf(file.headers, 'handle', 'image src', 'image position', 'variant price')
   if (!at) return file
   const source = at['image src']
-  const own = columnsOf(file.headers, 'variant image')?.['variant image'] ?? -1
+  const imageColumn = columnsOf(file.headers, 'variant image')?.['variant image'] ?? -1
   const firsts = new Map<string, string[]>()
   return {
     ...file,
-    rows: file.rows.map((read) => {
-      const cells = file.headers.map((_, column) => read[column] ?? '')
+    rows: file.rows.map((readRow) => {
+      const cells = file.headers.map((_, column) => readRow[column] ?? '')
       const handle = cells[at.handle] ?? ''
       const first = firsts.get(handle)
       if (!first) firsts.set(handle, cells)
       else if (cells[at['variant price']]?.trim() && (cells[at['image position']] || !cells[source])) {
         first[source] = [first[source], cells[source]].filter(Boolean).join(', ')
-        cells[source] = cells[own] ?? ''
+        cells[source] = cells[imageColumn] ?? ''
         // Not to be moved again when the row comes back in an error report.
         cells[at['image position']] = ''
       }
@@ -184,7 +184,10 @@ function countAvailable(file: Table): Table {
 }
 
 const combine = (lists: readonly string[][]): string[][] =>
-  lists.reduce<string[][]>((found, list) => found.flatMap((one) => list.map((text) => [...one, text])), [[]])
+  lists.reduce<string[][]>(
+    (combinations, list) => combinations.flatMap((one) => list.map((text) => [...one, text])),
+    [[]],
+  )
 
 /**
  * A row that lists its product's sizes, "S,M,L", becomes a row for each. They share the SKU, unless there is one for each,
@@ -201,15 +204,15 @@ function splitListedSizes(file: Table): Table {
   const listIn = (text = '') => text.split(',').flatMap((one) => one.trim() || [])
   const rows = file.rows.flatMap((cells) => {
     const sizes = combine(values.map((column) => listIn(cells[column])).filter((list) => list.length > 0))
-    const whole = headers.map((_, column) => cells[column] ?? '')
-    if (sizes.length < 2) return [[...whole, '', sizes[0]?.join(' / ') ?? '']]
+    const wholeRow = headers.map((_, column) => cells[column] ?? '')
+    if (sizes.length < 2) return [[...wholeRow, '', sizes[0]?.join(' / ') ?? '']]
     const skus = listIn(cells[at.sku])
     const [sku = ''] = skus
     return sizes.map((size, index) => {
-      const own = skus.length === sizes.length ? skus[index] : sku && [sku, ...size].join('-')
-      const row = whole.with(at.sku, own ?? '').with(at.quantity, '')
+      const ownSku = skus.length === sizes.length ? skus[index] : sku && [sku, ...size].join('-')
+      const row = wholeRow.with(at.sku, ownSku ?? '').with(at.quantity, '')
       if (index > 0 && pictures !== undefined) row[pictures] = ''
-      return [...row, sku || whole[at.title] || '', size.join(' / ')]
+      return [...row, sku || wholeRow[at.title] || '', size.join(' / ')]
     })
   })
   return { ...file, headers: [...headers, 'Product Group', 'Variant Name'], rows }
@@ -217,7 +220,7 @@ function splitListedSizes(file: Table): Table {
 
 const apply = <File extends Table>(file: File, ...steps: ((file: Table) => Table)[]): File => ({
   ...file,
-  ...steps.reduce<Table>((completed, step) => step(completed), file),
+  ...steps.reduce<Table>((completedFile, step) => step(completedFile), file),
 })
 
 /** Completes the rows of shop systems' exports whose meaning lies in several columns or rows. */

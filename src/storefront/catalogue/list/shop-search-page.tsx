@@ -6,6 +6,7 @@ import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
+import { NothingFound } from '../../frame/nothing-found'
 import { CHIP, PAGE_TITLE, PAGE_WIDTH } from '../../frame/shop-styles'
 import { useShopTitle } from '../../frame/use-shop-title'
 import { ProductGrid } from '../product-grid'
@@ -44,7 +45,7 @@ export default function ShopSearchPage() {
           />
           <IconButton type="submit" variant="primary" label="Search" icon={<ArrowRight />} />
         </form>
-        {q && (
+        {q && query.data?.total !== 0 && (
           <div className="flex gap-2 overflow-x-auto p-1 [scrollbar-width:none]">
             {Object.entries(ORDERS).map(([order, label]) => (
               <button
@@ -68,10 +69,11 @@ export default function ShopSearchPage() {
           isPartial={query.data?.is_partial}
           className="xl:grid-cols-5"
           empty={
-            <EmptyState
+            <NothingFound
               icon={<SearchX />}
               title="No results found"
-              description="Try adjusting your search terms"
+              description="Try other words, or look through everything we sell."
+              link={{ label: 'View All Products', to: '/products' }}
             />
           }
         />

@@ -1,5 +1,5 @@
 import { BadgeCheck } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
@@ -23,13 +23,31 @@ interface Props {
   className?: string
 }
 
-/** On phones one row that scrolls, so that what stands below keeps its place as the variants load. */
+/** Brings the chosen variant into view where there are more than the box shows. The page itself stays. */
+function showChosen(link: HTMLElement | null) {
+  const box = link?.parentElement
+  if (!link || !box) return
+  box.scrollLeft = link.offsetLeft - (box.clientWidth - link.offsetWidth) / 2
+  box.scrollTop = link.offsetTop - (box.clientHeight - link.offsetHeight) / 2
+}
+
+/**
+ * On phones one row that scrolls, so that what stands below keeps its place as the variants load. Elsewhere many rows
+ * scroll, so that the button below stays on the screen.
+ */
 function Variants({ product, variants }: Props) {
+  const row = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (variants) showChosen(row.current?.querySelector<HTMLElement>('[aria-current]') ?? null)
+  }, [variants])
   if (variants ? variants.length < 2 : !variantLabel(product)) return null
   return (
     <nav aria-label="Variants">
       <p className="mb-1 font-medium sm:mb-2">Variants</p>
-      <div className="flex gap-2 max-sm:-mx-4 max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1 max-sm:[scrollbar-width:none] sm:flex-wrap">
+      <div
+        ref={row}
+        className="relative flex gap-2 max-sm:-mx-4 max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1 max-sm:[scrollbar-width:none] sm:-m-1 sm:max-h-60 sm:flex-wrap sm:overflow-y-auto sm:p-1"
+      >
         {(variants ?? [product]).map((variant) => (
           <ProductLink
             key={variant.variant_id}

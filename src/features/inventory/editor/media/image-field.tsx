@@ -45,7 +45,7 @@ export function ImageField({
   search,
   showsSource = false,
 }: ImageFieldProps) {
-  const running = useRunningWork()
+  const trackWork = useRunningWork()
   const isFile = url !== '' && isUploaded
 
   const { mutateAsync: store, isPending: isUploading } = useAppMutation({
@@ -61,7 +61,7 @@ export function ImageField({
   })
   const { choose, chooser } = useFileChooser<void>(
     IMAGE_ACCEPT,
-    (file) => void running(Promise.allSettled([store(file)])),
+    (file) => void trackWork(Promise.allSettled([store(file)])),
   )
 
   return (

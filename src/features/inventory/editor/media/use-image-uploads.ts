@@ -15,14 +15,14 @@ export function useImageUploads(
 ) {
   const queryClient = useQueryClient()
   const { upload } = useProductMediaUpload()
-  const [unsaved] = useState(() => new Set<string>())
-  useEffect(() => () => void removeUnusedFiles([...unsaved]), [unsaved])
+  const [unsavedUrls] = useState(() => new Set<string>())
+  useEffect(() => () => void removeUnusedFiles([...unsavedUrls]), [unsavedUrls])
 
   return useMemo(() => {
     async function uploadForLater(file: File): Promise<string> {
       if (!storeId) throw new Error('No store is open.')
       const { publicUrl } = await uploadViaPresignedUrl(file, { scope: 'product-images', ownerId: storeId })
-      unsaved.add(publicUrl)
+      unsavedUrls.add(publicUrl)
       return publicUrl
     }
     async function uploadPrimaryImage(file: File): Promise<string> {
@@ -39,9 +39,9 @@ export function useImageUploads(
       onStored(publicUrl)
       return publicUrl
     }
-    function keep(saved: readonly { image: string }[]): void {
-      for (const { image } of saved) unsaved.delete(image)
+    function keep(savedVariants: readonly { image: string }[]): void {
+      for (const { image } of savedVariants) unsavedUrls.delete(image)
     }
     return { uploadForLater, uploadPrimaryImage, keep }
-  }, [storeId, productId, onStored, closing, queryClient, upload, unsaved])
+  }, [storeId, productId, onStored, closing, queryClient, upload, unsavedUrls])
 }

@@ -36,7 +36,7 @@ export function useProductGallery({
 }: GalleryOwner) {
   const queryClient = useQueryClient()
   const uploads = useProductMediaUpload()
-  const closing = use(ClosingContext)
+  const closingSignal = use(ClosingContext)
   const owner = variantId ? { variant_id: variantId } : { product_id: productId }
   const hasOwner = Boolean(variantId || productId)
   const queryKey = [storeId, 'product-media', variantId ?? productId]
@@ -76,7 +76,7 @@ export function useProductGallery({
     }
     const hasPicture = items.some(({ media_type }) => media_type === 'image')
     for (const [at, file] of files.entries()) {
-      if (closing?.aborted) return
+      if (closingSignal?.aborted) return
       const isPrimary = at === 0 && !hasPicture && file.type.startsWith('image/')
       const target = variantId ? { variantId } : { productId }
       try {
@@ -87,13 +87,13 @@ export function useProductGallery({
           ...target,
           position,
           isPrimary,
-          signal: closing,
+          signal: closingSignal,
         })
         change((now) => [...now.filter(({ id }) => id !== media.id), media])
         if (isPrimary) onPrimaryChange?.(media.url)
         toast({ title: 'Uploaded', description: `${file.name} has been added.` })
       } catch (error) {
-        if (closing?.aborted) return
+        if (closingSignal?.aborted) return
         toastError('Upload failed', getErrorMessage(error, `Failed to upload ${file.name}`))
       }
     }
@@ -115,21 +115,21 @@ export function useProductGallery({
 
   async function describe(id: string, text: string): Promise<void> {
     try {
-      const updated = await updateProductMedia(id, { alt_text: text }, storeId)
-      change((now) => now.map((one) => (one.id === id ? updated : one)))
+      const updatedItem = await updateProductMedia(id, { alt_text: text }, storeId)
+      change((now) => now.map((one) => (one.id === id ? updatedItem : one)))
     } catch {
       toastError('Error', 'Failed to update alt text')
     }
   }
 
   async function remove(id: string): Promise<void> {
-    const removed = items.find((one) => one.id === id)
+    const removedItem = items.find((one) => one.id === id)
     try {
       await deleteProductMedia(id, storeId)
-      const remaining = change((now) => now.filter((one) => one.id !== id))
+      const remainingItems = change((now) => now.filter((one) => one.id !== id))
       // The backend has promoted the next image.
-      if (removed?.is_primary) {
-        const next = remaining.find(({ media_type }) => media_type === 'image')
+      if (removedItem?.is_primary) {
+        const next = remainingItems.find(({ media_type }) => media_type === 'image')
         change((now) => now.map((one) => ({ ...one, is_primary: one.id === next?.id })))
         onPrimaryChange?.(next?.url ?? '')
       }

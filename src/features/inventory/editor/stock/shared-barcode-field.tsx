@@ -46,13 +46,13 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
     if (fieldState.error) form.clearErrors(name)
     field.onChange(code)
   }
-  const take = (code: string) => {
+  const addCode = (code: string) => {
     change(code)
     form.setValue(typeName, guessBarcodeType(code) as FieldPathValue<Values, typeof typeName>, {
       shouldDirty: true,
     })
   }
-  const scanner = useScannerSwitch(take)
+  const scanner = useScannerSwitch(addCode)
   const state = scanner.isScanning ? 'Scanning...' : ready
   return (
     <Field label={label} error={fieldState.error?.message} hint={scanner.isOn ? state : hint}>
@@ -69,7 +69,7 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
             keepEnter(event)
             if (event.key === 'Enter') scanner.switchOff()
           }}
-          onValueChange={(text) => (text.length >= SHORTEST ? take(text) : change(text))}
+          onValueChange={(text) => (text.length >= SHORTEST ? addCode(text) : change(text))}
         />
         <ScannerToggle
           isOn={scanner.isOn}
@@ -78,7 +78,7 @@ export function SharedBarcodeField<Values extends FieldValues, Output>({
           offLabel={scannerOff}
           hasText={hasScanLabel}
         />
-        <CameraScanButton compact onScan={take} />
+        <CameraScanButton compact onScan={addCode} />
       </div>
     </Field>
   )

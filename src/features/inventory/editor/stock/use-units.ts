@@ -93,9 +93,10 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
       await removeUnitBarcode(unit.id, saved.storeId)
       markListsOutdated(queryClient, saved.storeId)
       // The backend keeps a unit that was sold in the meantime.
-      const { data: left } = await refetch()
-      const kept = left?.find(({ id }) => id === unit.id)
-      if (kept) return toastError('Cannot Remove', `Barcode is ${kept.status} and cannot be removed`)
+      const { data: remainingUnits } = await refetch()
+      const remainingUnit = remainingUnits?.find(({ id }) => id === unit.id)
+      if (remainingUnit)
+        return toastError('Cannot Remove', `Barcode is ${remainingUnit.status} and cannot be removed`)
       toast({ title: 'Success', description: 'Barcode removed successfully' })
     } catch (error) {
       toastError('Error', getErrorMessage(error, 'Failed to remove barcode'))

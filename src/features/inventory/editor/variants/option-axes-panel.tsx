@@ -19,8 +19,8 @@ function preview([options, variants]: [readonly OptionRow[], readonly VariantRow
   const axes = usableAxes(options)
   const count = countCombinations(axes)
   const isTooMany = count > MOST_VARIANTS
-  const dropped = isTooMany || count === 0 ? [] : generateVariants(variants, axes).dropped
-  return { count, isTooMany, dropped: dropped.length }
+  const droppedVariants = isTooMany || count === 0 ? [] : generateVariants(variants, axes).dropped
+  return { count, isTooMany, dropped: droppedVariants.length }
 }
 
 /** Generates a variant for every combination of options such as colour and size. */
@@ -33,10 +33,10 @@ export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
 
   async function generate() {
     const axes = usableAxes(getValues('options'))
-    const lost = generateVariants(getValues('variants'), axes).dropped
-    if (lost.length > 0) {
+    const droppedVariants = generateVariants(getValues('variants'), axes).dropped
+    if (droppedVariants.length > 0) {
       const agreed = await confirm({
-        title: `Regenerating will remove ${lost.length} variant(s) that already have data (${variantNames(lost)}).`,
+        title: `Regenerating will remove ${droppedVariants.length} variant(s) that already have data (${variantNames(droppedVariants)}).`,
         message: 'Variants matching the new axes keep their data.',
         confirmLabel: 'Regenerate',
         tone: 'danger',

@@ -64,26 +64,27 @@ export interface Generation {
 /** A row for every combination; existing rows keep their values. */
 export function generateVariants(present: readonly VariantRow[], axes: readonly OptionAxis[]): Generation {
   const names = axes.map(({ name }) => name)
-  const filed = new Map<string, VariantRow>()
+  const rowsByKey = new Map<string, VariantRow>()
   for (const row of present) {
     const key = variantAxisKey(row.variant_attributes, names)
-    const other = filed.get(key)
-    if (!other || isMeaningfulVariant(row) || !isMeaningfulVariant(other)) filed.set(key, row)
+    const otherRow = rowsByKey.get(key)
+    if (!otherRow || isMeaningfulVariant(row) || !isMeaningfulVariant(otherRow)) rowsByKey.set(key, row)
   }
-  const kept = new Set<VariantRow>()
+  const keptRows = new Set<VariantRow>()
   const rows = combineAxes(axes).map((combination) => {
     const name = names.map((axis) => combination[axis]).join(' / ')
-    const row = filed.get(variantAxisKey(combination, names))
+    const row = rowsByKey.get(variantAxisKey(combination, names))
     // A duplicate value produces the same combination twice; only the first reuses the existing row.
-    if (!row || kept.has(row)) return buildGeneratedVariant(combination, name)
-    kept.add(row)
+    if (!row || keptRows.has(row)) return buildGeneratedVariant(combination, name)
+    keptRows.add(row)
     const attributes = { ...row.variant_attributes, ...combination }
     return { ...row, variant_attributes: attributes, name: row.name.trim() ? row.name : name }
   })
-  const [first, ...others] = rows
+  const [first, ...duplicates] = rows
   return {
-    rows: first && !rows.some((row) => row.is_default) ? [{ ...first, is_default: true }, ...others] : rows,
-    dropped: present.filter((row) => isMeaningfulVariant(row) && !kept.has(row)),
+    rows:
+      first && !rows.some((row) => row.is_default) ? [{ ...first, is_default: true }, ...duplicates] : rows,
+    dropped: present.filter((row) => isMeaningfulVariant(row) && !keptRows.has(row)),
   }
 }
 

@@ -29,7 +29,7 @@ export function useVariantRows({ control, getValues, setValue, getFieldState, cl
       const invalid = names.filter((name) => getFieldState(name).error)
       if (invalid.length > 0) clearErrors(invalid)
     }
-    const set = (at: number, changes: RowChanges) => {
+    const changeRow = (at: number, changes: RowChanges) => {
       forgetErrors([at], changes)
       for (const field of fieldsOf(changes)) setValue(`variants.${at}.${field}`, changes[field], EDITED)
     }
@@ -38,7 +38,7 @@ export function useVariantRows({ control, getValues, setValue, getFieldState, cl
         const rows = rowsNow()
         const at = rows.findIndex((row) => row.key === key)
         const row = rows[at]
-        if (row) set(at, typeof changes === 'function' ? changes(row) : changes)
+        if (row) changeRow(at, typeof changes === 'function' ? changes(row) : changes)
       },
       changeMany: (keys, changes) => {
         const rows = rowsNow()
@@ -51,14 +51,14 @@ export function useVariantRows({ control, getValues, setValue, getFieldState, cl
       },
       makeDefault: (key) => {
         for (const [at, row] of rowsNow().entries()) {
-          if (row.is_default !== (row.key === key)) set(at, { is_default: row.key === key })
+          if (row.is_default !== (row.key === key)) changeRow(at, { is_default: row.key === key })
         }
       },
       add: () => append(blankVariant(rowsNow().length === 0), { shouldFocus: false }),
       remove: (key) => {
         remove(rowsNow().findIndex((row) => row.key === key))
         // A product always has one default variant.
-        if (!rowsNow().some((row) => row.is_default)) set(0, { is_default: true })
+        if (!rowsNow().some((row) => row.is_default)) changeRow(0, { is_default: true })
       },
       replace: (rows) => {
         clearErrors('variants')

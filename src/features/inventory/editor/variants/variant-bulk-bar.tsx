@@ -66,7 +66,7 @@ export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantB
   const [sourceKey, setSourceKey] = useState('')
   const options = useWatch({ control: form.control, name: 'variants', compute: nameRows })
   const hasSource = options.some(({ value }) => value === sourceKey)
-  const set = (changes: Partial<Pricing>) => changeMany(selected, changes)
+  const changeSelected = (changes: Partial<Pricing>) => changeMany(selected, changes)
   const copy = () => {
     const source = form.getValues('variants').find((row) => row.key === sourceKey)
     if (!source) return
@@ -79,15 +79,20 @@ export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantB
         label="Price"
         placeholder={currencySymbol}
         digits={PRICE_DIGITS}
-        onSet={(price) => set({ price })}
+        onSet={(price) => changeSelected({ price })}
       />
       <BulkEntry
         label="Cost"
         placeholder={currencySymbol}
         digits={PRICE_DIGITS}
-        onSet={(cost_price) => set({ cost_price })}
+        onSet={(cost_price) => changeSelected({ cost_price })}
       />
-      <BulkEntry label="Threshold" placeholder="0" digits={0} onSet={(threshold) => set({ threshold })} />
+      <BulkEntry
+        label="Threshold"
+        placeholder="0"
+        digits={0}
+        onSet={(threshold) => changeSelected({ threshold })}
+      />
       <Select
         size="sm"
         aria-label="Copy pricing from"

@@ -36,9 +36,9 @@ const SPECIAL_ATTRIBUTES = ['condition', 'gtin']
 
 /** The row's own attributes first, then the common ones that it lacks. */
 function attributeNames(attributes: Record<string, string>): string[] {
-  const own = Object.keys(attributes).filter((name) => !SPECIAL_ATTRIBUTES.includes(name))
-  const ownLowerCase = own.map((name) => name.toLowerCase())
-  return [...own, ...USUAL_ATTRIBUTES.filter((name) => !ownLowerCase.includes(name))]
+  const ownAttributes = Object.keys(attributes).filter((name) => !SPECIAL_ATTRIBUTES.includes(name))
+  const ownLowerCase = ownAttributes.map((name) => name.toLowerCase())
+  return [...ownAttributes, ...USUAL_ATTRIBUTES.filter((name) => !ownLowerCase.includes(name))]
 }
 
 export interface VariantDetailPanelProps {
@@ -75,8 +75,8 @@ export function VariantDetailPanel({
   const isCoded = row.tracking_mode === 'barcode'
   const change = (changes: Partial<VariantRow>) => changeRow(row.key, changes)
   const storedCount = useKnownUnitCount(storeId, row.id)
-  const opened = form.formState.defaultValues?.variants?.find((one) => one?.key === row.key)
-  const unitCount = opened?.tracking_mode === 'barcode' ? storedCount : row.scannedBarcodes.length || null
+  const openedRow = form.formState.defaultValues?.variants?.find((one) => one?.key === row.key)
+  const unitCount = openedRow?.tracking_mode === 'barcode' ? storedCount : row.scannedBarcodes.length || null
   // Attributes are named by the merchant, and a dot in a name would part the path of a field.
   const describe = (attribute: string, value: string) =>
     changeRow(row.key, (now) => ({ variant_attributes: { ...now.variant_attributes, [attribute]: value } }))

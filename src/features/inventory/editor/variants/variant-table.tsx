@@ -47,12 +47,12 @@ export function VariantTable({
   const { currencySymbol } = useCurrency()
   const errors = form.formState.errors.variants
   const isNarrow = useMediaQuery('(width < 64rem)')
-  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
+  const [chosenKeys, setChosenKeys] = useState<ReadonlySet<string>>(new Set())
   // Some of the selected rows may have been removed.
-  const selected = new Set(keys.filter((key) => chosen.has(key)))
+  const selected = new Set(keys.filter((key) => chosenKeys.has(key)))
   const select = useCallback(
     (key: string, isSelected: boolean) =>
-      setChosen((now) => {
+      setChosenKeys((now) => {
         const next = new Set(now)
         if (isSelected) next.add(key)
         else next.delete(key)
@@ -67,7 +67,7 @@ export function VariantTable({
           <VariantBulkBar
             form={form}
             selected={selected}
-            onClear={() => setChosen(new Set())}
+            onClear={() => setChosenKeys(new Set())}
             changeMany={actions.changeMany}
           />
         </div>
@@ -86,7 +86,7 @@ export function VariantTable({
                 aria-label="Select all variants"
                 checked={keys.length > 0 && selected.size === keys.length}
                 indeterminate={selected.size > 0 && selected.size < keys.length}
-                onCheckedChange={(all) => setChosen(new Set(all ? keys : []))}
+                onCheckedChange={(all) => setChosenKeys(new Set(all ? keys : []))}
               />
             </TableHeading>
             <TableHeading className={HEADING} title="Default variant">

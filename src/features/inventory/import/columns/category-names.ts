@@ -26,14 +26,15 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
   const byId = new Map(categories.map((one) => [one.id, one]))
   const byExactName = new Map(categories.toReversed().map((one) => [one.name, one]))
   const synonyms = SYNONYMS.flatMap(({ category, words }) => {
-    const own = byExactName.get(category)
-    return own ? [{ own, words }] : []
+    const ownCategory = byExactName.get(category)
+    return ownCategory ? [{ own: ownCategory, words }] : []
   })
   const categoryByText = new Map<string, Category | null>()
 
-  const named = (text: string) => byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
+  const categoryNamed = (text: string) =>
+    byName.get(text.trim().toLowerCase()) ?? byId.get(text.trim()) ?? null
   /** "Clothing > Hoodies" is the nearest category on the way that the store has. */
-  const onPath = (text: string) => categoriesIn(text).map(named).findLast(Boolean)
+  const onPath = (text: string) => categoriesIn(text).map(categoryNamed).findLast(Boolean)
   const bySynonym = (text: string): Category | null => {
     const words = wordsOf(text)
     if (!words.trim()) return null
@@ -43,12 +44,12 @@ export function categoryFinder<Category extends NamedCategory>(categories: reado
     return synonym?.own ?? null
   }
   return {
-    named,
+    named: categoryNamed,
     find(text: string): Category | null {
       let category = categoryByText.get(text)
       if (category === undefined) {
         category =
-          named(text) ??
+          categoryNamed(text) ??
           onPath(text) ??
           categoriesIn(text).map(bySynonym).findLast(Boolean) ??
           bySynonym(text)

@@ -64,8 +64,8 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 
 /** Whether either contains all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
-  const [held, sought] = [headerWords(header), headerWords(synonym)]
-  return held.trim() !== '' && (held.includes(sought) || sought.includes(held))
+  const [headerText, synonymText] = [headerWords(header), headerWords(synonym)]
+  return headerText.trim() !== '' && (headerText.includes(synonymText) || synonymText.includes(headerText))
 }
 
 function mayTake(field: ImportField, header: string): boolean {
@@ -119,8 +119,10 @@ function findMatchingHeader(
 ): Match | undefined {
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
   const synonyms: readonly string[] = COLUMN_NAMES[field]
-  const fitting = headers.filter((_, column) => holds(field, samples[column] ?? []))
-  const filled = headers.filter((header, column) => samples[column]?.length && fitting.includes(header))
+  const fittingHeaders = headers.filter((_, column) => holds(field, samples[column] ?? []))
+  const filled = headers.filter(
+    (header, column) => samples[column]?.length && fittingHeaders.includes(header),
+  )
   const exactIn = (candidates: readonly string[]) => {
     for (const name of [...synonyms, label]) {
       const header =
@@ -130,14 +132,14 @@ function findMatchingHeader(
     }
     return undefined
   }
-  const exact = exactIn(filled) ?? exactIn(fitting)
+  const exact = exactIn(filled) ?? exactIn(fittingHeaders)
   if (exact) return exact
   const options = field === 'variant_name' ? filled.findLast(isOptionHeader) : undefined
   if (options !== undefined) return { header: options, isGuess: false }
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.
     if (synonym.length < 3) continue
-    const alike = fitting.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
+    const alike = fittingHeaders.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
     if (alike !== undefined) return { header: alike, isGuess: true }
   }
   // Its rows are then refused one by one, with the text that is no number.
@@ -219,12 +221,12 @@ export function mappingWarnings(
   )
   const cellOf = (cells: readonly string[], target: ImportTarget) =>
     cells[columns.get(target) ?? -1]?.trim() ?? ''
-  const some = (target: ImportTarget) =>
+  const sampleTexts = (target: ImportTarget) =>
     file.rows.flatMap((cells) => cellOf(cells, target) || []).slice(0, CELLS_LOOKED_AT)
 
   for (const { targetField, sourceField, dataType } of mappings) {
     if (!sourceField || dataType !== 'number') continue
-    const texts = some(targetField)
+    const texts = sampleTexts(targetField)
     if (texts.length > 0 && texts.every((text) => Number.isNaN(parseLooseNumber(text))))
       warnings.set(targetField, 'This column holds no numbers.')
   }
@@ -232,7 +234,7 @@ export function mappingWarnings(
   if (/ (sale|special|discount|offer|promo) /.test(price)) {
     warnings.set('price', 'This looks like a reduced price. It would become the normal one.')
   }
-  const pictures = some('image')
+  const pictures = sampleTexts('image')
   if (pictures.length > 0 && pictures.every((cell) => pictureAddressesIn(cell).length === 0)) {
     warnings.set('image', 'This column holds no web addresses, so the pictures would be left out.')
   }
@@ -240,11 +242,11 @@ export function mappingWarnings(
     const sizes = file.rows
       .filter((cells) => cellOf(cells, 'product_group') && cellOf(cells, 'sku'))
       .map((cells) => plain(`${cellOf(cells, 'product_group')}\n${cellOf(cells, 'variant_name')}`))
-    const repeated = sizes.length - new Set(sizes).size
-    if (repeated > 0) {
+    const repeatedCount = sizes.length - new Set(sizes).size
+    if (repeatedCount > 0) {
       warnings.set(
         'variant_name',
-        `${formatCount(repeated, 'size has', 'sizes have')} the same name as another of the same product.`,
+        `${formatCount(repeatedCount, 'size has', 'sizes have')} the same name as another of the same product.`,
       )
     }
   }
@@ -317,18 +319,18 @@ export function validateMapping(
         'Cost Price is required. Map the column that holds it — every product needs a real cost price for cost of goods sold, margin and inventory valuation.',
       )
     } else {
-      const without = rows.flatMap((cells, index) => {
+      const rowsWithoutCost = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
         const isGoods = cells[sku]?.trim() && !isKnownSku(cells[sku])
         return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : index + 1
       })
-      if (without.length > 0) {
-        const more = without.length > 5 ? ` and ${without.length - 5} more` : ''
+      if (rowsWithoutCost.length > 0) {
+        const remainder = rowsWithoutCost.length > 5 ? ` and ${rowsWithoutCost.length - 5} more` : ''
         issues.push({
           row: 0,
           field: 'cost_price',
           severity: 'warning',
-          message: `${without.length} products have no cost price (rows ${without.slice(0, 5).join(', ')}${more}) and are left out. Add a cost price for every product — it is not estimated, because a guessed figure would flow into cost of goods sold and margin as though it were real.`,
+          message: `${rowsWithoutCost.length} products have no cost price (rows ${rowsWithoutCost.slice(0, 5).join(', ')}${remainder}) and are left out. Add a cost price for every product — it is not estimated, because a guessed figure would flow into cost of goods sold and margin as though it were real.`,
         })
       }
     }

@@ -17,8 +17,10 @@ export function numbersOf(file: ImportFile, mappings: readonly Column[]): Number
   const columns = mappings
     .filter(({ dataType, sourceField }) => dataType === 'number' && sourceField)
     .map(({ sourceField }) => file.headers.indexOf(sourceField))
-  const read = decimalMarkOf(file.rows.flatMap((cells) => columns.map((column) => cells[column] ?? '')))
-  return 'mark' in read
-    ? { decimalMark: read.mark }
-    : { decimalMark: file.decimalMark ?? '.', unclear: read.unclear }
+  const detectedMark = decimalMarkOf(
+    file.rows.flatMap((cells) => columns.map((column) => cells[column] ?? '')),
+  )
+  return 'mark' in detectedMark
+    ? { decimalMark: detectedMark.mark }
+    : { decimalMark: file.decimalMark ?? '.', unclear: detectedMark.unclear }
 }

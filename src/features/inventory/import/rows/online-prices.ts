@@ -31,9 +31,9 @@ export function clearBasePrices<Row extends ImportRow>(
   productOf: (row: Row) => string | undefined,
 ): readonly Row[] {
   const isBase = (row: Row) => row.record.online_price === basePriceOf(row)
-  const priced = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
+  const pricedProducts = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
   return rows.map((row) =>
-    row.record.online_price && isBase(row) && !priced.has(productOf(row) ?? '')
+    row.record.online_price && isBase(row) && !pricedProducts.has(productOf(row) ?? '')
       ? { ...row, record: { ...row.record, online_price: 0 } }
       : row,
   )

@@ -33,8 +33,8 @@ const isPicture = ({ given }: ImportRow) =>
 
 /** The row with what it leaves to its product's first one. `given` stays as it is, so that an update writes none of it. */
 function withShared(row: ImportRow, first: ImportRow): ImportRowRecord {
-  const missing = SHARED.filter((field) => !row.given.has(field) && first.given.has(field))
-  return { ...row.record, ...Object.fromEntries(missing.map((field) => [field, first.record[field]])) }
+  const missingFields = SHARED.filter((field) => !row.given.has(field) && first.given.has(field))
+  return { ...row.record, ...Object.fromEntries(missingFields.map((field) => [field, first.record[field]])) }
 }
 
 /** A cell without a web address leaves the picture of the product as it is. */
@@ -55,7 +55,7 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
     if (sku && groups.has(sku) && !groupOf(row) && !row.given.has('price')) parents.set(sku, row)
   }
   const firsts = new Map<string, ImportRow>()
-  const joined = rows.map((row): JoinedRow => {
+  const joinedRows = rows.map((row): JoinedRow => {
     const group = groupOf(row)
     if (!group) return { ...row, role: parents.get(plain(row.record.sku)) === row ? 'details' : 'goods' }
     const parent = parents.get(group)
@@ -80,5 +80,5 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
     }
     return { ...row, record, role: isPicture(row) ? 'picture' : 'goods' }
   })
-  return joined.map(withoutLostPicture)
+  return joinedRows.map(withoutLostPicture)
 }

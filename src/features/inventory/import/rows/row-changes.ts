@@ -129,9 +129,9 @@ export function differs(
     }
     case 'image': {
       // In an export, variants without an image of their own have their product's.
-      const own = leads ? '' : details.variantImages.get(existing.variant_id)
+      const ownImage = leads ? '' : details.variantImages.get(existing.variant_id)
       const image = (leads && record.product_image) || record.image
-      return image !== (existing.image ?? '') && image !== own
+      return image !== (existing.image ?? '') && image !== ownImage
     }
     case 'tags':
     case 'seo_keywords':

@@ -117,10 +117,10 @@ const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
 
 function readCode(cell: string): Code {
   const text = withoutApostrophe(cell)
-  const shortened = /^\d+(?:\.(\d*))?e([+-]\d+)$/i.exec(text)
-  if (shortened) {
+  const scientific = /^\d+(?:\.(\d*))?e([+-]\d+)$/i.exec(text)
+  if (scientific) {
     const value = Math.floor(Number(text))
-    const [, decimals = '', exponent] = shortened
+    const [, decimals = '', exponent] = scientific
     if (!Number.isSafeInteger(value)) return { code: null, shortened: true }
     return value >= 1e11 && decimals.length < Number(exponent)
       ? { code: null, shortened: true }
@@ -180,8 +180,10 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
   /** Includes fields without a column, which a correction can fill. */
   function targetsOf(fixes: RowFixes | undefined) {
     if (!fixes) return columns
-    const added = mappings.filter(({ targetField }) => fixes.has(targetField) && !columnOf.has(targetField))
-    return [...columns, ...added.map((mapping) => ({ ...mapping, column: -1 }))]
+    const newMappings = mappings.filter(
+      ({ targetField }) => fixes.has(targetField) && !columnOf.has(targetField),
+    )
+    return [...columns, ...newMappings.map((mapping) => ({ ...mapping, column: -1 }))]
   }
 
   return function buildRowRecord(number: number, fixes?: RowFixes): ImportRow {
@@ -192,7 +194,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       tracking_mode: 'quantity',
       custom: {},
     }
-    const given = new Set<ImportTarget>()
+    const givenTargets = new Set<ImportTarget>()
     const unreadable: string[] = []
     let guessedFrom: string | undefined
     let unfiled = ''
@@ -202,11 +204,11 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       const fix = fixes?.get(target)?.trim()
       const isFixed = fix !== undefined && !(isNumber && fix && Number.isNaN(parseLooseNumber(fix)))
       const text = isFixed ? fix : (cells[column] ?? '').trim()
-      if (text) given.add(target)
+      if (text) givenTargets.add(target)
       const number = isNumber && text ? parseLooseNumber(text, isFixed ? '.' : decimalMark) : 0
       if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
         // An invalid weight is ignored instead of clearing the stored one.
-        if (target === 'weight_grams') given.delete(target)
+        if (target === 'weight_grams') givenTargets.delete(target)
         else unreadable.push(`${label.toLowerCase()} (invalid number)`)
       }
 
@@ -228,20 +230,20 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         if (category && !categories.named(text)) guessedFrom = text
         if (!category && file.category) {
           record.category_id = file.category
-          given.delete(target)
+          givenTargets.delete(target)
           unfiled = text
         }
       } else if (target === 'image') {
-        const [first = '', ...others] = pictureAddressesIn(text)
+        const [first = '', ...otherPictures] = pictureAddressesIn(text)
         record.image = first
-        if (others.length > 0) record.pictures = others
+        if (otherPictures.length > 0) record.pictures = otherPictures
       } else if (target === 'variant_name') {
         // So is the only variant of a product called in some exports.
         record.variant_name = text === 'Default Title' ? 'Default' : text
       } else if (target === 'barcode_type') {
         const type = barcodeType(text)
         if (type) record.barcode_type = type
-        else given.delete(target)
+        else givenTargets.delete(target)
       } else if (target === 'gtin' || target === 'sku') {
         if (readCode(text).shortened) unreadable.push(`${target.toUpperCase()} (${text} ${SHORTENED})`)
         record[target] = target === 'gtin' ? withoutApostrophe(text) : text
@@ -253,7 +255,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     record.category_id ??= file.category
     // What the file calls its category is kept there.
     if (unfiled) record.subcategory_id ||= lastCategoryIn(unfiled)
-    if (!given.has('stock')) record.stock = file.stock ?? record.stock
+    if (!givenTargets.has('stock')) record.stock = file.stock ?? record.stock
 
     const salePeriod = record.online_sale_price ? salePeriodOf(cells) : undefined
     if (salePeriod) {
@@ -264,10 +266,10 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
     if (barcode) {
-      const { unreadable: codes, ...read } = readBarcodes(barcode)
-      Object.assign(record, read)
+      const { unreadable: codes, ...barcodes } = readBarcodes(barcode)
+      Object.assign(record, barcodes)
       unreadable.push(...codes)
-      if (!record.barcode && !record.scannedBarcodes) given.delete('barcode')
+      if (!record.barcode && !record.scannedBarcodes) givenTargets.delete('barcode')
     }
     for (const target of ['stock', 'threshold'] as const) {
       const count = record[target] || 0
@@ -275,7 +277,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (fault)
         unreadable.push(`${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (${fault})`)
     }
-    return { number, record, given, unreadable, guessedFrom }
+    return { number, record, given: givenTargets, unreadable, guessedFrom }
   }
 }
 

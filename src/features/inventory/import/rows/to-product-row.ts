@@ -47,9 +47,9 @@ function variantFields(record: ImportRowRecord): VariantFields {
 }
 
 function pick<Fields extends object>(fields: Fields, names: ReadonlySet<string>): Partial<Fields> {
-  const picked: Partial<Fields> = {}
-  for (const key in fields) if (names.has(key)) picked[key] = fields[key]
-  return picked
+  const pickedFields: Partial<Fields> = {}
+  for (const key in fields) if (names.has(key)) pickedFields[key] = fields[key]
+  return pickedFields
 }
 
 export interface RowGround {
@@ -93,17 +93,17 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     }
   }
 
-  const changed = new Set<string>(changedFields)
+  const changedTargets = new Set<string>(changedFields)
   const { name, ...fields } = variantFields(record)
-  const variant: Partial<VariantChanges> = pick(fields, changed)
-  if (changed.has('stock')) variant.stock_shown = existing.stock
-  if (changed.has('variant_name')) variant.name = name
-  if (changed.has('image') && !leads) variant.image = record.image
-  if (changed.has('barcode') && (existing.tracking_mode === 'barcode' || record.scannedBarcodes)) {
+  const variant: Partial<VariantChanges> = pick(fields, changedTargets)
+  if (changedTargets.has('stock')) variant.stock_shown = existing.stock
+  if (changedTargets.has('variant_name')) variant.name = name
+  if (changedTargets.has('image') && !leads) variant.image = record.image
+  if (changedTargets.has('barcode') && (existing.tracking_mode === 'barcode' || record.scannedBarcodes)) {
     variant.tracking_mode = 'barcode'
     variant.scannedBarcodes = newUnits(record, details.units.get(existing.variant_id))
   }
-  const product = leads ? pick(productFields(record, subcategoryId), changed) : {}
+  const product = leads ? pick(productFields(record, subcategoryId), changedTargets) : {}
   return {
     product: { ...product, id: existing.product_id },
     variants: Object.keys(variant).length > 0 ? [{ ...variant, id: existing.variant_id }] : [],

@@ -91,7 +91,7 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
 
 export function ConflictsStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
   const { conflicts, state, setAction, setAllActions } = importing
-  const counted = conflicts.filter(({ changedFields }) => changedFields.includes('stock')).length
+  const countedConflicts = conflicts.filter(({ changedFields }) => changedFields.includes('stock')).length
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">
       <div className="flex items-start gap-2.5">
@@ -103,10 +103,10 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           </p>
         </div>
       </div>
-      {counted > 0 && (
+      {countedConflicts > 0 && (
         <Notice
           tone="warning"
-          title={`${formatCount(counted, 'stock quantity', 'stock quantities')} would change`}
+          title={`${formatCount(countedConflicts, 'stock quantity', 'stock quantities')} would change`}
         >
           The file doesn’t know what was sold or delivered after it was saved. To keep today’s quantities, go
           back and choose no column for Stock Quantity.

@@ -23,7 +23,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
   const unclear = useMemo(() => file && numbersOf(file, mappings).unclear, [file, mappings])
   const { headers, rows } = file ?? NO_FILE
   // Not again for each key of an answer.
-  const missing = useMemo(
+  const gaps = useMemo(
     () => missingValues({ headers, rows, filename: '' }, mappings, categories),
     [headers, rows, mappings, categories],
   )
@@ -34,9 +34,9 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
   }))
   const isWithout = (target: string) =>
     !mappings.some(({ targetField, sampleValue }) => targetField === target && sampleValue)
-  const names = missing.categories.filter(Boolean)
-  const more = names.length > NAMES_SHOWN ? ` and ${names.length - NAMES_SHOWN} more` : ''
-  if (!unclear && missing.categories.length === 0 && missing.uncounted === 0) return null
+  const names = gaps.categories.filter(Boolean)
+  const remainder = names.length > NAMES_SHOWN ? ` and ${names.length - NAMES_SHOWN} more` : ''
+  if (!unclear && gaps.categories.length === 0 && gaps.uncounted === 0) return null
   return (
     <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2">
       {unclear && (
@@ -53,13 +53,13 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           />
         </Field>
       )}
-      {missing.categories.length > 0 && (
+      {gaps.categories.length > 0 && (
         <Field
           label="Category for products without one"
           required={isWithout('category_id')}
           hint={
             names.length > 0
-              ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${more}. Those names become subcategories.`
+              ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${remainder}. Those names become subcategories.`
               : 'The file names none for some products, or for all.'
           }
         >
@@ -76,11 +76,11 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           />
         </Field>
       )}
-      {missing.uncounted > 0 && (
+      {gaps.uncounted > 0 && (
         <Field
           label="Starting stock of products without a count"
           required={isWithout('stock')}
-          hint={`${formatCount(missing.uncounted, 'row has', 'rows have')} none. Tills sell only what is in stock: write 0 if you count before you sell.`}
+          hint={`${formatCount(gaps.uncounted, 'row has', 'rows have')} none. Tills sell only what is in stock: write 0 if you count before you sell.`}
         >
           <NumberInput
             min={0}

@@ -47,9 +47,9 @@ function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary>
       <p className="text-ink-soft tabular-nums">{`${selected} of ${total} rows selected`}</p>
       <ul className="mt-1 flex flex-wrap gap-x-6 gap-y-0.5 text-ink tabular-nums">
         {lines.map(
-          ([isShown, text, look]) =>
+          ([isShown, text, className]) =>
             isShown && (
-              <li key={text} className={look}>
+              <li key={text} className={className}>
                 {text}
               </li>
             ),
@@ -206,14 +206,14 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const list = useListState<{ shown: Shown }>({ filters: { shown: 'all' }, pageSize: rowsToShow })
   const { shown } = list.filters
   const summary = useMemo(() => computeImportSummary(rows, selection, actions), [rows, selection, actions])
-  const failing = useMemo(() => rows.filter(({ problem }) => problem), [rows])
-  const sharing = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
+  const failingRows = useMemo(() => rows.filter(({ problem }) => problem), [rows])
+  const sharingRows = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
   const guessed = guessedCategories(rows, words)
   const uncounted = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
-  const listed = { all: rows, changed: conflicts, failing, sharing }[shown]
+  const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
   const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
-  const actionCount = (wanted: string) =>
-    conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wanted).length
+  const actionCount = (wantedAction: string) =>
+    conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wantedAction).length
   const show = (next: Shown) => (on: boolean) => list.setFilters({ shown: on ? next : 'all' })
   const asides = [
     ...(summary.willFail > 0 ? [`(${summary.willFail} will fail — fixable with AI after)`] : []),
@@ -245,9 +245,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           {`The stock of ${uncounted.slice(0, 5).join(', ')}${uncounted.length > 5 ? '…' : ''} is the number of barcodes and stays as it is. Remove the barcodes of missing units in the product's editor.`}
         </Notice>
       )}
-      {sharing.length > 0 && (
+      {sharingRows.length > 0 && (
         <Notice tone="warning">
-          {`${formatCount(sharing.length, 'row has', 'rows have')} the barcode of another product. At the till, the cashier will have to choose between them at every scan.`}
+          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. At the till, the cashier will have to choose between them at every scan.`}
         </Notice>
       )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
@@ -273,16 +273,16 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
             onCheckedChange={show('changed')}
           />
         )}
-        {failing.length > 0 && (
+        {failingRows.length > 0 && (
           <Checkbox
-            label={`Show only rows that will fail (${failing.length})`}
+            label={`Show only rows that will fail (${failingRows.length})`}
             checked={shown === 'failing'}
             onCheckedChange={show('failing')}
           />
         )}
-        {sharing.length > 0 && (
+        {sharingRows.length > 0 && (
           <Checkbox
-            label={`Show only rows with another product's barcode (${sharing.length})`}
+            label={`Show only rows with another product's barcode (${sharingRows.length})`}
             checked={shown === 'sharing'}
             onCheckedChange={show('sharing')}
           />
@@ -302,8 +302,8 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           />
         </div>
       </div>
-      <PreviewTable rows={list.pageOf(listed)} words={words} importing={importing} />
-      <PaginationFooter label="rows" {...list.pagination(listed.length)} />
+      <PreviewTable rows={list.pageOf(listedRows)} words={words} importing={importing} />
+      <PaginationFooter label="rows" {...list.pagination(listedRows.length)} />
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-1 text-sm">
         <p className="text-ink">
           <span className="font-medium">{`Ready to import ${formatCount(summary.willImport, 'product')}`}</span>{' '}

@@ -62,8 +62,8 @@ export interface ResultsStepProps {
 
 export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps) {
   const { file, results, failures, refusals, created } = importing.state
-  const interrupted = failures.filter((failure) => failure.interrupted)
-  const fixable = failures.length - interrupted.length
+  const interruptedRows = failures.filter((failure) => failure.interrupted)
+  const fixable = failures.length - interruptedRows.length
   const next = Math.min(created.length, SEO_REVIEW_AT_ONCE)
 
   return (
@@ -77,7 +77,7 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
           value={<span className={failures.length > 0 ? 'text-danger-ink' : ''}>{failures.length}</span>}
         />
       </div>
-      {interrupted.length > 0 && (
+      {interruptedRows.length > 0 && (
         <Offer
           tone="warning"
           title="The import was interrupted"
@@ -85,13 +85,13 @@ export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps
             <Button
               size="sm"
               icon={<RotateCw />}
-              onClick={() => void importing.run({ rows: new Set(interrupted.map(({ row }) => row)) })}
+              onClick={() => void importing.run({ rows: new Set(interruptedRows.map(({ row }) => row)) })}
             >
               Continue import
             </Button>
           }
         >
-          {`${formatCount(interrupted.length, 'row')} still to go. What has been imported stays, and nothing is imported twice.`}
+          {`${formatCount(interruptedRows.length, 'row')} still to go. What has been imported stays, and nothing is imported twice.`}
         </Offer>
       )}
       {fixable > 0 && (

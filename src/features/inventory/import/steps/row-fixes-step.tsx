@@ -32,7 +32,7 @@ function Fix({ fix, rowFixes }: { fix: CleanupFix; rowFixes: RowFixesState }) {
           size="sm"
           aria-label={`AI Suggestion: ${name}`}
           value={value}
-          onValueChange={(typed) => rowFixes.decide(fix, { value: typed })}
+          onValueChange={(typedText) => rowFixes.decide(fix, { value: typedText })}
         />
         <div className="mt-1 flex flex-wrap items-baseline gap-x-2 text-ink-soft text-xs">
           {isFlagged && <Badge tone="warning">Please verify</Badge>}
