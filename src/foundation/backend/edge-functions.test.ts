@@ -44,7 +44,7 @@ describe('a call of an edge function', () => {
     ],
     [
       'no JSON at all',
-      () => new Response('<html>', { status: 502 }),
+      () => new Response('<html>', { status: 500 }),
       undefined,
       expect.stringContaining('non-2xx'),
       APOLOGY,
