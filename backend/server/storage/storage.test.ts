@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { addOperator } from '../../testing/operators.ts'
-import { openShop, type Shop, sessionToken } from '../../testing/shops.ts'
+import { addEmployee, openShop, type Shop, sessionToken } from '../../testing/shops.ts'
 
 const PNG = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10])
 
@@ -96,6 +96,16 @@ describe('the bucket of older images', () => {
       expect((await other.createSignedUploadUrl(`${shop.id}/x.png`)).error).not.toBeNull()
     }
     expect((await backend.fetch(storeAssets().getPublicUrl(path).data.publicUrl)).status).toBe(200)
+  })
+
+  it('lets a cashier add files, and replace none', async () => {
+    const till = backend.client(await addEmployee(backend, shop, 'cashier')).storage.from('store-assets')
+    const path = `${shop.id}/counter.png`
+    expect((await till.upload(path, PNG, { contentType: 'image/png' })).error).toBeNull()
+    const replaced = await till.upload(path, PNG, { contentType: 'image/png', upsert: true })
+    expect(replaced.error?.message).toContain('does not allow replacing')
+    expect((await till.createSignedUploadUrl(path, { upsert: true })).error).not.toBeNull()
+    await till.remove([path])
   })
 
   it('removes a file only once nothing refers to it', async () => {

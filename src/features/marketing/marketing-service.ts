@@ -17,6 +17,7 @@ import {
 } from '@/services/marketing/promotions-service'
 import { uploadAsChosen } from '@/services/media/uploads'
 import { editedFields } from '@/shared/forms/edited-fields'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { type CampaignFormValues, campaignColumns } from './campaigns/campaign-form'
 import { storedOffer } from './offer-form'
 import {
@@ -146,11 +147,17 @@ interface PromotionSave {
   promotion: Promotion | null
 }
 
-export function savePromotion(storeId: string, { id, values, promotion }: PromotionSave) {
+const storedPromotion = (promotion: Promotion) => ({ ...storedOffer(promotion), type: formType(promotion) })
+
+export async function savePromotion(storeId: string, { id, values, promotion }: PromotionSave) {
   const columns = promotionColumns(values)
   if (!promotion) return createPromotion({ ...columns, id }, storeId)
-  const stored = { ...storedOffer(promotion), type: formType(promotion) }
-  return updatePromotion(id, editedFields(columns, stored, ['type', 'value']), storeId)
+  const readAgain = async () => {
+    const promotions = await listPromotions(storeId)
+    return storedPromotion(promotions.find((one) => one.id === id) ?? promotion)
+  }
+  const changes = await mergedEdits(columns, storedPromotion(promotion), readAgain, ['type', 'value'])
+  return updatePromotion(id, changes, storeId)
 }
 
 export async function uploadPromotionImage(storeId: string, { id, file }: { id: string; file: File }) {

@@ -724,6 +724,25 @@ test('rejected, undecided and deleted items are returnable again, and only appro
   ])
 })
 
+test('a refund is refused when a colleague has taken an item off it since its amount was agreed to', async () => {
+  const { id, kettle, stock, sell, approved, books } = await setUp()
+  const goods = [kettle, await stock('Cup', 10)]
+  const returnId = await approved(
+    await sell(
+      goods.map((variant_id) => ({ variant_id, quantity: 1 })),
+      66,
+    ),
+  )
+  const agreed = await decide.previewReturn(id, returnId)
+  expect(agreed.amount).toBe(66)
+  const [cup = ''] = (await returns.getReturn(id, returnId))?.return_items.map((item) => item.id) ?? []
+  await decide.rejectReturnItem(id, returnId, cup)
+  await expect(decide.processReturn(id, returnId, 'refund', agreed.amount)).rejects.toThrow('now comes to')
+  expect(await books('^RETURN')).toEqual({})
+  await decide.processReturn(id, returnId, 'refund', 55)
+  expect(await books('^RETURN')).toMatchObject({ 1001: -55 })
+})
+
 test('an even exchange moves both stocks and no cash; its replacement is refunded as the first sale was paid', async () => {
   const { id, kettle, stock, sellKettles, approved, books } = await setUp()
   const cup = await stock('Cup', 25)

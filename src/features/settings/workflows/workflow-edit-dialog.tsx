@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
@@ -25,12 +26,14 @@ const schema = z.object({
 })
 
 export function WorkflowEditDialog({
-  workflow,
+  workflow: listed,
   onClose,
 }: {
   workflow: AutomationWorkflow
   onClose: () => void
 }) {
+  // As it was when the dialog opened: the list goes on loading.
+  const [workflow] = useState(listed)
   const stored = workflow.interval_hours ?? 24
   const fewest = minWorkflowIntervalHours(workflow.template_key)
   const offeredIntervals = WORKFLOW_INTERVAL_OPTIONS.filter(({ value }) => value >= fewest)
