@@ -47,7 +47,7 @@ test.each([
 })
 
 test('facts stand in a table, and a name ends a sentence once', () => {
-  const facts = '2 × Kikoi <L>: KES 2,500\nTotal: KES 2,500'
+  const facts = '2 × Kikoi <L>: KES 2,500\n1 × Kenya: A History: KES 900\nTotal: KES 3,400'
   const { html = '', text } = renderMail({
     to: 'ada@mail.example',
     from: 'Kiln',
@@ -58,8 +58,10 @@ test('facts stand in a table, and a name ends a sentence once', () => {
   expect(html.match(/<td[^>]*>[^<]+/g)?.map((cell) => cell.replace(/.*>/, ''))).toEqual([
     '2 × Kikoi &lt;L&gt;',
     'KES 2,500',
+    '1 × Kenya: A History',
+    'KES 900',
     'Total',
-    'KES 2,500',
+    'KES 3,400',
   ])
 })
 

@@ -98,7 +98,7 @@ export default function B2BInvoicesPage() {
                   },
                   {
                     key: 'buyer',
-                    className: 'whitespace-normal text-ink-soft',
+                    className: 'min-w-36 whitespace-normal text-ink-soft',
                     header: 'Buyer',
                     mobile: 'hidden',
                     cell: (row) => row.buyer_name ?? '—',
