@@ -33,6 +33,23 @@ export const upsertAdSlot = async (slot: AdSlotDraft) =>
 export const upsertAdRateCard = async (rate_card: AdRateCardDraft) =>
   (await callMarketplaceAds<{ rate_card: AdRateCard }>('upsert_rate_card', { rate_card })).rate_card
 
+/** Slots and rate cards are saved whole: a colleague may have changed this one since it was shown. */
+export async function switchAdSlot({ id, is_active }: Pick<AdSlot, 'id' | 'is_active'>) {
+  const { slots } = await listAdSlots()
+  return upsertAdSlot({ ...requireRecord(slots, id), is_active })
+}
+
+export async function deactivateAdRateCard(id: string) {
+  const { rate_cards } = await listAdSlots()
+  return upsertAdRateCard({ ...requireRecord(rate_cards, id), is_active: false })
+}
+
+function requireRecord<Stored extends { id: string }>(records: Stored[], id: string): Stored {
+  const record = records.find((one) => one.id === id)
+  if (!record) throw new Error('It no longer exists. Reload the page.')
+  return record
+}
+
 const getAdRevenueSummary = () => callMarketplaceAds<AdRevenueSummary>('revenue_summary')
 
 async function listAdBookings(slotId: string, status: string) {

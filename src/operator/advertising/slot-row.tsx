@@ -11,7 +11,12 @@ import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { newAdRateCardDraft } from './advertising-rules'
-import { ADVERTISING_KEYS, type AdRateCardDraft, upsertAdRateCard, upsertAdSlot } from './advertising-service'
+import {
+  ADVERTISING_KEYS,
+  type AdRateCardDraft,
+  deactivateAdRateCard,
+  switchAdSlot,
+} from './advertising-service'
 import { RateCardDialog } from './rate-card-dialog'
 import { useSlotClosing } from './use-slot-closing'
 
@@ -43,13 +48,13 @@ export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCa
   const [editing, setEditing] = useState<AdRateCardDraft | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const slotClosing = useSlotClosing()
-  const saveSlot = useAppMutation({ mutationFn: upsertAdSlot, ...UPDATE })
-  const switchSlot = () => saveSlot.mutate({ ...slot, is_active: !slot.is_active })
+  const saveSlot = useAppMutation({ mutationFn: switchAdSlot, ...UPDATE })
+  const switchSlot = () => saveSlot.mutate({ id: slot.id, is_active: !slot.is_active })
   const askToSwitch = () =>
     slot.is_active
       ? slotClosing.closing.mutate(slot, { onSuccess: (isSure) => isSure && switchSlot() })
       : switchSlot()
-  const saveCard = useAppMutation({ mutationFn: upsertAdRateCard, ...UPDATE })
+  const saveCard = useAppMutation({ mutationFn: deactivateAdRateCard, ...UPDATE })
   const deactivate = async (card: AdRateCard) => {
     const isConfirmed = await confirm({
       title: 'Deactivate rate card?',
@@ -58,7 +63,7 @@ export function SlotRow({ slot, rates, onEdit }: { slot: AdSlot; rates: AdRateCa
       tone: 'danger',
       undo: 'You can add a new one.',
     })
-    if (isConfirmed) saveCard.mutate({ ...card, is_active: false })
+    if (isConfirmed) saveCard.mutate(card.id)
   }
   const isAuction = slot.contention_strategy === 'auction'
   const facts = [
