@@ -10,7 +10,9 @@ import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 import { VirtualRows } from '@/ui/virtual-rows'
 
 // One line, cut off with an ellipsis, but not the focus ring of a control in it.
-const CELL = 'max-w-96 overflow-clip text-ellipsis whitespace-nowrap [overflow-clip-margin:4px]'
+// The paragraphs of a cell are cut off by themselves: its own ellipsis is for text right inside it.
+const CELL =
+  'max-w-96 overflow-clip text-ellipsis whitespace-nowrap [overflow-clip-margin:4px] [&>p]:overflow-clip [&>p]:text-ellipsis [&>p]:[overflow-clip-margin:4px]'
 
 /** A `ResponsiveDataList` on wide screens. */
 export function DataTable<T>(props: ResponsiveDataListProps<T>) {
