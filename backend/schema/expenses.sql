@@ -275,7 +275,7 @@ begin
   perform app.require_to(p_store_id, 'change_expenses');
   for template in
     select * from recurring_expense_templates
-    where store_id = p_store_id and is_active and next_due_date <= today and coalesce(end_date >= today, true)
+    where store_id = p_store_id and is_active and next_due_date <= least(today, end_date)
     order by id for no key update
   loop
     -- An edited schedule starts over, and may cross dates that have had their turn.
@@ -285,7 +285,7 @@ begin
     loop
       due_day := app.next_due_date(due_day, template.frequency, template.start_date);
     end loop;
-    if due_day > today then
+    if due_day > least(today, template.end_date) then
       update recurring_expense_templates set next_due_date = due_day where id = template.id;
       continue;
     end if;

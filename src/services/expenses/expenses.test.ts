@@ -314,6 +314,8 @@ describe('a recurring expense', () => {
     [{ auto_approve_threshold: 499.99 }, 1, 0],
     [{ end_date: daysAgo(0) }, 1, 1],
     [{ end_date: daysAgo(1) }, 0, 0],
+    // It fell due before its end, though nobody came to process it by then.
+    [{ start_date: daysAgo(8), end_date: daysAgo(1) }, 1, 1],
     [{ is_active: false }, 0, 0],
   ])('with %o: %i processed, %i created', async (fields, processed, created) => {
     await schedule(fields)
