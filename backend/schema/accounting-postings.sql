@@ -52,6 +52,8 @@ declare
   lines jsonb;
   missing text;
 begin
+  -- Cost prices may be finer than cents, and statements whose lines are rounded one by one would not add up.
+  amount := round(amount, 2);
   if amount = 0 then return null; end if;
   select string_agg(side.named[1], ', ' order by side.line) filter (where a.id is null),
     jsonb_agg(jsonb_build_object('account_id', a.id, 'description', side.named[2],
@@ -381,16 +383,19 @@ begin
 end $$;
 select app.callable('post_campaign_budget_journal');
 
-/** A deleted campaign's prepaid budget goes back to the bank; a restored one's is set aside again. */
-create function app.campaign_deleted_or_restored() returns trigger
+/**
+ * The prepaid budget of a campaign that is deleted, or pays as it goes from now on, goes back to the bank. That of one that is
+ * restored, or prepaid from now on, is set aside.
+ */
+create function app.follow_prepaid_campaign() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   perform app.post_campaign_budget(new, app.prepaid_budget(new) - new.budget_posted, false);
   return null;
 end $$;
-create trigger deleted_or_restored after update of deleted_at on campaigns
-  for each row when (old.deleted_at is distinct from new.deleted_at)
-  execute function app.campaign_deleted_or_restored();
+create trigger follow_prepaid after update of deleted_at, budget_type on campaigns
+  for each row when ((old.deleted_at, old.budget_type) is distinct from (new.deleted_at, new.budget_type))
+  execute function app.follow_prepaid_campaign();
 
 -- == stock ==
 
@@ -457,7 +462,7 @@ begin
   order by id for no key update;
 
   with stock_changes as materialized (
-    select gen_random_uuid() as entry, c.*, quantity * unit_cost as worth, row_number() over () as place,
+    select gen_random_uuid() as entry, c.*, round(quantity * unit_cost, 2) as worth, row_number() over () as place,
       case when is_correction then '5002' else '3001' end as other_account
     from jsonb_populate_recordset(null::unposted_stock_changes, changes) c
   ), entries as (
@@ -505,6 +510,23 @@ exception when others then
   from jsonb_populate_recordset(null::unposted_stock_changes, changes);
 end $$;
 
+/**
+ * Writes off units that come back into the books at cost, but not into a stock that anybody sees. Below 0, as many of those
+ * that were written off are taken back.
+ */
+create function app.write_off_units(variant uuid, units numeric) returns void
+language sql set search_path = public as $$
+  select app.post_stock_changes(v.store_id,
+    app.stock_change(v, t.stock, (t.stock - greatest(units, -t.written_off))::integer))
+  from product_variants v join inventory_tracking t on t.variant_id = v.id where v.id = variant
+$$;
+
+/** What is left of a deleted product is written off, so what it still sells or gets back has to be as well. */
+create function app.follow_deleted_stock(variant uuid, units numeric) returns void
+language sql set search_path = public as $$
+  select app.write_off_units(id, units) from product_variants where id = variant and deleted_at is not null
+$$;
+
 /** Units that come in or go out under their own codes are a change of stock too. */
 create function app.post_units() returns trigger language plpgsql security definer set search_path = public as $$
 declare
@@ -513,6 +535,11 @@ declare
 begin
   -- Rows loaded without a user, such as the demo's, bring their own entries.
   if app.user_id() is null then return null; end if;
+  -- An editor may still be open.
+  if tg_op = 'INSERT' and exists (
+    select from touched u join product_variants v on v.id = u.variant_id where v.deleted_at is not null) then
+    raise exception 'This product has been deleted, so no units can be added.';
+  end if;
   for restock in
     select t.variant_id, t.stock, t.store_id, count(*)::integer as units
     from touched u join inventory_tracking t on t.variant_id = u.variant_id

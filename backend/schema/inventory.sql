@@ -307,7 +307,7 @@ begin
     if new.deleted_at is not null then stock_changes := app.stock_removed(variant_ids); end if;
     update product_variants set deleted_at = new.deleted_at where id = any (variant_ids);
     if new.deleted_at is null then
-      -- Units that were returned meanwhile are in the books, and earlier versions wrote nothing off.
+      -- Earlier versions wrote nothing off, or not what had been returned meanwhile.
       select jsonb_agg(change) into stock_changes from product_variants v join inventory_tracking t on t.variant_id = v.id,
         jsonb_array_elements(app.stock_change(v, t.stock - least(t.stock, t.written_off), t.stock)) change
       where v.id = any (variant_ids);
@@ -354,6 +354,7 @@ begin
   else
     update inventory_tracking set stock = stock - units where variant_id = variant;
   end if;
+  perform app.follow_deleted_stock(variant, -units);
 end $$;
 
 -- == saving ==
@@ -955,6 +956,8 @@ declare
   stock_changes jsonb;
 begin
   perform app.require(p_store_id, 'manage_inventory');
+  -- Waits for somebody who is just removing it.
+  perform from inventory_tracking where variant_id = p_variant_id and store_id = p_store_id for update;
   select * into variant from product_variants where id = p_variant_id and store_id = p_store_id and deleted_at is null;
   if variant.id is null then
     raise exception 'No product variant found for id % in this store (was a product id passed instead of a variant id?)', p_variant_id

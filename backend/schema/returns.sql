@@ -852,6 +852,8 @@ begin
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
     'Returned goods restocked ' || app.named_return(request), cost,
     '{1201,Inventory increase}', '{5001,Cost of returned goods}');
+  perform app.follow_deleted_stock(inventory_id, quantity_returned) from return_items
+  where return_id = request.id and restocked;
   return lines;
 end $$;
 

@@ -122,7 +122,7 @@ $$;
 select app.callable('list_sellers');
 comment on function list_sellers is '{{ user_id: string; name: string; role: string | null }[]}';
 
-/** Quantity and revenue of each variant, before discounts on whole sales. */
+/** Quantity and revenue of each variant, before discounts on whole sales. Replacements in exchanges are no second sale. */
 create function sum_sold_items(p_store_id uuid, p_from timestamptz default null, p_until timestamptz default null) returns table (
   variant_id uuid, name text, sku text, category_name text, quantity numeric, revenue numeric, lines integer
 ) language sql stable set search_path = public as $$
@@ -131,6 +131,7 @@ create function sum_sold_items(p_store_id uuid, p_from timestamptz default null,
   from (
     select i.inventory_id as variant, sum(i.quantity) as quantity, sum(i.subtotal) as revenue, count(*)::integer as lines from sale_items i
     where i.store_id = p_store_id and i.created_at >= coalesce(p_from, '-infinity') and i.created_at <= coalesce(p_until, 'infinity')
+      and i.sale_id not in (select id from sales where store_id = p_store_id and payment_method = 'exchange')
     group by i.inventory_id
   ) variant_sales
   left join inventory_view v on v.store_id = p_store_id and v.variant_id = variant_sales.variant

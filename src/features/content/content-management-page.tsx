@@ -51,7 +51,11 @@ export default function ContentManagementPage() {
   )
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader title="Content Management" actions={createButton} />
+      <PageHeader
+        title="Content Management"
+        description="The built-in storefront shows no posts or lookbooks, and has no newsletter signup."
+        actions={createButton}
+      />
       {tab === 'subscribers' && <SubscriberSummary />}
       {['posts', 'categories', 'lookbooks'].includes(tab) && <ContentSummary />}
       <Tabs

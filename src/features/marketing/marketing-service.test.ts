@@ -48,14 +48,16 @@ const prepaid = async () =>
     )
   )[0]?.balance
 
-test('a prepaid budget is posted whole, and after that only its changes', async () => {
+test('a prepaid budget is posted whole, then only its changes, and none once it is paid as used', async () => {
   const steps: [Partial<CampaignFormValues>, number][] = [
     [{ budgetType: 'prepaid', budget: '500' }, 500],
     [{ budget: '800.10' }, 800.1],
     [{}, 800.1],
     [{ budget: '500' }, 500],
-    [{ budgetType: 'immediate', budget: '900' }, 500],
-    [{ budgetType: 'prepaid' }, 500],
+    [{ budgetType: 'immediate', budget: '900' }, 0],
+    [{ budgetType: 'prepaid' }, 900],
+    [{ budgetType: 'immediate' }, 0],
+    [{ budgetType: 'prepaid', budget: '700' }, 700],
   ]
   for (const [changes, balance] of steps) {
     expect(await save(changes)).toEqual({ isBudgetPosted: true })

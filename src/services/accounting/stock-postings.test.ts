@@ -83,6 +83,74 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   expect(await ledger()).toEqual([80, -98, 8])
 })
 
+test('what a deleted product still sells or gets back leaves inventory right, now and once it is restored', async () => {
+  const { productId, variantIds } = await addLamp({ stock: 5 })
+  const [variant_id] = variantIds
+  const client = backend.client(shop.token)
+  const [customer] = await backend.database.query<{ id: string }>(
+    `insert into customers (store_id, name) values ($1, 'Ada') returning id`,
+    [shop.id],
+  )
+  await backend.database.query(`update stores set settings = '{"returns_enabled": true}' where id = $1`, [
+    shop.id,
+  ])
+  const store = { p_store_id: shop.id }
+  const { data: sold } = await client
+    .rpc('create_pos_sale', {
+      ...store,
+      p_payload: { items: [{ variant_id, quantity: 1 }], total: 25, payment_method: 'cash' },
+    })
+    .throwOnError()
+  const invoice = { ...store, p_collection_id: crypto.randomUUID() }
+  await client
+    .rpc('save_collection', {
+      ...invoice,
+      p_values: { customer_id: customer?.id, due_date: '2999-12-31' },
+      p_items: [{ is_product: true, variant_id, description: 'Lamp', quantity: 1, unit_price: 25 }],
+    })
+    .throwOnError()
+  await runPostingTick()
+  await products.deleteProduct(productId, shop.id)
+  expect(await ledger()).toEqual([0, -50, 40])
+
+  const p_payment = { id: crypto.randomUUID(), amount: 25, payment_method: 'Cash' }
+  await client.rpc('record_collection_payment', { ...invoice, p_payment }).throwOnError()
+  await runPostingTick()
+  expect(await ledger()).toEqual([0, -50, 30])
+
+  const [line] = await backend.database.query<{ id: string }>(
+    'select id from sale_items where sale_id = $1',
+    [sold.sale_id],
+  )
+  const { data: p_return_id } = await client
+    .rpc('create_return', {
+      ...store,
+      p_channel: 'pos',
+      p_sale_id: sold.sale_id,
+      p_return_type: 'full_refund',
+      p_reason_code: 'other',
+      p_items: [{ source_item_id: line?.id ?? '', quantity: 1, condition: 'sellable' }],
+    })
+    .throwOnError()
+  await client.rpc('approve_return', { ...store, p_return_id }).throwOnError()
+  await client.rpc('process_return', { ...store, p_return_id, p_process_type: 'refund' }).throwOnError()
+  expect(await ledger()).toEqual([0, -50, 40])
+
+  await restoreRow('products', productId, shop.id)
+  expect(await ledger()).toEqual([40, -50, 0])
+})
+
+test('a balance sheet adds up where goods cost fractions of a cent', async () => {
+  for (const cost_price of [1.115, 0.333])
+    await products.createProductWithAllVariants(
+      { name: 'Nail' },
+      [{ sku: `N${cost_price}`, price: 2, cost_price, stock: 3 }],
+      shop.id,
+    )
+  const { totalAssets, totalEquity } = await books.getBalanceSheet('2999-12-31', shop.id)
+  expect([totalAssets, totalEquity]).toEqual([4.35, 4.35])
+})
+
 test('a cost price entered later is opening stock, and a removed variant is written off', async () => {
   const { productId, variantIds } = await products.createProductWithAllVariants(
     { name: 'Vase' },

@@ -142,16 +142,24 @@ test('today’s figures and those of a period', async () => {
   await buy(null, 40, yesterday.toISOString())
   await buy(null, 10, new Date().toISOString())
   await buy(null, 20, new Date().toISOString())
+  // Goods that were paid for with returned ones.
+  await backend.database.query(
+    `with exchange as (
+       insert into sales (store_id, total, payment_method) values ($1, 20, 'exchange') returning id)
+     insert into sale_items (store_id, sale_id, quantity, price, subtotal) select $1, id, 1, 20, 20 from exchange`,
+    [shop.id],
+  )
   expect(await sales.getTodaySalesStats(shop.id)).toMatchObject({
     todaysSales: 30,
     transactions: 2,
     averageSale: 15,
+    itemsSold: 0,
     revenueGrowth: -25,
     revenueGrowthPositive: false,
   })
   await backend.database.query(
     `insert into sale_items (store_id, sale_id, quantity, price, subtotal)
-     select store_id, id, 2, 0, 0 from (select * from sales order by created_at desc limit 1) newest, generate_series(1, 10001)`,
+     select store_id, id, 2, 0, 0 from (select * from sales where total = 10) sale, generate_series(1, 10001)`,
   )
   expect(await sales.getTodaySalesStats(shop.id)).toMatchObject({ itemsSold: 20_002 })
   const period = await sales.getSalesByDateRange(yesterday.toISOString(), yesterday.toISOString(), shop.id)

@@ -177,6 +177,30 @@ test('an order that lapses brings back its own units, also of goods that got the
   expect([await stock(), await units('sold')]).toEqual([8, ['C', 'D']])
 })
 
+test('goods that got codes after they were shipped are in the books once, when they are scanned in again', async () => {
+  const { store, id, product, variant, stock, post, balance } = await openOrder()
+  await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
+  await post('ONLINE_ORDER_COGS', id, 40, '5001', '1201')
+  const scan = (barcode: string) =>
+    backendClient
+      .from('barcode_inventory')
+      .insert({ barcode, variant_id: variant, store_id: store })
+      .throwOnError()
+  for (let unit = 1; unit <= 8; unit++) await scan(`K${unit}`)
+  await backendClient
+    .rpc('update_product_with_variants', {
+      p_store_id: store,
+      p_product: { id: product },
+      p_variants: [{ id: variant, tracking_mode: 'barcode' }],
+    })
+    .throwOnError()
+  await orders.updateStatus(id, 'cancelled', store)
+  expect([await stock(), await balance('1201')]).toEqual([8, -40])
+  await scan('K9')
+  await scan('K10')
+  expect([await stock(), await balance('1201')]).toEqual([10, 0])
+})
+
 test('a refund reverses what returns have left, once, and paying again keeps the finished posting', async () => {
   const { store, id, post, balance, stock } = await openOrder()
   await orders.update(id, { payment_status: 'paid' }, store)

@@ -4,6 +4,9 @@ import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
+import { readOpenStore } from '@/foundation/store/open-store'
+import { timeZoneOf } from '@/foundation/store/use-store-timezone'
+import { getReportPeriodRange } from '@/services/reports/report-periods'
 
 export type Sale = Row<'sales'>
 export type SaleItem = Row<'sale_items'>
@@ -122,25 +125,25 @@ export interface TodaySalesStats {
   revenueGrowthPositive: boolean
 }
 
-/** Today's figures, the day being the device's. */
+/** Today's figures, the day being the open store's. As in the reports, an exchange brings in no money. */
 export async function getTodaySalesStats(storeId: string): Promise<TodaySalesStats> {
   await setStoreContext(storeId)
-  const today = new Date()
-  today.setHours(0, 0, 0, 0)
-  const yesterday = new Date(today)
-  yesterday.setDate(today.getDate() - 1)
-  const totalsSince = (start: Date) =>
+  const timeZone = timeZoneOf(readOpenStore())
+  const startOf = (period: 'today' | 'yesterday') => getReportPeriodRange({ period, timeZone }).start
+  const today = startOf('today')
+  const totalsSince = (start: string) =>
     backendClient
       .from('sales')
       .select('total')
       .eq('store_id', storeId)
-      .gte('created_at', start.toISOString())
+      .neq('payment_method', 'exchange')
+      .gte('created_at', start)
       .limit(DEFAULT_QUERY_CAP)
   const answers = await Promise.all([
     totalsSince(today),
-    totalsSince(yesterday).lt('created_at', today.toISOString()),
+    totalsSince(startOf('yesterday')).lt('created_at', today),
     // Summed by variant: a busy day has more lines than a list returns.
-    backendClient.rpc('sum_sold_items', { p_store_id: storeId, p_from: today.toISOString() }),
+    backendClient.rpc('sum_sold_items', { p_store_id: storeId, p_from: today }),
   ])
   for (const { error } of answers) if (error) throw new PostgrestError(error)
   const [now, before, items] = answers

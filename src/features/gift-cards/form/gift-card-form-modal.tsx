@@ -115,7 +115,16 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
     >
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
         <TextField form={form} name="code" label="Gift Card Code" placeholder="Enter gift card code" />
-        <MoneyField form={form} name="value" label="Value" placeholder="Enter card value" />
+        <MoneyField
+          form={form}
+          name="value"
+          label="Value"
+          placeholder="Enter card value"
+          hint={
+            !card &&
+            'The books count it as given away. If it was paid for, enter that as a journal entry, against Marketing Expense.'
+          }
+        />
         {card && <BalanceMode form={form} card={card} />}
         <SelectField form={form} name="type" label="Type" options={TYPES} />
         <Recipient form={form} />

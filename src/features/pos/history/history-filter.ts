@@ -1,4 +1,4 @@
-import { type PeriodChoice, periodBounds, periodFileLabel } from './period'
+import { type PeriodChoice, periodBounds, periodFileLabel, storeZone } from './period'
 
 export type HistoryView = 'all' | 'by-user' | 'analytics' | 'marketing'
 
@@ -47,17 +47,11 @@ export type SalesFilter = {
   time_zone?: string
 }
 
-/** Browsers on devices without a zone name one that nobody else knows. */
-function deviceTimeZone(): string {
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  return !timeZone || timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
-}
-
-export function toSalesFilter(filter: HistoryFilter, view: HistoryView, now = new Date()): SalesFilter {
+export function toSalesFilter(filter: HistoryFilter, view: HistoryView): SalesFilter {
   const { userId, search, marketingType, isTimed, windowStart, windowEnd } = filter
   const isWholeDay = windowStart === '00:00' && windowEnd === '23:59'
   return {
-    ...periodBounds(filter, now),
+    ...periodBounds(filter),
     ...(userId !== 'all' && { user_id: userId }),
     // The books write a sale's number with this sign.
     ...(search && { search: search.replace(/^#/, '') }),
@@ -65,7 +59,7 @@ export function toSalesFilter(filter: HistoryFilter, view: HistoryView, now = ne
     ...(isTimed &&
       windowStart &&
       windowEnd &&
-      !isWholeDay && { clock_start: windowStart, clock_end: windowEnd, time_zone: deviceTimeZone() }),
+      !isWholeDay && { clock_start: windowStart, clock_end: windowEnd, time_zone: storeZone() }),
   }
 }
 

@@ -8,6 +8,13 @@ import { taxTerms } from './sale-figures.ts'
 import { readSnapshot, toReceiptItem } from './sale-lines.ts'
 import type { ListedSale } from './sales-history-service.ts'
 
+// Fourteen hours ahead of UTC.
+const ZONE = 'Pacific/Kiritimati'
+vi.mock('@/foundation/store/open-store', async (original) => ({
+  ...(await original<object>()),
+  readOpenStore: () => ({ timezone: ZONE }),
+}))
+
 afterEach(() => vi.useRealTimers())
 
 const MAY = { period: 'custom', customStart: '2024-05-01', customEnd: '2024-05-31' } as const
@@ -16,28 +23,25 @@ test.each<[Partial<HistoryFilter>, string]>([
   [{}, 'last-7-days_0000-2359'],
   [{ ...MAY, isTimed: false }, '2024-05-01_to_2024-05-31'],
   [{ ...MAY, customEnd: '', windowStart: '' }, 'custom-range_-2359'],
-  // By the calendar of UTC, whatever the device's day is.
-  [{ period: 'today', isTimed: false }, 'today-2026-05-01'],
+  [{ period: 'today', isTimed: false }, 'today-2026-05-02'],
 ])('files of %j are named %s', (changes, label) => {
   vi.useFakeTimers({ now: new Date('2026-05-01T22:00:00Z') })
   expect(historyFileLabel({ ...INITIAL_FILTER, ...changes })).toBe(label)
 })
 
-test('a filter asks only for what narrows', () => {
-  const now = new Date(2026, 4, 10, 15, 30)
-  expect(toSalesFilter(INITIAL_FILTER, 'all', now)).toEqual({
-    from: new Date(2026, 4, 3, 15, 30).toISOString(),
-  })
-  expect(toSalesFilter({ ...INITIAL_FILTER, ...MAY, windowEnd: '12:00' }, 'marketing', now)).toEqual({
-    from: new Date(2024, 4, 1).toISOString(),
-    until: new Date(2024, 4, 31, 23, 59, 59, 999).toISOString(),
+test('a filter asks only for what narrows, by the clocks of the store', () => {
+  vi.useFakeTimers({ now: new Date('2026-05-10T15:30:00Z') })
+  expect(toSalesFilter(INITIAL_FILTER, 'all')).toEqual({ from: '2026-05-03T15:30:00.000Z' })
+  expect(toSalesFilter({ ...INITIAL_FILTER, ...MAY, windowEnd: '12:00' }, 'marketing')).toEqual({
+    from: '2024-04-30T10:00:00.000Z',
+    until: '2024-05-31T09:59:59.999Z',
     marketing: 'all',
     clock_start: '00:00',
     clock_end: '12:00',
-    time_zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    time_zone: ZONE,
   })
-  expect(periodBounds({ period: 'today', customStart: '', customEnd: '' }, now)).toEqual({
-    from: new Date(2026, 4, 10).toISOString(),
+  expect(periodBounds({ period: 'today', customStart: '', customEnd: '' })).toEqual({
+    from: '2026-05-10T10:00:00.000Z',
   })
   expect(periodBounds({ ...MAY, customStart: '' })).toEqual({})
 })

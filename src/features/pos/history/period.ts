@@ -1,4 +1,6 @@
-import { utcToday } from '@/foundation/locale/dates'
+import { readOpenStore } from '@/foundation/store/open-store'
+import { timeZoneOf } from '@/foundation/store/use-store-timezone'
+import { getReportPeriodRange, getStoreDay } from '@/services/reports/report-periods'
 
 export const PERIODS = [
   { value: 'today', label: 'Today' },
@@ -16,28 +18,28 @@ export interface PeriodChoice {
 }
 
 const DAYS = { '7days': 7, '30days': 30, '90days': 90 }
+const REPORT_PERIODS = { today: 'today', '7days': 'week', '30days': 'month', '90days': 'quarter' } as const
 
-/** A period's start and end, by the device's clock; an open end is absent. */
-export function periodBounds(
-  { period, customStart, customEnd }: PeriodChoice,
-  now = new Date(),
-): { from?: string; until?: string } {
-  if (period === 'custom') {
-    if (!customStart || !customEnd) return {}
-    return {
-      from: new Date(`${customStart}T00:00:00`).toISOString(),
-      until: new Date(`${customEnd}T23:59:59.999`).toISOString(),
-    }
+/** The open store's zone, in which the sales are shown. */
+export const storeZone = (): string => timeZoneOf(readOpenStore())
+
+/** A period's start and end, as in the reports; an open end is absent. */
+export function periodBounds({ period, customStart, customEnd }: PeriodChoice): {
+  from?: string
+  until?: string
+} {
+  const timeZone = storeZone()
+  if (period !== 'custom') {
+    return { from: getReportPeriodRange({ period: REPORT_PERIODS[period], timeZone }).start }
   }
-  const from = new Date(now)
-  if (period === 'today') from.setHours(0, 0, 0, 0)
-  else from.setDate(from.getDate() - DAYS[period])
-  return { from: from.toISOString() }
+  if (!customStart || !customEnd) return {}
+  const { start, end } = getReportPeriodRange({ period, timeZone, customStart, customEnd })
+  return { from: start, until: end }
 }
 
 /** The period's part of a file name. */
 export function periodFileLabel({ period, customStart, customEnd }: PeriodChoice): string {
-  if (period === 'today') return `today-${utcToday()}`
+  if (period === 'today') return `today-${getStoreDay(storeZone())}`
   if (period === 'custom') return customStart && customEnd ? `${customStart}_to_${customEnd}` : 'custom-range'
   return `last-${DAYS[period]}-days`
 }

@@ -29,6 +29,12 @@ const CURRENCY_OPTIONS = storeCurrencyService
   .getGlobalCurrencies()
   .map(({ code, name }) => ({ value: code, label: `${code} - ${name}` }))
 
+const currencyWarning = (before: string, after: string) =>
+  [
+    'Nothing is converted: prices, gift cards, debts and past sales keep their numbers.',
+    `What was ${before} 1,000 becomes ${after} 1,000, also where an earlier sale is refunded.`,
+  ].join(' ')
+
 export function GeneralSettings({ children }: { children?: ReactNode }) {
   const query = useQuery(storeDetailsQuery(useStoreId()))
   const { replaceStore } = useStore()
@@ -75,11 +81,15 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
 
   const confirmAndSubmit = async (event?: { preventDefault(): void }) => {
     event?.preventDefault()
+    const currency = form.getValues('currency')
     const isConfirmed =
       (await form.trigger()) &&
       (await confirm({
         title: 'Save changes to general settings?',
-        message: 'Your store information will be updated.',
+        message:
+          currency === stored.currency
+            ? 'Your store information will be updated.'
+            : currencyWarning(stored.currency, currency),
         confirmLabel: 'Save',
       }))
     if (isConfirmed) await form.submit()
