@@ -13,6 +13,8 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { lockFolder } from '../backend/server/database/lock.ts'
 
 const SOURCES = [
   'src',
@@ -61,9 +63,26 @@ async function build(...options: string[]): Promise<unknown> {
   return status
 }
 
+const isBuilt = (hash: string) => existsSync(STAMP) && readFileSync(STAMP, 'utf8') === hash
+
+/** Several processes may be started from this folder at once: the first one builds for all. */
 export async function ensureClient(): Promise<void> {
   const hash = sourcesHash()
-  if (statSync(STAMP, { throwIfNoEntry: false }) && readFileSync(STAMP, 'utf8') === hash) return
+  if (isBuilt(hash)) return
+  mkdirSync(dirname(STAMP), { recursive: true })
+  let release = await lockFolder(dirname(STAMP))
+  while (!release) {
+    await setTimeout(500)
+    release = await lockFolder(dirname(STAMP))
+  }
+  try {
+    if (!isBuilt(hash)) await buildClient(hash)
+  } finally {
+    await release()
+  }
+}
+
+async function buildClient(hash: string): Promise<void> {
   console.log('Building the client …')
   // What an interrupted build has left is no version that anybody has open.
   if (existsSync(STAMP) && existsSync(ASSETS)) {

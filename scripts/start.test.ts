@@ -12,12 +12,12 @@ test('a demo that strangers could sign in to is refused before it is made', asyn
     env: { PATH: process.env.PATH, DATA_DIR: folder, PORT: '0', PUBLIC_URL: 'https://shop.example' },
     stdio: ['ignore', 'ignore', 'pipe'],
   })
-  let said = ''
+  let output = ''
   program.stderr.on('data', (text) => {
-    said += text
+    output += text
   })
   expect(await once(program, 'close')).toEqual([1, null])
-  expect(said).toMatch(/^PUBLIC_URL .*DEMO_PASSWORD/)
+  expect(output).toMatch(/^PUBLIC_URL .*DEMO_PASSWORD/)
   expect(existsSync(join(folder, 'database'))).toBe(false)
   await rm(folder, { recursive: true })
 })
@@ -38,11 +38,11 @@ test.skipIf(process.platform === 'win32')('a program that npm started ends with 
       stdio: ['ignore', 'pipe', 'inherit'],
     },
   )
-  let said = ''
+  let output = ''
   shell.stdout.on('data', (text) => {
-    said += text
-    if (said === 'runs\n') shell.kill('SIGTERM')
+    output += text
+    if (output === 'runs\n') shell.kill('SIGTERM')
   })
   await once(shell.stdout, 'end')
-  expect(said).toBe('runs\nclosed\n')
+  expect(output).toBe('runs\nclosed\n')
 })

@@ -140,6 +140,7 @@ export const BY_PROCEDURE: Record<string, Record<string, unknown>> = {
   b2b_item_counts: wholesaler,
   b2b_mark_direct_order_paid: { online_order_id: '@buyerOrder' },
   b2b_my_conversion_request: client,
+  b2b_price_direct_order: { buyer_account_id: '@buyerAccount' },
   b2b_record_fulfillment: { line_items: [line] },
   b2b_replace_catalog_items: wholesaler,
   b2b_resolve_price: wholesaler,

@@ -107,7 +107,7 @@ export async function insertCatalogue(inside: Queries, store: string, shop: stri
     const created = new Date(Date.now() - random.between(at % 12 ? 120 : 2, at % 12 ? 800 : 28) * 86400000)
     const combinations = combine(good.axes)
     // A product has one sale price, so its variants must cost the same.
-    const reduced = random.chance(0.06) && !good.coded && combinations.every(({ factor }) => factor === 1)
+    const isReduced = random.chance(0.06) && !good.coded && combinations.every(({ factor }) => factor === 1)
     const [category = ''] = good.shelf
     products.push({
       id: good.id,
@@ -120,7 +120,7 @@ export async function insertCatalogue(inside: Queries, store: string, shop: stri
       tags: good.shelf.slice(1).map((one) => one.toLowerCase()),
       has_variants: good.axes.length > 0,
       featured: featured.includes(good),
-      online_sale_price: reduced ? Math.round((good.price * 0.85) / 10) * 10 : null,
+      online_sale_price: isReduced ? Math.round((good.price * 0.85) / 10) * 10 : null,
       is_online_enabled: isOnline(good),
       seo_title: `${good.name} | ${good.brand}`,
       seo_description: good.description,

@@ -288,12 +288,12 @@ export class Trade {
 
     const hours = (Date.now() - at.getTime()) / 3600000
     const method = random.pickBySum(['mpesa', 'card', 'cash_on_delivery'], [54, 80, 100])
-    const failed = method !== 'cash_on_delivery' && random.chance(0.04)
+    const hasFailed = method !== 'cash_on_delivery' && random.chance(0.04)
     const reached = [2, 9, 26, 70].filter((needed) => hours > needed + random.between(0, 12)).length
-    const status = failed
+    const status = hasFailed
       ? 'cancelled'
       : ['pending', 'confirmed', 'processing', 'shipped', 'delivered'][reached]
-    const paid = !failed && (method !== 'cash_on_delivery' || status === 'delivered')
+    const paid = !hasFailed && (method !== 'cash_on_delivery' || status === 'delivered')
     const shippedAt = new Date(at.getTime() + random.between(21, 26) * 3600000)
     const deliveredAt = new Date(at.getTime() + random.between(44, 69) * 3600000)
     const paidAt = method === 'cash_on_delivery' ? deliveredAt : new Date(at.getTime() + 60000)
@@ -322,15 +322,15 @@ export class Trade {
       tax_amount: tax,
       total_amount: total,
       payment_method: method,
-      payment_status: paid ? 'paid' : failed ? 'failed' : 'pending',
+      payment_status: paid ? 'paid' : hasFailed ? 'failed' : 'pending',
       payment_reference:
         paid && method !== 'cash_on_delivery' ? random.text('ABCDEFGHJKLMNPQRSTUVWXYZ0123456789', 10) : null,
       paid_at: paid ? paidAt : null,
       stock_taken: paid,
       order_status: status,
-      tracking_number: reached > 2 && !failed ? `KC${random.between(100000, 999999)}` : null,
-      shipped_at: reached > 2 && !failed ? shippedAt : null,
-      delivered_at: reached > 3 && !failed ? deliveredAt : null,
+      tracking_number: reached > 2 && !hasFailed ? `KC${random.between(100000, 999999)}` : null,
+      shipped_at: reached > 2 && !hasFailed ? shippedAt : null,
+      delivered_at: reached > 3 && !hasFailed ? deliveredAt : null,
       shipping_address: { ...address, phone: customer.phone },
       billing_address: address,
       attribution: {

@@ -73,11 +73,11 @@ describe('a new merchant', () => {
   })
 
   test('who asks to join learns that an address has an account only with its code', async () => {
-    const known = await person()
+    const knownPerson = await person()
     const unconfirmed = 'unconfirmed@mail.io'
     await backend.client().auth.signUp({ email: unconfirmed, password: PASSWORD })
     const join = (email: string, more: object) => signup({ email, purpose: 'join', name: 'Ada', ...more })
-    for (const email of [known.email, unconfirmed, 'unknown@mail.io']) {
+    for (const email of [knownPerson.email, unconfirmed, 'unknown@mail.io']) {
       const told = [await join(email, { action: 'send' })]
       const code = lastCode()
       told.push(await join(email, { action: 'verify', code: other(code) }))
@@ -85,20 +85,20 @@ describe('a new merchant', () => {
       const answer = await join(email, { action: 'verify', code, password: 'a second password' })
       expect(answer).toMatchObject(email === 'unknown@mail.io' ? { verified: true } : { code: 'exists' })
     }
-    const kept = await backend.client().auth.signInWithPassword({ email: unconfirmed, password: PASSWORD })
-    expect(kept.data.user?.email_confirmed_at).toBeUndefined()
+    const signIn = await backend.client().auth.signInWithPassword({ email: unconfirmed, password: PASSWORD })
+    expect(signIn.data.user?.email_confirmed_at).toBeUndefined()
   })
 
   test('keeps the code of the own page, however often strangers ask for the address and guess', async () => {
-    const wanted = { email: 'wanted@mail.io', page: crypto.randomUUID() }
-    await signup({ action: 'send', ...wanted })
+    const applicant = { email: 'wanted@mail.io', page: crypto.randomUUID() }
+    await signup({ action: 'send', ...applicant })
     const code = lastCode()
-    const stranger = { ...wanted, page: crypto.randomUUID() }
+    const stranger = { ...applicant, page: crypto.randomUUID() }
     for (let n = 0; n < 2; n++) {
       await signup({ action: 'send', ...stranger })
       for (let n = 0; n < 5; n++) await signup({ action: 'verify', ...stranger, code: other(lastCode()) })
     }
-    expect(await signup({ action: 'verify', ...wanted, code })).toMatchObject({ verified: true })
+    expect(await signup({ action: 'verify', ...applicant, code })).toMatchObject({ verified: true })
   })
 
   test('gets the code although a few networks ask for the address all the time, which run out of guesses', async () => {

@@ -22,26 +22,26 @@ const customProvider: EdgeFunction = async (call) => {
 
   const charge = await chargeOf(store, amount)
   // It may take the money at once, and its answer may be lost.
-  const asked = await recordPaymentRequest(store, { provider, reference, ...charge, checkoutKey }, true)
-  const earlier = asked.isNew
+  const request = await recordPaymentRequest(store, { provider, reference, ...charge, checkoutKey }, true)
+  const earlier = request.isNew
     ? null
-    : await askCustomProvider(store, provider, 'status', { reference: asked.reference })
+    : await askCustomProvider(store, provider, 'status', { reference: request.reference })
   const output =
     earlier && isPaid(earlier)
       ? earlier
       : await askCustomProvider(store, provider, action, {
-          reference: asked.reference,
+          reference: request.reference,
           amount: charge.amount,
           email,
           currency,
         })
   if (!output) return { resolved: false, output }
-  const named = String(output.reference || asked.reference)
-  await recordAnswer(store, asked.id, { reference: named }).catch(async (error: unknown) => {
+  const named = String(output.reference || request.reference)
+  await recordAnswer(store, request.id, { reference: named }).catch(async (error: unknown) => {
     if (Object(error).code !== '23505') throw error
     // Money that comes under it could pay both sales.
     const refusal = `The payment provider gave this payment the reference of an earlier one, ${named}. Each payment needs its own.`
-    await recordAnswer(store, asked.id, { refusal })
+    await recordAnswer(store, request.id, { refusal })
     throw new ProviderError('provider_refused', refusal)
   })
   return { resolved: true, output: await recordOutput(store, provider, named, output) }

@@ -25,24 +25,24 @@ const mpesaCallback: EdgeFunction = async (call) => {
   const { database } = call.backend
   const reference = result.CheckoutRequestID
   // M-Pesa may report a payment before it has answered the request for it, or without ever answering.
-  const [asked] = await database.query<{ id: string }>(
+  const [payment] = await database.query<{ id: string }>(
     `select id from app.payments where id = coalesce(
          app.payment_named($1, 'mpesa_api', $3), app.payment_named($1, 'mpesa_api', $2))
        and not exists (select from payment_transaction_logs where store_id = $1 and response_payload ->> 'CheckoutRequestID' = $2)`,
     [store.id, reference ?? '', query.get('payment')],
   )
-  if (!asked || !reference) return RECEIVED
+  if (!payment || !reference) return RECEIVED
 
-  const said = (name: string) => result.CallbackMetadata?.Item?.find((item) => item.Name === name)?.Value
-  const receipt = said('MpesaReceiptNumber')
-  const amount = said('Amount')
+  const itemValue = (name: string) => result.CallbackMetadata?.Item?.find((item) => item.Name === name)?.Value
+  const receipt = itemValue('MpesaReceiptNumber')
+  const amount = itemValue('Amount')
   const isPaid = Number(result.ResultCode) === 0
-  await recordAnswer(store, asked.id, {
+  await recordAnswer(store, payment.id, {
     reference,
     refusal: isPaid ? null : (result.ResultDesc ?? 'The customer declined or the request timed out.'),
   })
   if (isPaid) {
-    await recordPayment(store, 'mpesa_api', asked.id, {
+    await recordPayment(store, 'mpesa_api', payment.id, {
       paid: amount === undefined ? undefined : Number(amount),
       receipt: receipt === undefined ? null : String(receipt),
     })

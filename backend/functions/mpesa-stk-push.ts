@@ -23,7 +23,7 @@ const stkPush: EdgeFunction = async (call) => {
   // M-Pesa moves whole shillings.
   const charged = Math.ceil(charge.charged)
   await checkEarlierPushes(store, call.body.checkoutKey)
-  const asked = await recordPaymentRequest(
+  const request = await recordPaymentRequest(
     store,
     {
       id: call.body.paymentId,
@@ -36,27 +36,27 @@ const stkPush: EdgeFunction = async (call) => {
     },
     true,
   )
-  const sent = { success: true, message: '', checkoutRequestID: asked.reference, paymentId: asked.id }
+  const success = { success: true, message: '', checkoutRequestID: request.reference, paymentId: request.id }
   // The customer has this prompt already: a second one could be paid as well.
-  if (!asked.isNew) return sent
+  if (!request.isNew) return success
 
   const refuse = async (refusal: string) => {
-    await recordAnswer(store, asked.id, { refusal })
+    await recordAnswer(store, request.id, { refusal })
     return { success: false, message: refusal }
   }
   try {
     const answer = await sendPush(store, shortcode, {
-      paymentId: asked.id,
+      paymentId: request.id,
       phoneNumber: phone,
       amount: charged,
       accountReference: String(accountReference ?? store.name),
       description: String(transactionDesc ?? 'Payment'),
     })
-    if (!answer) return sent
+    if (!answer) return success
     if (answer.ResponseCode !== '0')
       return refuse(answer.ResponseDescription ?? 'M-Pesa refused the request.')
-    await recordAnswer(store, asked.id, { reference: answer.CheckoutRequestID })
-    return { ...sent, message: answer.CustomerMessage ?? '', checkoutRequestID: answer.CheckoutRequestID }
+    await recordAnswer(store, request.id, { reference: answer.CheckoutRequestID })
+    return { ...success, message: answer.CustomerMessage ?? '', checkoutRequestID: answer.CheckoutRequestID }
   } catch (error) {
     await refuse(error instanceof Error ? error.message : 'M-Pesa refused the request.')
     throw error

@@ -119,8 +119,10 @@ test('a request ends in one order, which is paid on the processor’s page', asy
   const unpaid = await act('pay', escrow)
   expect(unpaid).toEqual({ status: 'pending_payment', checkout_url: expect.stringContaining('pay.example') })
   expect([await act('pay', escrow), await act('approve', escrow)]).toEqual([unpaid, 'wrong_status'])
-  const asked = processor.requests.findLast(({ path }) => path === '/v1/checkout/sessions')
-  expect(asked?.form.success_url).toBe(`${origin}/procurement?sourcing=orders&paid=${escrow.escrow_id}`)
+  const sessionRequest = processor.requests.findLast(({ path }) => path === '/v1/checkout/sessions')
+  expect(sessionRequest?.form.success_url).toBe(
+    `${origin}/procurement?sourcing=orders&paid=${escrow.escrow_id}`,
+  )
 
   const suspend = (tier: string) =>
     backend.database.query('update sourcing_suppliers set verification_tier = $1', [tier])
@@ -163,9 +165,9 @@ test('the buyer cancels an order until its supplier has heard of the payment, an
   const operator = await addOperator(backend, ['money_movement'])
   const escrow = await heldEscrow()
   await mailed()
-  const asked = await act('cancel', escrow)
-  expect(asked).toEqual({ status: 'disputed', dispute_id: expect.any(String) })
-  expect(await act('cancel', escrow)).toEqual(asked)
+  const cancellation = await act('cancel', escrow)
+  expect(cancellation).toEqual({ status: 'disputed', dispute_id: expect.any(String) })
+  expect(await act('cancel', escrow)).toEqual(cancellation)
   expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 0, buyer: 0, platform: 4500 })
   expect(await mailed()).toEqual(
     expect.arrayContaining([
@@ -174,7 +176,7 @@ test('the buyer cancels an order until its supplier has heard of the payment, an
       'operator@example.test: Cancellation requested: Beans',
     ]),
   )
-  expect(await decideAs(operator, asked.dispute_id, 'refund')).toEqual({ status: 'refunded' })
+  expect(await decideAs(operator, cancellation.dispute_id, 'refund')).toEqual({ status: 'refunded' })
   expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 0, buyer: 4500, platform: 0 })
 })
 

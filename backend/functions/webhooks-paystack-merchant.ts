@@ -20,8 +20,8 @@ const paystackWebhook: EdgeFunction = async (call) => {
   const store = await findPayingStore(call.backend, data?.metadata?.store_id)
   // The account's other business is reported here too, and would be sent again until it is acknowledged.
   if (!store) return { received: true }
-  const expected = signatureOf(call.text, await store.credential('paystack_secret_key'), 'sha512')
-  if (!isSame(call.request.headers.get('x-paystack-signature'), expected)) {
+  const expectedSignature = signatureOf(call.text, await store.credential('paystack_secret_key'), 'sha512')
+  if (!isSame(call.request.headers.get('x-paystack-signature'), expectedSignature)) {
     throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)
   }
   if (event === 'charge.success' && data?.reference) {

@@ -92,37 +92,41 @@ describe('subcategories', () => {
     const hang = (parent_id: string) => owner.from('subcategories').update({ parent_id }).eq('id', top)
     expect((await hang(below)).error?.code).toBe('23514')
     expect((await hang(bag)).error?.code).toBe('23503')
-    const gone = await branch('Clogs')
-    await owner.rpc('soft_delete_row', deletion('subcategories', gone))
-    expect((await hang(gone)).error?.message).toBe('The parent subcategory has been deleted.')
+    const deletedBranch = await branch('Clogs')
+    await owner.rpc('soft_delete_row', deletion('subcategories', deletedBranch))
+    expect((await hang(deletedBranch)).error?.message).toBe('The parent subcategory has been deleted.')
   })
 })
 
 describe('deleting and restoring', () => {
   test('a subcategory lets its children and products go, and takes them back while its name is free', async () => {
-    const gone = await branch('Heels')
-    const child = await branch('Stilettos', gone)
+    const deletedBranch = await branch('Heels')
+    const child = await branch('Stilettos', deletedBranch)
     const product = await add('products', {
       name: 'Pump',
       category_id: categories.Shoes,
-      subcategory_id: gone,
+      subcategory_id: deletedBranch,
     })
     const moved = await add('products', {
       name: 'Mule',
       category_id: categories.Shoes,
-      subcategory_id: gone,
+      subcategory_id: deletedBranch,
     })
     const elsewhere = await add('products', {
       name: 'Heel pad',
       category_id: categories.Shoes,
-      subcategory_id: gone,
+      subcategory_id: deletedBranch,
     })
     const placeOf = async (id: string) =>
       (await owner.from('products').select('subcategory_id').eq('id', id).single()).data?.subcategory_id
-    expect((await owner.rpc('soft_delete_row', deletion('subcategories', gone))).data).toEqual({ ok: true })
-    expect((await owner.rpc('soft_delete_row', deletion('subcategories', gone))).data).toMatchObject({
-      ok: false,
+    expect((await owner.rpc('soft_delete_row', deletion('subcategories', deletedBranch))).data).toEqual({
+      ok: true,
     })
+    expect((await owner.rpc('soft_delete_row', deletion('subcategories', deletedBranch))).data).toMatchObject(
+      {
+        ok: false,
+      },
+    )
     const above = async () =>
       (await owner.from('subcategories').select('parent_id').eq('id', child).single()).data?.parent_id
     expect(await above()).toBeNull()
@@ -130,22 +134,24 @@ describe('deleting and restoring', () => {
     await owner.from('products').update({ subcategory_id: child }).eq('id', moved).throwOnError()
     await owner.from('products').update({ category_id: categories.Bags }).eq('id', elsewhere).throwOnError()
     const taken = await branch('heels')
-    expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toMatchObject({
+    expect((await owner.rpc('restore_row', deletion('subcategories', deletedBranch))).data).toMatchObject({
       ok: false,
     })
     await owner.rpc('soft_delete_row', deletion('subcategories', taken))
-    expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toEqual({ ok: true })
-    expect(await above()).toBe(gone)
+    expect((await owner.rpc('restore_row', deletion('subcategories', deletedBranch))).data).toEqual({
+      ok: true,
+    })
+    expect(await above()).toBe(deletedBranch)
     expect([await placeOf(product), await placeOf(moved), await placeOf(elsewhere)]).toEqual([
-      gone,
+      deletedBranch,
       child,
       null,
     ])
     await backend.database.query(
       `update subcategories set deleted_at = now() - interval '91 days' where id = $1`,
-      [gone],
+      [deletedBranch],
     )
-    expect((await owner.rpc('restore_row', deletion('subcategories', gone))).data).toMatchObject({
+    expect((await owner.rpc('restore_row', deletion('subcategories', deletedBranch))).data).toMatchObject({
       ok: false,
     })
   })

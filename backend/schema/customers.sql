@@ -75,6 +75,21 @@ select app.members('customer_tiers', '{}', app.permissions_to('change_customers'
 
 select app.touched('customers', 'campaigns');
 
+/**
+ * Tiers set prices on the storefront, so they take the right to change customers; who only sells adds customers without one.
+ * The time of an entry is the backend's: until ten minutes after it every till may correct the customer.
+ */
+create function app.guard_customer() returns trigger language plpgsql set search_path = public as $$
+begin
+  if not app.is_direct() or app.may_do(new.store_id, 'change_customers') then return new; end if;
+  if tg_op = 'INSERT' then new.created_at := now(); else new.created_at := old.created_at; end if;
+  if new.tier is distinct from (case when tg_op = 'UPDATE' then old.tier end) then
+    perform app.refuse('Your role does not allow changing a customer''s tier. Ask an owner or administrator for access.');
+  end if;
+  return new;
+end $$;
+create trigger guard before insert or update on customers for each row execute function app.guard_customer();
+
 /** What each customer has bought, as far as the caller may see it: in-store sales, and paid online orders that weren't cancelled. */
 create function customer_purchases(p_store_id uuid default null, p_customer_id uuid default null)
 returns table (customer_id uuid, purchases integer, spent numeric, last_purchase timestamptz)

@@ -65,6 +65,6 @@ test('so does a request that creates a record without a procedure', async () => 
       .flatMap(([, table = '', columns = '']) => (/\bid\b/.test(columns) ? [] : [table])),
   )
   const listed = Object.values(ONCE_ON_THE_SERVER).flatMap((names) => names.split(/\s+/))
-  const known = new Set(ids.map(({ name }) => name))
-  expect([...new Set(creating)].filter((table) => known.has(table)).sort()).toEqual(listed.sort())
+  const knownNames = new Set(ids.map(({ name }) => name))
+  expect([...new Set(creating)].filter((table) => knownNames.has(table)).sort()).toEqual(listed.sort())
 })

@@ -534,8 +534,8 @@ begin
   perform app.require_operator('money_movement');
   select * into refund from app.marketplace_refunds where id = p_refund_id;
   if refund.id is null then raise exception 'Refund not found' using errcode = 'P0002'; end if;
-  if refund.sent_at is not null then return; end if;
   perform app.note_refund_sent(p_refund_id, true);
+  if refund.sent_at is not null then return; end if;
   perform app.audit_operator('MARK_REFUND_SENT', 'refunds', p_refund_id::text,
     jsonb_build_object('order', refund.order_number, 'amount', refund.amount, 'reference', refund.reference));
 end $$;

@@ -624,6 +624,8 @@ declare
   conversion agency_b2b_conversion_requests := app.open_conversion(p_request_id);
 begin
   if coalesce(p_reason, '') !~ '\S' then raise exception 'Say what you need.' using errcode = '22023'; end if;
+  -- Asked already, and the response was lost.
+  if conversion.status = 'needs_clarification' and conversion.clarification_reason = trim(p_reason) then return; end if;
   update agency_b2b_conversion_requests set status = 'needs_clarification', clarification_reason = trim(p_reason)
   where id = conversion.id;
   perform app.audit_operator('CLARIFY_B2B_CONVERSION', 'agency_b2b_conversion_requests', conversion.id::text,

@@ -126,12 +126,22 @@ begin
   end if;
 end $$;
 
-create function app.note_refund_sent(refund uuid, is_sent boolean) returns void language sql set search_path = public as $$
+/** Repeating it changes nothing. A colleague who notes the same refund may have sent the money a second time. */
+create function app.note_refund_sent(refund_key uuid, is_sent boolean) returns void
+language plpgsql set search_path = public as $$
+declare
+  refund refunds;
+  caller constant text := (select coalesce(nullif(name, ''), email) from users where id = app.user_id());
+begin
+  select * into refund from refunds where id = refund_key for update;
+  if is_sent and refund.sent_by <> caller then
+    raise exception '% has already noted this refund as sent. If you sent it too, the customer got the money twice.',
+      refund.sent_by;
+  end if;
   update refunds set sent_at = case when is_sent then coalesce(sent_at, now()) end,
-    sent_by = case when is_sent then coalesce(sent_by,
-      (select coalesce(nullif(name, ''), email) from users where id = app.user_id())) end
-  where id = refund
-$$;
+    sent_by = case when is_sent then coalesce(sent_by, caller) end
+  where id = refund_key;
+end $$;
 
 /** Staff note that they have sent a refund, or that they haven't after all. */
 create function mark_refund_sent(p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true) returns void

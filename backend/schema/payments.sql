@@ -200,10 +200,10 @@ $$;
 -- == asking and receiving ==
 
 /** The payment that a provider names, by its own reference or by the id that it was given. */
-create function app.payment_named(store uuid, way text, named text) returns uuid language sql stable as $$
-  select id from app.payments where store_id = store and provider = way and reference = named
+create function app.payment_named(store uuid, provider_name text, reference_or_id text) returns uuid language sql stable as $$
+  select id from app.payments where store_id = store and provider = provider_name and reference = reference_or_id
   union all
-  select id from app.payments where store_id = store and provider = way and id = case when named ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then named::uuid end
+  select id from app.payments where store_id = store and provider = provider_name and id = case when reference_or_id ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then reference_or_id::uuid end
   limit 1
 $$;
 
@@ -211,25 +211,25 @@ $$;
  * Records what a checkout asks of a provider. With `once` that is done before the provider is asked, whose answer may be
  * lost: pressed again while the customer may still pay, the same request is returned.
  */
-create function app.ask_payment(payment uuid, store uuid, way text, named text, due numeric, due_charged numeric, charged_in text,
-  checkout uuid, payer text default null, once boolean default false, out asked app.payments, out is_new boolean)
+create function app.ask_payment(payment uuid, store uuid, provider_name text, provider_reference text, due numeric, due_charged numeric, charged_in text,
+  checkout uuid, payer text default null, once boolean default false, out request app.payments, out is_new boolean)
 language plpgsql set search_path = public as $$
 begin
   perform app.lock_payments(store);
   if once then
     update app.payments p set held_until = case when p.paid_at is null then 'infinity' else p.held_until end
-    where p.store_id = store and p.provider = way and p.checkout_key = checkout and p.charged = due_charged
+    where p.store_id = store and p.provider = provider_name and p.checkout_key = checkout and p.charged = due_charged
       and p.phone is not distinct from payer and num_nonnulls(p.outcome, p.refusal) = 0
       and case when p.paid_at is null then p.created_at > app.now() - interval '3 minutes'
         -- It has just been paid, and the till may not know it yet.
         else p.paid_at > app.now() - interval '15 seconds' end
-    returning * into asked;
+    returning * into request;
     is_new := false;
-    if asked.id is not null then return; end if;
+    if request.id is not null then return; end if;
   end if;
   insert into app.payments (id, store_id, provider, reference, amount, charged, currency, checkout_key, phone, held_until, created_at)
-  values (payment, store, way, coalesce(named, payment::text), due, due_charged, charged_in, checkout, payer, 'infinity', app.now())
-  returning * into asked;
+  values (payment, store, provider_name, coalesce(provider_reference, payment::text), due, due_charged, charged_in, checkout, payer, 'infinity', app.now())
+  returning * into request;
   is_new := true;
   perform app.follow_payment(payment, store, '10 minutes');
 end $$;
@@ -238,21 +238,21 @@ end $$;
  * Records that a requested payment has come, also if it is less than was asked for. False unless it covers the request;
  * `paid` is in the currency charged, and null where the provider names no amount.
  */
-create function app.record_payment(store uuid, way text, named text, paid numeric, paid_in text, number text, via text default null) returns boolean
+create function app.record_payment(store uuid, provider_name text, reference_or_id text, paid numeric, paid_in text, number text, via text default null) returns boolean
 language plpgsql set search_path = public as $$
 declare
   payment app.payments;
 begin
   perform app.lock_payments(store);
   select * into payment from app.payments p
-  where p.id = app.payment_named(store, way, named) and p.currency = coalesce(upper(paid_in), p.currency);
+  where p.id = app.payment_named(store, provider_name, reference_or_id) and p.currency = coalesce(upper(paid_in), p.currency);
   if payment.id is null then return false; end if;
   -- Without its number, the payment of a push can't be told from one that M-Pesa has reported to the store's number.
-  if way = 'mpesa_api' and coalesce(number, payment.receipt) is null and exists (
+  if provider_name = 'mpesa_api' and coalesce(number, payment.receipt) is null and exists (
     select from pending_c2b_payments c
     where c.store_id = store and c.status = 'confirmed' and coalesce(c.shillings, c.amount) = payment.charged
       and c.confirmed_at between payment.created_at and payment.created_at + interval '10 minutes'
-      and not exists (select from app.payments p where p.store_id = store and p.provider = way and p.receipt = c.transaction_id)
+      and not exists (select from app.payments p where p.store_id = store and p.provider = provider_name and p.receipt = c.transaction_id)
   ) then
     return false;
   end if;
@@ -265,7 +265,7 @@ begin
   update app.payments p set outcome = c.outcome, sale_id = c.sale_id, settled_at = c.settled_at, settled_by = c.settled_by,
     picked_by = c.picked_by
   from pending_c2b_payments c
-  where p.id = payment.id and way = 'mpesa_api' and c.store_id = store and c.transaction_id = payment.receipt and c.outcome is not null;
+  where p.id = payment.id and provider_name = 'mpesa_api' and c.store_id = store and c.transaction_id = payment.receipt and c.outcome is not null;
   return payment.received >= payment.amount;
 end $$;
 
@@ -380,34 +380,34 @@ end $$;
 create function app.claim_payment(store uuid, payload jsonb, due numeric, out reported boolean, out method text, out payments uuid[])
 language plpgsql set search_path = public as $$
 declare
-  way text := coalesce(payload ->> 'payment_provider', 'manual');
-  named text := payload ->> 'payment_reference';
+  provider_name text := coalesce(payload ->> 'payment_provider', 'manual');
+  payment_reference text := payload ->> 'payment_reference';
   checkout uuid := payload ->> 'checkout_key';
   change numeric := payload ->> 'change';
   -- To the store's number; a push may have reported it since.
-  picked pending_c2b_payments;
+  picked_payment pending_c2b_payments;
   payment app.received_payments;
   paid numeric;
 begin
   method := coalesce(payload ->> 'payment_method', 'cash');
-  reported := way not in ('cash', 'manual') or method <> 'cash' or payload ->> 'c2b_payment_id' is not null;
+  reported := provider_name not in ('cash', 'manual') or method <> 'cash' or payload ->> 'c2b_payment_id' is not null;
   payments := '{}';
   if not reported then
     if change < 0 then raise exception 'The amount received is smaller than the total.'; end if;
     if change >= 'Infinity' then raise exception 'The change is no amount.'; end if;
     return;
   end if;
-  method := app.method_of(way);
+  method := app.method_of(provider_name);
   perform app.lock_payments(store);
-  if way = 'mpesa_c2b' then
-    select * into picked from pending_c2b_payments
-    where id = (payload ->> 'c2b_payment_id')::uuid and store_id = store and (named is null or named in (transaction_id, id::text));
+  if provider_name = 'mpesa_c2b' then
+    select * into picked_payment from pending_c2b_payments
+    where id = (payload ->> 'c2b_payment_id')::uuid and store_id = store and (payment_reference is null or payment_reference in (transaction_id, id::text));
   end if;
   select r.* into payment from app.received_payments r
   where r.store_id = store and r.outcome is null
     and (r.checkout_key is not distinct from checkout or r.held_until is null or r.held_until <= app.now())
-    and case when way = 'mpesa_c2b' then r.id = picked.id or r.provider = 'mpesa_api' and r.receipt = picked.transaction_id
-      else r.provider = way and named in (r.requested_as, r.receipt, r.id::text) end;
+    and case when provider_name = 'mpesa_c2b' then r.id = picked_payment.id or r.provider = 'mpesa_api' and r.receipt = picked_payment.transaction_id
+      else r.provider = provider_name and payment_reference in (r.requested_as, r.receipt, r.id::text) end;
   if payment.id is null then raise exception 'This payment is not confirmed, or another sale has used it.'; end if;
   payments := array[payment.id];
   paid := payment.amount;

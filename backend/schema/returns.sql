@@ -1071,16 +1071,19 @@ $$;
 
 /**
  * With returns automation off a refund only closes the return: stock and books are then kept by hand. A refund needs
- * no answer to an offer of store credit, which the customer may never have read.
+ * no answer to an offer of store credit, which the customer may never have read. `p_amount` is what the merchant agreed
+ * to, and is refused if somebody else has since decided on an item.
  */
-create function process_return(p_return_id uuid, p_store_id uuid, p_process_type text, p_actor text default null)
-returns jsonb language plpgsql security definer set search_path = public as $$
+create function process_return(
+  p_return_id uuid, p_store_id uuid, p_process_type text, p_actor text default null, p_amount numeric default null
+) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   request returns := app.open_return(p_store_id, p_return_id, p_process_type = 'refund');
   amount numeric := (app.approved_value(request)).amount;
   payment record := app.refund_method(request);
   is_posted boolean := app.returns_enabled(p_store_id);
   was_refunded boolean := app.is_order_refunded(request);
+  payable numeric := case when was_refunded then 0 else amount end;
   gift record := app.gift_card_share(request, amount);
   to_gift_card numeric := 0;
   to_send numeric := 0;
@@ -1091,6 +1094,9 @@ declare
 begin
   if coalesce(p_process_type, '') not in ('refund', 'store_credit') then
     raise exception 'A return is processed as a refund or as store credit.';
+  elsif round(p_amount, 2) <> payable then
+    raise exception 'The return has changed: it now comes to %. Look at it again before you pay.',
+      app.money_text(p_store_id, payable);
   elsif was_refunded then
     amount := 0;
     if is_posted then lines := app.restock_return(request); end if;

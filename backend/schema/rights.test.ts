@@ -339,6 +339,26 @@ test('a till that saves its new customer again after a lost response adds one cu
   }
 })
 
+test('a till gives no customer a tier, which sets prices', async () => {
+  const customer = { id: crypto.randomUUID(), store_id: shop.id, name: 'Friend', email: 'friend@example.com' }
+  const { cashier, manager } = clients
+  expect((await cashier.from('customers').insert({ ...customer, tier: 'Gold' })).error?.message).toMatch(
+    'tier',
+  )
+  const added = await cashier
+    .from('customers')
+    .insert({ ...customer, created_at: '2000-01-01' })
+    .select('created_at')
+    .single()
+    .throwOnError()
+  expect(new Date(added.data.created_at).getFullYear()).toBeGreaterThan(2000)
+
+  const tier = (client: typeof cashier, name: string) =>
+    client.from('customers').update({ tier: name }).eq('id', customer.id).select('tier')
+  expect((await tier(cashier, 'Gold')).error?.message).toMatch('tier')
+  expect((await tier(manager, 'Gold')).data).toEqual([{ tier: 'Gold' }])
+})
+
 test('who sells may not turn a cash sale into one paid by a payment that came for another', async () => {
   const owner = backend.client(shop.token)
   const [payment, sale] = [crypto.randomUUID(), crypto.randomUUID()]

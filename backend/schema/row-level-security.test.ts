@@ -68,12 +68,15 @@ async function reaches(caller: Caller, context: string | null, table: Table, act
   return reached
 }
 
+/** Heads a failure, which lists tables. */
+const DECLARED = 'tables that this caller reaches, beside those that backend/schema/access/ names'
+
 async function reached(caller: Caller, context: string | null): Promise<Record<Act, string[]>> {
-  const found: Record<Act, string[]> = { select: [], insert: [], update: [], delete: [] }
+  const tables: Record<Act, string[]> = { select: [], insert: [], update: [], delete: [] }
   for (const table of open) {
-    for (const act of ACTS) if (await reaches(caller, context, table, act)) found[act].push(table.name)
+    for (const act of ACTS) if (await reaches(caller, context, table, act)) tables[act].push(table.name)
   }
-  return found
+  return tables
 }
 
 beforeAll(async () => {
@@ -209,23 +212,25 @@ test.each([
   ['another agency', () => rivalAgency],
 ])('%s gets at nothing of a store but its public side', async (_, who) => {
   const isOffered = (access: Access) => access.agencies && who() === rivalAgency
-  expect(await reached(who(), null)).toEqual(
+  expect(await reached(who(), null), DECLARED).toEqual(
     expected((access, act) => isPublic(access, act) || (act === 'select' && isOffered(access))),
   )
-  expect(await reached(who(), shop)).toEqual(
+  expect(await reached(who(), shop), DECLARED).toEqual(
     expected((access, act) => act === 'select' && (access.strangers || isOffered(access))),
   )
 })
 
 test('an operator without the code gets no more with the all-stores mark than a visitor', async () => {
-  expect(await reached(uncheckedOperator, '*')).toEqual(expected(isPublic))
-  expect(await reached(uncheckedOperator, shop)).toEqual(
+  expect(await reached(uncheckedOperator, '*'), DECLARED).toEqual(expected(isPublic))
+  expect(await reached(uncheckedOperator, shop), DECLARED).toEqual(
     expected(({ strangers }, act) => act === 'select' && strangers),
   )
 })
 
 test('a cashier does what the till needs and no more', async () => {
-  expect(await reached(cashier, shop)).toEqual(expected((access, act) => access.cashier?.includes(act)))
+  expect(await reached(cashier, shop), DECLARED).toEqual(
+    expected((access, act) => access.cashier?.includes(act)),
+  )
 })
 
 test('an owner reads every table that is open to anyone of a store', async () => {
@@ -235,7 +240,7 @@ test('an owner reads every table that is open to anyone of a store', async () =>
 })
 
 test('the all-stores mark leaves someone who is no operator the own account and stores', async () => {
-  expect(await reached(owner, '*')).toEqual(
+  expect(await reached(owner, '*'), DECLARED).toEqual(
     expected((access, act) => isPublic(access, act) || access.own?.includes(act)),
   )
 })

@@ -325,6 +325,18 @@ test('a percentage counts on what the offers before it have left', async () => {
   ).toEqual([1422.5, 2845])
 })
 
+test('each offer takes off whole cents, a half rounded up', async () => {
+  const cup = await goods(5.55, 5)
+  const tenth = await add('promotions', { name: 'Tenth', type: 'percentage', value: '10%', ...RUNNING })
+  const half = await add('campaigns', { name: 'Half', budget: 1000, discount_value: 50, ...RUNNING })
+  // 0.555, and 2.495 of the 4.99 that are left.
+  expect(await ask({ ...saleOf(cup), promotion_ids: [tenth], campaign_ids: [half] })).toMatchObject({
+    promotion_discounts: [{ discount: 0.56 }],
+    campaign_discounts: [{ discount: 2.5 }],
+    total: 2.49,
+  })
+})
+
 test.each([
   ['Save KSh 160.00', 160],
   ['Save KSh 1,160.00', 1160],

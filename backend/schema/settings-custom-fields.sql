@@ -197,6 +197,9 @@ declare
 begin
   if app.custom_field_editors(p_entity_type) is null then raise exception 'unknown_record_kind: Records of this kind have no fields of your own.'; end if;
   if p_is_new and field.field_name is not null then
+    -- The response to this very request was lost.
+    if (field.field_label, field.field_type, field.field_options, field.is_required, field.is_public, field.help_text) is not distinct from
+      (p_field_label, kind, options, coalesce(p_is_required, false), coalesce(p_is_public, false), p_help_text) then return; end if;
     raise exception 'key_taken: The field "%" is already stored under this name. Choose another name.', field.field_label;
   end if;
   if p_field_name !~ '^[a-z][a-z0-9_]{0,63}$' then

@@ -118,13 +118,13 @@ test('what is counted beforehand agrees with going through a store, whatever has
   const tea = await add('Green Tea', ['TEA', 'TEA-M', 'TEA-L'], 'Karura')
   const cup = await add('Tea Cup', ['CUP'], 'Crane', 'For tea')
   const box = await add('Box', ['BOX-S', 'BOX-L'], 'Crane', 'Holds tea')
-  const gone = await add('Tea Towel', ['TOWEL'])
+  const deletedProduct = await add('Tea Towel', ['TOWEL'])
   await sql(
     `update inventory_tracking t set stock = 0 from product_variants v where v.id = variant_id and sku in ('TEA', 'CUP')`,
   )
   await sql(`update product_variants set deleted_at = now() where store_id = $1 and sku = 'BOX-L'`, store)
   await sql('update products set featured = true where id = $1', box)
-  await sql('update products set is_online_enabled = false where id = $1', gone)
+  await sql('update products set is_online_enabled = false where id = $1', deletedProduct)
   await sql(`update product_variants set condition = 'used' where product_id = $1`, cup)
 
   const read = async (filters: object) => {

@@ -977,30 +977,61 @@ begin
   return po;
 end $$;
 
+/** The order that was placed under the key, else the draft of one, which has no id yet. */
+create function app.direct_order(account b2b_buyer_accounts, person b2b_buyer_users, items jsonb, key text)
+returns b2b_purchase_orders language plpgsql set search_path = public as $$
+declare
+  po b2b_purchase_orders;
+  settings b2b_settings;
+begin
+  select * into po from b2b_purchase_orders where buyer_account_id = account.id and idempotency_key = key;
+  if found then
+    perform app.require_same_order(po, items);
+    return po;
+  end if;
+  perform app.require_good_standing(account.store_id);
+  select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
+  if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
+  return app.draft_direct_order(account, settings, person.business_unit_id, items);
+end $$;
+
+/** What `b2b_create_direct_order` would place, for the buyer to agree to. */
+create function b2b_price_direct_order(p_buyer_account_id uuid, p_items jsonb, p_idempotency_key text) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  account b2b_buyer_accounts;
+  po b2b_purchase_orders;
+begin
+  select * into account from b2b_buyer_accounts where id = p_buyer_account_id and environment = 'production';
+  perform app.require(account.buyer_store_id, 'manage_sourcing');
+  po := app.direct_order(account, app.require_orderer(account), app.items_by_sku(account.store_id, p_items), p_idempotency_key);
+  return jsonb_build_object('line_items', po.line_items, 'total', po.total, 'requires_payment', po.requires_payment,
+    'currency', app.wholesale_currency(account.store_id), 'added_tax',
+    po.total - (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric)));
+end $$;
+select app.callable('b2b_price_direct_order');
+comment on function b2b_price_direct_order is '{{
+  line_items: { variant_id: string; quantity: number; name: string; sku: string | null; unit_price: number; line_total: number }[]
+  total: number; added_tax: number; requires_payment: boolean; currency: string
+}}';
+
 /** `p_tax_amount` is ignored: the order is taxed as the seller's settings say. */
 create function b2b_create_direct_order(p_buyer_account_id uuid, p_items jsonb, p_idempotency_key text,
-  p_note text default null, p_shipping_address jsonb default null, p_tax_amount numeric default 0)
+  p_note text default null, p_shipping_address jsonb default null, p_tax_amount numeric default 0,
+  p_agreed_total numeric default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   account b2b_buyer_accounts;
-  settings b2b_settings;
   person b2b_buyer_users;
   po b2b_purchase_orders;
-  items jsonb;
 begin
   select * into account from b2b_buyer_accounts where id = p_buyer_account_id and environment = 'production' for no key update;
   perform app.require(account.buyer_store_id, 'manage_sourcing');
-  items := app.items_by_sku(account.store_id, p_items);
-  select * into po from b2b_purchase_orders where buyer_account_id = account.id and idempotency_key = p_idempotency_key;
-  if found then
-    perform app.require_same_order(po, items);
-  else
-    perform app.require_good_standing(account.store_id);
-    select * into settings from b2b_settings where store_id = account.store_id and environment = 'production';
-    if not settings.direct_checkout_enabled then raise exception 'This supplier takes no direct orders.'; end if;
+  person := app.require_orderer(account);
+  po := app.direct_order(account, person, app.items_by_sku(account.store_id, p_items), p_idempotency_key);
+  if po.id is null then
+    if po.total <> p_agreed_total then raise exception 'The prices have changed. Please look at the order again.'; end if;
     if length(concat(p_note, p_shipping_address, p_idempotency_key)) > 4000 then raise exception 'The note is too long.'; end if;
-    person := app.require_orderer(account);
-    po := app.draft_direct_order(account, settings, person.business_unit_id, items);
     insert into b2b_purchase_orders (store_id, buyer_account_id, po_number, payment_terms, requires_payment, total,
       tax_amount, line_items, note, shipping_address, idempotency_key)
     values (account.store_id, account.id, app.next_wholesale_number(account.store_id, 'PO'),

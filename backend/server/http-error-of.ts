@@ -10,6 +10,7 @@ export const TRY_AGAIN: Record<string, string | undefined> = {
   // A deadlock that came again and again.
   '40P01': BUSY,
   '08006': 'The database does not answer at the moment. Please try again.',
+  '53100': 'The server has no room left, so nothing can be saved. Tell whoever runs it, and try again later.',
 }
 
 /** SQLSTATEs of values that the database can't store: NUL characters, malformed texts, oversized index keys. */

@@ -14,10 +14,10 @@ test.runIf(existsSync(FULL))('the program goes on when the disk of its log is fu
   const child = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', program], {
     stdio: ['ignore', 'pipe', openSync(FULL, 'w')],
   })
-  let said = ''
+  let output = ''
   child.stdout?.on('data', (text) => {
-    said += text
+    output += text
   })
   await once(child, 'close')
-  expect(said).toBe('still there\n')
+  expect(output).toBe('still there\n')
 })

@@ -71,8 +71,8 @@ function openTills(processes: RunningServer[], shop: Shop, variantId: string) {
     refusals,
     /** Waits until so many more are sold. */
     sellMore: async (count: number) => {
-      const wanted = sold.length + count
-      await expect.poll(() => sold.length, { timeout: 30_000 }).toBeGreaterThan(wanted)
+      const expectedCount = sold.length + count
+      await expect.poll(() => sold.length, { timeout: 30_000 }).toBeGreaterThan(expectedCount)
     },
     close: () => {
       isOpen = false

@@ -23,10 +23,10 @@ test.each([
 })
 
 test('the documentation names every setting', () => {
-  const asked = new Set<string>()
-  readSettings(new Proxy({}, { get: (_, name) => void asked.add(String(name)) }))
+  const namesRead = new Set<string>()
+  readSettings(new Proxy({}, { get: (_, name) => void namesRead.add(String(name)) }))
   // One line is for all of these.
-  for (const provider of PAYMENT_PROVIDERS) asked.delete(urlSettingOf(provider))
+  for (const provider of PAYMENT_PROVIDERS) namesRead.delete(urlSettingOf(provider))
   const documented = readFileSync('docs/settings.md', 'utf8')
-  expect([...asked].filter((name) => !documented.includes(`\`${name}\``))).toEqual([])
+  expect([...namesRead].filter((name) => !documented.includes(`\`${name}\``))).toEqual([])
 })

@@ -38,8 +38,8 @@ export const DEFAULT_THERMAL_SETTINGS: ThermalPrintSettings = {
 const NO_PRINTER = 'thermal'
 
 const chosenPrinter = (id: string | null | undefined) => {
-  const trimmed = id?.trim()
-  return trimmed && trimmed !== NO_PRINTER ? trimmed : undefined
+  const trimmedId = id?.trim()
+  return trimmedId && trimmedId !== NO_PRINTER ? trimmedId : undefined
 }
 
 const getErrorMessage = (error: unknown) =>

@@ -71,7 +71,7 @@ async function openPage(at = '/users?tab=all') {
 
 const password = 'Difference1'
 const as = (name: string) => ({ email: `${name}@shop.test`, password })
-const said = () => takeToasts().map(({ title, description }) => `${title}: ${description}`)
+const toastTexts = () => takeToasts().map(({ title, description }) => `${title}: ${description}`)
 const stored = () => Object.keys(localStorage).filter((key) => !key.includes('backend_session'))
 
 beforeAll(async () => {
@@ -122,7 +122,7 @@ test('an owner signs in, switches between two stores and signs out, leaving noth
   await vi.waitFor(() => expect(path).toBe('/login?redirect=%2Fusers%3Ftab%3Dall'))
 
   await signIn('ada')
-  expect(said()).toEqual(['Login successful: Welcome back, Ada!'])
+  expect(toastTexts()).toEqual(['Login successful: Welcome back, Ada!'])
   await openPage()
   expect(document.body.textContent).toBe('The team')
   expect(store.stores.map(({ store_code }) => store_code).sort()).toEqual(['ADAONE', 'ADATWO'])
@@ -131,7 +131,7 @@ test('an owner signs in, switches between two stores and signs out, leaving noth
   const other = store.stores.find(({ id }) => id !== store.currentStore?.id)
   if (!other) throw new Error('no second store')
   await store.switchStore(other)
-  expect(said()).toEqual([`Store switched: Switched to ${other.store_name}`])
+  expect(toastTexts()).toEqual([`Store switched: Switched to ${other.store_name}`])
   const { data } = await client.from('roles').select('store_id').not('store_id', 'is', null)
   expect(new Set(data?.map(({ store_id }) => store_id))).toEqual(new Set([other.id]))
 
@@ -144,7 +144,7 @@ test('an owner signs in, switches between two stores and signs out, leaving noth
   localStorage.setItem(kept, '{}')
   await auth.logout()
   await vi.waitFor(() => expect(path).toBe('/login'))
-  expect(said()).toEqual(['Logged out: You have been successfully logged out.'])
+  expect(toastTexts()).toEqual(['Logged out: You have been successfully logged out.'])
   expect(stored()).toEqual([kept])
   expect([auth.user, store.currentStore, store.stores]).toEqual([null, null, []])
   expect(appQueryClient.getQueryCache().getAll()).toEqual([])
@@ -160,7 +160,7 @@ test('a wrong password leaves everyone signed out and says so', async () => {
   await expect(auth.login(wrong)).rejects.toThrow('Invalid email or password')
   await vi.waitFor(() => expect(auth.error).toBe('Invalid email or password'))
   expect(auth).toMatchObject({ isAuthenticated: false, isLoading: false })
-  expect(said()).toEqual(['Login failed: Invalid email or password'])
+  expect(toastTexts()).toEqual(['Login failed: Invalid email or password'])
 })
 
 test('a session that ended elsewhere is noticed when the page is looked at again', async () => {
@@ -172,7 +172,7 @@ test('a session that ended elsewhere is noticed when the page is looked at again
   localStorage.removeItem(key)
   window.dispatchEvent(new Event('focus'))
   await vi.waitFor(() => expect(path).toMatch(/^\/login\?redirect=/))
-  expect(said()).toEqual(['Session expired: Please sign in again to continue.'])
+  expect(toastTexts()).toEqual(['Session expired: Please sign in again to continue.'])
   expect([auth.isAuthenticated, stored().filter((key) => !key.includes('currency'))]).toEqual([false, []])
 })
 
@@ -297,7 +297,7 @@ test('stores that could not be read are not taken for none, and are asked for ag
   })
   await openPage('/login')
   await signIn('bob')
-  expect(said()).toContain('Error loading stores: The database is busy.')
+  expect(toastTexts()).toContain('Error loading stores: The database is busy.')
   await openPage()
   await vi.waitFor(() => expect(store.error).toBe('Failed to load stores'))
   await vi.waitFor(() => expect(document.body.textContent).toContain('Your stores could not be loaded'))

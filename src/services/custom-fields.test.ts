@@ -157,8 +157,9 @@ describe('a definition', () => {
   })
 })
 
-test('a new field whose key is taken is refused, and the existing one stays as it is', async () => {
+test('a new field whose key is taken is refused, unless its first response was lost, and the existing one stays as it is', async () => {
   await define('finish', { fieldLabel: 'Finish', isNew: true })
+  expect(await define('finish', { fieldLabel: 'Finish', isNew: true })).toEqual({ ok: true })
   expect(await define('finish', { fieldLabel: 'Finish!', fieldType: 'number', isNew: true })).toEqual({
     ok: false,
     error: 'The field "Finish" is already stored under this name. Choose another name.',

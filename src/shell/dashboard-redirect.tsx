@@ -24,8 +24,8 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null): boolean
       // Read anew: the list that this browser keeps may still hold a store that they have left.
       const stores = await getCurrentUserStores(user).catch(() => [])
       if (!isCurrent) return
-      const linked = stores.find(({ id, is_active }) => id === linkedId && is_active)
-      if (linked) await switchStore(linked)
+      const linkedStore = stores.find(({ id, is_active }) => id === linkedId && is_active)
+      if (linkedStore) await switchStore(linkedStore)
       setIsSettled(true)
     }
     void open()

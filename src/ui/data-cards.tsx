@@ -25,11 +25,11 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
 
   const renderLines = (row: T) => {
     const lines = meta.map((column) => ({ column, content: column.cell(row) }))
-    const filled = lines.filter(({ content }) => !NOTHING.has(content))
-    if (filled.length === 0) return null
+    const filledLines = lines.filter(({ content }) => !NOTHING.has(content))
+    if (filledLines.length === 0) return null
     return (
       <dl className="flex flex-col gap-1.5 px-4 pb-3">
-        {filled.map(({ column, content }) => (
+        {filledLines.map(({ column, content }) => (
           <div key={column.key} className="flex items-baseline justify-between gap-4">
             <dt className="shrink-0 text-ink-faint">{column.mobileLabel ?? column.header}</dt>
             <dd

@@ -33,15 +33,15 @@ export const stop = (event: MouseEvent) => event.stopPropagation()
 
 export function useSelection<T>({ items, rowKey, selected, onSelectedChange }: ResponsiveDataListProps<T>) {
   if (!selected || !onSelectedChange) return null
-  const chosen = items.filter((row) => selected.has(rowKey(row))).length
+  const chosenCount = items.filter((row) => selected.has(rowKey(row))).length
   const set = (rows: readonly T[], on: boolean) => {
     const next = new Set(selected)
     for (const row of rows) on ? next.add(rowKey(row)) : next.delete(rowKey(row))
     onSelectedChange(next)
   }
   return {
-    all: chosen > 0 && chosen === items.length,
-    some: chosen > 0 && chosen < items.length,
+    all: chosenCount > 0 && chosenCount === items.length,
+    some: chosenCount > 0 && chosenCount < items.length,
     has: (row: T) => selected.has(rowKey(row)),
     set,
   }

@@ -9,10 +9,11 @@ import { TableCell, TableHeading } from '@/ui/table'
 import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 import { VirtualRows } from '@/ui/virtual-rows'
 
-// One line, cut off with an ellipsis, but not the focus ring of a control in it.
-// The paragraphs of a cell are cut off by themselves: its own ellipsis is for text right inside it.
-const CELL =
-  'max-w-96 overflow-clip text-ellipsis whitespace-nowrap [overflow-clip-margin:4px] [&>p]:overflow-clip [&>p]:text-ellipsis [&>p]:[overflow-clip-margin:4px]'
+const CUT = 'overflow-clip text-ellipsis [overflow-clip-margin:4px]'
+const EACH_LINE_CUT =
+  '[&>:is(div,p)]:overflow-clip [&>:is(div,p)]:text-ellipsis [&>:is(div,p)]:[overflow-clip-margin:4px]'
+// Lines that are cut off with an ellipsis, but not the focus ring of a control in them.
+const CELL = `max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
 /** A `ResponsiveDataList` on wide screens. */
 export function DataTable<T>(props: ResponsiveDataListProps<T>) {

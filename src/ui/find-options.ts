@@ -19,13 +19,13 @@ function rank(label: string, typed: string): number {
 
 /** The options that a search finds, the likeliest first: Enter takes it, and "India" must not give an ocean territory. */
 export function findOptions<T extends Findable>(options: readonly T[], search: string): readonly T[] {
-  const typed = plainText(search.trim())
-  if (!typed) return options
+  const typedText = plainText(search.trim())
+  if (!typedText) return options
   return options
     .filter(({ label, description, keywords = [], value }) =>
       matchesSearch([label, description, ...keywords, value.replace(RECORD_ID, '')], search),
     )
-    .map((option) => ({ option, place: rank(plainText(option.label), typed) }))
+    .map((option) => ({ option, place: rank(plainText(option.label), typedText) }))
     .sort((a, b) => a.place - b.place)
     .map(({ option }) => option)
 }

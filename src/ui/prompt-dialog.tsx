@@ -35,7 +35,7 @@ export function PromptDialog({ request, onSettle }: PromptDialogProps) {
   if (!request) return null
   const { title, message, label, placeholder, required = false, multiline = false } = request
   const { confirmLabel = 'Submit', cancelLabel = 'Cancel' } = request
-  const refused = required && text.trim() === ''
+  const isRefused = required && text.trim() === ''
   const field = { value: text, onValueChange: setText, placeholder, 'data-autofocus': true }
   return (
     <Dialog
@@ -43,11 +43,11 @@ export function PromptDialog({ request, onSettle }: PromptDialogProps) {
       title={title}
       description={message}
       onClose={() => onSettle(null)}
-      onSubmit={() => !refused && onSettle(text)}
+      onSubmit={() => !isRefused && onSettle(text)}
       footer={
         <>
           <Button onClick={() => onSettle(null)}>{cancelLabel}</Button>
-          <Button type="submit" variant="primary" disabled={refused}>
+          <Button type="submit" variant="primary" disabled={isRefused}>
             {confirmLabel}
           </Button>
         </>

@@ -39,12 +39,12 @@ test.each<[string, () => Promise<void>, boolean]>([
   ['Escape', () => press('Escape'), false],
 ])('a confirmation answered by %s', async (_, leave, answer) => {
   const { confirm } = await renderAsker()
-  const asked = await ask(() =>
+  const question = await ask(() =>
     confirm({ title: 'Remove it?', message: 'For good.', confirmLabel: 'Remove' }),
   )
   expect(document.activeElement).toBe(find('button', 'Remove'))
   await leave()
-  expect(await asked.answer).toBe(answer)
+  expect(await question.answer).toBe(answer)
   expect(document.querySelector('[role=alertdialog]')).toBeNull()
 })
 
@@ -73,22 +73,22 @@ test.each<[ConfirmDeleteOptions, string]>([
 
 test('a required text is refused while blank and handed back as typed', async () => {
   const { prompt } = await renderAsker()
-  const asked = await ask(() => prompt({ title: 'Name', defaultValue: 'Old', required: true }))
+  const question = await ask(() => prompt({ title: 'Name', defaultValue: 'Old', required: true }))
   await type('   ')
   expect(find('button', 'Submit').hasAttribute('disabled')).toBe(true)
   await act(async () => document.querySelector('form')?.requestSubmit())
   expect(document.querySelector('[role=dialog]')).not.toBeNull()
   await type('  New')
   await click('button', 'Submit')
-  expect(await asked.answer).toBe('  New')
+  expect(await question.answer).toBe('  New')
 })
 
 test('backing out of a prompt gives null, and the next one starts from its own text', async () => {
   const { prompt } = await renderAsker()
-  const asked = await ask(() => prompt({ title: 'One' }))
+  const question = await ask(() => prompt({ title: 'One' }))
   await type('half')
   await click('button', 'Cancel')
-  expect(await asked.answer).toBeNull()
+  expect(await question.answer).toBeNull()
   await ask(() => prompt({ title: 'Two', defaultValue: 'start' }))
   expect(document.querySelector('input')?.value).toBe('start')
 })

@@ -231,9 +231,9 @@ interface ClosedValueProps {
 
 function ClosedValue({ options, selected, placeholder, multiple }: ClosedValueProps) {
   if (selected.length === 0) return <span className="truncate text-ink-faint">{placeholder}</span>
-  const chosen = selected.flatMap((value) => options.find((option) => option.value === value) ?? [])
+  const chosenOptions = selected.flatMap((value) => options.find((option) => option.value === value) ?? [])
   if (!multiple) {
-    const [option] = chosen
+    const [option] = chosenOptions
     return (
       <>
         {option?.icon}
@@ -244,13 +244,15 @@ function ClosedValue({ options, selected, placeholder, multiple }: ClosedValuePr
   const chip = 'flex min-w-0 items-center gap-1 rounded-md bg-ink/6 px-1.5 text-xs leading-5 [&_svg]:size-3'
   return (
     <>
-      {chosen.slice(0, CHIPS).map((option) => (
+      {chosenOptions.slice(0, CHIPS).map((option) => (
         <span key={option.value} className={chip}>
           {option.icon}
           <span className="truncate">{option.label}</span>
         </span>
       ))}
-      {chosen.length > CHIPS && <span className={cn(chip, 'shrink-0')}>{`+${chosen.length - CHIPS}`}</span>}
+      {chosenOptions.length > CHIPS && (
+        <span className={cn(chip, 'shrink-0')}>{`+${chosenOptions.length - CHIPS}`}</span>
+      )}
     </>
   )
 }
@@ -263,19 +265,19 @@ interface OptionsProps {
 }
 
 function Options({ options, selected, search, onChoose }: OptionsProps) {
-  const chosen = new Set(selected)
+  const chosenValues = new Set(selected)
   const [completedFor, setCompletedFor] = useState<string>()
   useEffect(() => startTransition(() => setCompletedFor(search)), [search])
-  const shown = options.slice(0, completedFor === search ? MOST_ROWS : FIRST_ROWS)
+  const shownOptions = options.slice(0, completedFor === search ? MOST_ROWS : FIRST_ROWS)
   const hidden = options.length - MOST_ROWS
-  const groups = grouped(shown).map(([group, members]) => (
+  const groups = grouped(shownOptions).map(([group, members]) => (
     <Command.Group
       key={group}
       heading={group || undefined}
       className="[&_[cmdk-group-heading]]:px-2 [&_[cmdk-group-heading]]:pt-2 [&_[cmdk-group-heading]]:pb-1 [&_[cmdk-group-heading]]:font-medium [&_[cmdk-group-heading]]:text-ink-faint [&_[cmdk-group-heading]]:text-xs"
     >
       {members.map((option) => {
-        const on = chosen.has(option.value)
+        const on = chosenValues.has(option.value)
         return (
           <Command.Item
             key={option.value}

@@ -1,10 +1,10 @@
 import { useEffect, useSyncExternalStore } from 'react'
 
-let shown = 0
+let shownCount = 0
 const listeners = new Set<() => void>()
 
 function change(by: number) {
-  shown += by
+  shownCount += by
   for (const listener of listeners) listener()
 }
 
@@ -22,4 +22,4 @@ export function useShowsFailure(): void {
 }
 
 /** Whether the page says already that its content could not be loaded. What surrounds the content then needn't. */
-export const useIsFailureShown = () => useSyncExternalStore(subscribe, () => shown > 0)
+export const useIsFailureShown = () => useSyncExternalStore(subscribe, () => shownCount > 0)

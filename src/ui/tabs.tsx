@@ -38,8 +38,8 @@ export function Tabs<T extends string>({
     <Radix.Root
       value={value}
       onValueChange={(next) => {
-        const chosen = items.find((item) => item.value === next)
-        if (chosen) onValueChange(chosen.value)
+        const chosenItem = items.find((item) => item.value === next)
+        if (chosenItem) onValueChange(chosenItem.value)
       }}
       className={cn('flex min-w-0 flex-col gap-4', className)}
     >

@@ -30,12 +30,18 @@ test('a past chat is reopened with its chart, downloaded as a PDF and deleted', 
     .from('assistant_conversations')
     .insert({ id: conversation_id, store_id: store.id, title: 'How are sales?', message_count: 2 })
     .throwOnError()
-  const said = { store_id: store.id, conversation_id }
+  const conversation = { store_id: store.id, conversation_id }
   await service
     .from('assistant_messages')
     .insert([
-      { ...said, seq: 1, role: 'user', content: 'How are sales?' },
-      { ...said, seq: 2, role: 'assistant', content: 'Sales are **steady**.', charts: [CHART, UNSOLD] },
+      { ...conversation, seq: 1, role: 'user', content: 'How are sales?' },
+      {
+        ...conversation,
+        seq: 2,
+        role: 'assistant',
+        content: 'Sales are **steady**.',
+        charts: [CHART, UNSOLD],
+      },
     ])
     .throwOnError()
 

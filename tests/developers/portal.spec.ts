@@ -123,6 +123,9 @@ test('a merchant declines, then grants less than an application asks for', async
     /Not available to apps yet|cannot look/,
   )
   await page.getByLabel('Write store data').uncheck()
+  await page.route('/v1/connect/authorize', (route) => route.abort(), { times: 1 })
+  await button(page, 'Authorize Shelf Sync').click()
+  await expect(page.getByRole('alert')).toContainText('Authorization failed')
   await expect(page.getByText('Granting 2 of 3 permissions')).toBeVisible()
   await button(page, 'Authorize Shelf Sync').click()
   await page.waitForURL(`${redirect_uri}*`)

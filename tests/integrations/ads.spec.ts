@@ -63,8 +63,8 @@ test('both platforms are connected, and show their campaigns and spend', async (
   })
   await standInFor(['google_ads', 'google_token', 'meta'], platforms)
   await page.route(/\/(o\/oauth2\/v2\/auth|dialog\/oauth)\?/, (route) => {
-    const asked = new URL(route.request().url()).searchParams
-    const location = `${asked.get('redirect_uri')}&${new URLSearchParams({ code: 'code', state: asked.get('state') ?? '' })}`
+    const parameters = new URL(route.request().url()).searchParams
+    const location = `${parameters.get('redirect_uri')}&${new URLSearchParams({ code: 'code', state: parameters.get('state') ?? '' })}`
     return route.fulfill({ status: 302, headers: { location } })
   })
   await page.route('**/build-ad-campaign', (route) =>

@@ -43,14 +43,14 @@ test('a shop is connected through its consent page, and its location chosen', as
   const shopify = await openShopify()
   await standInFor(['shopify'], shopify)
   await page.route('**/admin/oauth/authorize?*', (route) => {
-    const asked = new URL(route.request().url()).searchParams
+    const parameters = new URL(route.request().url()).searchParams
     const query = new URLSearchParams({
       code: 'abc',
       shop: 'tea.myshopify.com',
-      state: asked.get('state') ?? '',
+      state: parameters.get('state') ?? '',
     })
     query.set('hmac', signedByShopify(String(query), 'hex'))
-    return route.fulfill({ status: 302, headers: { location: `${asked.get('redirect_uri')}?${query}` } })
+    return route.fulfill({ status: 302, headers: { location: `${parameters.get('redirect_uri')}?${query}` } })
   })
   await signIn(page, await openStore(), '/integrations?section=catalog-sync')
   await page.getByRole('button', { name: 'Add source' }).click()

@@ -115,9 +115,11 @@ test("the refusal of one order's change leaves the note to another customer alon
     .update({ order_status: 'confirmed' })
     .eq('id', order.id)
     .throwOnError()
-  const asked = new Promise<Route>((hold) => page.route('**/rpc/update_online_order', hold, { times: 1 }))
+  const heldRequest = new Promise<Route>((hold) =>
+    page.route('**/rpc/update_online_order', hold, { times: 1 }),
+  )
   await payment.selectOption('paid')
-  const change = await asked
+  const change = await heldRequest
   await page.getByLabel(`Order status for ${other.order_number}`).selectOption('shipped')
   await page.getByRole('textbox', { name: 'Note' }).fill('On its way')
   await change.continue()

@@ -109,9 +109,9 @@ export function startAlbum(page: Page, folder: string, { dialogs = true } = {}) 
   async function photographPage(route: string) {
     await settle()
     await photograph(route)
-    const seen = new Set<string>()
-    if (dialogs) await photographDialogs(route, seen)
-    await photographTabs(route, seen, 0)
+    const seenDialogs = new Set<string>()
+    if (dialogs) await photographDialogs(route, seenDialogs)
+    await photographTabs(route, seenDialogs, 0)
   }
 
   return async function visit(routes: string[], examples: Examples = {}) {

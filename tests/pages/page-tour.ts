@@ -18,13 +18,13 @@ async function finishedText(): Promise<string | null> {
 
 /** Runs in the page: scrolling areas that are wider than the window, and text that a box cuts off or a button can't hold. */
 function overflows(): string[] {
-  const found = new Set<string>()
+  const problems = new Set<string>()
   const boxes = [...document.querySelectorAll('[role=dialog], [role=dialog] > *, [role=dialog] > form > *')]
   for (let box = document.querySelector('h1')?.parentElement; box; box = box.parentElement) boxes.push(box)
   for (const box of boxes) {
     const isArea = box === document.documentElement || /auto|scroll/.test(getComputedStyle(box).overflowY)
     if (isArea && box.scrollWidth > box.clientWidth + 1)
-      found.add(`${box.localName} is ${box.scrollWidth} px wide`)
+      problems.add(`${box.localName} is ${box.scrollWidth} px wide`)
   }
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
   const range = document.createRange()
@@ -41,13 +41,13 @@ function overflows(): string[] {
       if (/auto|scroll/.test(overflowX) || textOverflow === 'ellipsis' || width <= 1) break
       const isEdge = overflowX !== 'visible' || box.localName === 'button'
       if (isEdge && (text.right > right + 1 || text.left < left - 1)) {
-        found.add(`cut off: ${textContent.trim()}`)
+        problems.add(`cut off: ${textContent.trim()}`)
         break
       }
       if (position === 'fixed') break
     }
   }
-  return [...found]
+  return [...problems]
 }
 
 /** The address to open for a route, or the clicks that lead to a page that can't be opened by its address. */
@@ -129,8 +129,8 @@ export function startTour(page: Page, deletions?: RegExp) {
         await settle(null)
         continue
       }
-      const found = [...(await page.evaluate(overflows)), ...(await accessibilityViolations(page))]
-      faults.push(...found.map((fault) => `${name}: ${fault}`))
+      const problems = [...(await page.evaluate(overflows)), ...(await accessibilityViolations(page))]
+      faults.push(...problems.map((fault) => `${name}: ${fault}`))
       await dialog.locator('header button').last().click()
       await settle(null)
       if (!(await button.evaluate((element) => element === document.activeElement)))

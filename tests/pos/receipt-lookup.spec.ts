@@ -49,10 +49,10 @@ test('a slow answer is spoken of, can be asked for again, and is still shown', a
   const waiting = new Promise<void>((resolve) => {
     answer = resolve
   })
-  let asked = 0
+  let requestCount = 0
   await page.route('**/rpc/get_public_sale*', async (route) => {
     // The first request is never answered.
-    if (++asked === 1) return
+    if (++requestCount === 1) return
     await waiting
     await route.continue()
   })
@@ -60,7 +60,7 @@ test('a slow answer is spoken of, can be asked for again, and is still shown', a
   await page.goto(`/transaction-lookup?id=${sale}`)
   const waitTooLong = async (requests: number) => {
     await expect(page.getByText(`ID: ${sale.slice(0, 8)}...`)).toBeVisible()
-    await expect.poll(() => asked).toBe(requests)
+    await expect.poll(() => requestCount).toBe(requests)
     await page.clock.fastForward(10_000)
     // After such a leap the page may doubt the server as well, until that gives a sign of life.
     await expect(page.getByText('Request is taking longer than expected.')).toBeVisible()

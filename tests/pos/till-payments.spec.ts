@@ -37,18 +37,18 @@ const report: typeof fetch = (url, init) => {
 }
 
 async function keepSecrets({ client, id }: FreshStore, provider: string, names: string[]) {
-  const kept: Record<string, string> = {}
+  const references: Record<string, string> = {}
   for (const name of names) {
     const { data, error } = await client.functions.invoke('encrypt-payment-credential', {
       body: { storeId: id, secretName: `${name}_${id}`, secretValue: 'secret', provider },
     })
     if (error) throw error
-    kept[`${name}_vault_id`] = data.vaultRefId
+    references[`${name}_vault_id`] = data.vaultRefId
   }
   const { error } = await client.rpc('upsert_store_settings', {
     p_table: 'payment_settings',
     p_store_id: id,
-    p_settings: kept,
+    p_settings: references,
   })
   if (error) throw new Error(error.message)
 }
@@ -143,7 +143,7 @@ test('a payment link is refused, given up, and paid; a sale that fails then is n
       p_changes: { stock },
     })
   expect((await shelf(0)).error).toBeNull()
-  const asked = providers.payments.size
+  const paymentCount = providers.payments.size
   await providers.settle(latestPayment(), 'paid')
   await expect(
     page.getByText('This sale could not be completed: one of the items no longer has enough stock.'),
@@ -157,7 +157,7 @@ test('a payment link is refused, given up, and paid; a sale that fails then is n
   const receipt = page.waitForEvent('download')
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
   await expectSold(page, store, receipt, { payment_provider: 'paystack', payment_reference: latestPayment() })
-  expect(providers.payments.size).toBe(asked)
+  expect(providers.payments.size).toBe(paymentCount)
   await expectStock(store, goods('Lamp'), 0)
 })
 
@@ -254,10 +254,10 @@ test('mobile money: a prompt on the phone is refused, then paid', async ({ page 
   await expect(page.getByText('Request cancelled by user')).toBeVisible()
 
   // M-Pesa sends the prompt, but its answer is lost, and the cashier reloads the page.
-  const asked = providers.payments.size
+  const paymentCount = providers.payments.size
   providers.loseNextPushAnswer()
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
-  await expect.poll(() => providers.payments.size).toBe(asked + 1)
+  await expect.poll(() => providers.payments.size).toBe(paymentCount + 1)
   page.once('dialog', (dialog) => void dialog.accept())
   await page.reload()
   await expect(summary(page).getByText('Waiting for customer confirmation…')).toBeVisible()

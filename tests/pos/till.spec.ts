@@ -450,9 +450,9 @@ test('Back from a slow sale leads to it again, and a cashier who leaves it all t
     await checkout.click()
     await expect(cash).toHaveValue('100.00')
     await cash.fill('500')
-    const asked = new Promise<Route>((hold) => page.route('**/rpc/create_pos_sale', hold, { times: 1 }))
+    const heldRequest = new Promise<Route>((hold) => page.route('**/rpc/create_pos_sale', hold, { times: 1 }))
     await complete.click()
-    const commit = await asked
+    const commit = await heldRequest
     const response = await commit.fetch()
     await page.goBack()
     await expect(page.getByText('The customer has paid KSh 100.00.')).toBeVisible()

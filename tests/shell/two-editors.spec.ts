@@ -90,3 +90,40 @@ test("a post keeps a colleague's paragraph, also where both have written", async
   await closed(ada)
   expect(await stored()).toMatchObject({ excerpt: 'Short', content: paragraphs('One and two') })
 })
+
+test('a role keeps the module that somebody else has granted, though the page has shown it since', async ({
+  page: ada,
+  context,
+}) => {
+  const store = await openStore()
+  await store.client
+    .from('roles')
+    .insert({ store_id: store.id, name: 'helper', label: 'Helper', permissions: [] })
+    .throwOnError()
+  await signIn(ada, store, '/users?tab=roles')
+  const bob = await context.newPage()
+  await bob.goto(ada.url())
+  const role = (page: Page) => page.getByRole('listitem').filter({ hasText: 'Helper' })
+  for (const [page, module] of [
+    [ada, 'Reports'],
+    [bob, 'Accounting'],
+  ] as const) {
+    await role(page).getByRole('button', { name: 'Show permissions' }).click()
+    await page.getByRole('checkbox', { name: `${module} module access` }).click()
+  }
+  const save = async (page: Page) => {
+    await press(page, 'Save Settings')
+    await press(page, 'Confirm')
+    await closed(page)
+  }
+  await save(bob)
+
+  // Renaming it loads the roles again.
+  await role(ada).getByRole('button', { name: 'Edit role name and description' }).click()
+  await ada.getByLabel('Role Label').fill('Helpers')
+  await press(ada, 'Save')
+  await expect(role(ada)).toContainText('Helpers')
+  await save(ada)
+  const stored = await store.client.from('roles').select('permissions').match({ name: 'helper' }).single()
+  expect(stored.data?.permissions).toEqual(['view_accounting', 'view_reports'])
+})

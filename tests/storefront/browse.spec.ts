@@ -1,6 +1,6 @@
 import type { Route } from '@playwright/test'
 import { DEMO_STORE } from '../../backend/demo/known.ts'
-import { expect, expectAccessible, openStore, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, openStore, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 import { shelve } from '../support/shop.ts'
 
@@ -44,9 +44,11 @@ test('a suggestion leads to the product, whose other variant goes into the cart'
   const search = page.getByLabel('Search the marketplace')
   await search.fill('zeppelin')
   await expect(page.getByText('No results found')).toBeVisible()
-  const asked = new Promise<Route>((hold) => page.route('**/rpc/storefront_products', hold, { times: 1 }))
+  const heldRequest = new Promise<Route>((hold) =>
+    page.route('**/rpc/storefront_products', hold, { times: 1 }),
+  )
   await search.fill('baobab face')
-  const question = await asked
+  const question = await heldRequest
   await expect(page.getByText('No results found')).toBeHidden()
   await question.continue()
   await page.getByRole('search').getByRole('link', { name: /30 ml/ }).click()
@@ -205,6 +207,10 @@ test("a store's page shows its collections under their banners, and does without
   await expect(page.getByRole('article')).toHaveCount(2)
   await expect(section).toHaveCount(0)
   await expect(page.getByRole('button', { name: 'Try Again' })).toHaveCount(0)
+
+  await connect(keys().service).from('stores').update({ is_active: false }).eq('id', store.id).throwOnError()
+  await page.reload()
+  await expect(page.getByText(/If you have ordered from it, write to support@/)).toBeVisible()
 })
 
 test("turning a store's page shows the next products, not its collections again", async ({ page }) => {

@@ -37,6 +37,8 @@ test('a quote is accepted, confirmed, shipped and paid; a quick order brings its
   await page.getByLabel('Quantity').fill('20')
   await page.getByLabel('Note (optional)').fill('Leave it at the back door')
   await press(page, 'Place order')
+  await shows(page, 'You pay on your account’s terms')
+  await press(page, 'Order')
   await shows(page, 'Order placed')
   await signIn(page, 'supplier', '/b2b/purchase-orders')
   await expect(first).toContainText('Leave it at the back door')

@@ -11,6 +11,7 @@ export default {
   b2b_my_purchase_orders: 'owner',
   b2b_my_suppliers: 'owner',
   b2b_order_shortages: 'supplier',
+  b2b_price_direct_order: 'owner',
   b2b_record_fulfillment: 'supplier',
   b2b_record_payment: 'supplier',
   b2b_record_refund: 'supplier',

@@ -52,12 +52,14 @@ async function isAdmitted(token: string, call: string): Promise<boolean> {
     const body = { action, agency_id: agency.id, kind: 'member', role: 'member' }
     return (await postAs(backend, token, `functions/v1/${name}`, body)).status !== 403
   }
-  const [found] = await backend.database.query<{ inputs: string[] }>(
+  const [signature] = await backend.database.query<{ inputs: string[] }>(
     `select proargnames[1:pronargs] as inputs from pg_proc where proname = $1 and pronamespace = 'public'::regnamespace`,
     [name],
   )
-  const known: Record<string, string> = { p_agency_id: agency.id, p_store_id: shop.id }
-  const body = Object.fromEntries((found?.inputs ?? []).map((input) => [input, known[input] ?? null]))
+  const knownArguments: Record<string, string> = { p_agency_id: agency.id, p_store_id: shop.id }
+  const body = Object.fromEntries(
+    (signature?.inputs ?? []).map((input) => [input, knownArguments[input] ?? null]),
+  )
   return (await postAs(backend, token, `rest/v1/rpc/${name}`, body)).body?.code !== '42501'
 }
 

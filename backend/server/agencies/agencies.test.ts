@@ -449,10 +449,10 @@ test('a team invitation is for its address alone, and ends when resent, revoked 
     await invite('x@team.test', 'owner', (await addAgencyMember(backend, agency, 'admin')).token),
   ).toMatch(/Only an owner/)
 
-  const known = (await openAgency(backend)).owner
-  await invite(known.email)
-  const link = { token: linkFor(known.email) }
-  expect([await accept(link), await accept(link, token), await accept(link, known.token)]).toEqual([
+  const knownOwner = (await openAgency(backend)).owner
+  await invite(knownOwner.email)
+  const link = { token: linkFor(knownOwner.email) }
+  expect([await accept(link), await accept(link, token), await accept(link, knownOwner.token)]).toEqual([
     'account_exists_sign_in',
     'invitation_email_mismatch',
     { success: true },
@@ -461,7 +461,7 @@ test('a team invitation is for its address alone, and ends when resent, revoked 
   await invite('dee@team.test')
   const old = linkFor('dee@team.test')
   const p_invite_id = (await latest()).id
-  expect(await rpc(known.token, 'resend_agency_invitation', { p_invite_id })).toMatch(/sign-in code/)
+  expect(await rpc(knownOwner.token, 'resend_agency_invitation', { p_invite_id })).toMatch(/sign-in code/)
   await rpc(token, 'resend_agency_invitation', { p_invite_id })
   await runJobs(backend)
   expect(await accept({ token: old })).toMatch(/no longer valid/)

@@ -39,14 +39,14 @@ async function after(time: string) {
 
 test('a new store gets its own copies of the rules that are handed out', async () => {
   const agency = await openAgency(backend)
-  const kept = await saveRule(agency, 'Best sellers', { p_interval_hours: 72 })
+  const keptRule = await saveRule(agency, 'Best sellers', { p_interval_hours: 72 })
   const paused = await saveRule(agency, 'Paused')
   const rules = () => backend.client(agency.owner.token).from('agency_workflow_defaults')
   await rules().update({ enabled: false }).eq('id', paused.id).throwOnError()
   const shop = await openClientShop(backend, agency)
 
-  await saveRule(agency, 'Renamed', { p_id: kept.id })
-  await rules().delete().eq('id', kept.id).throwOnError()
+  await saveRule(agency, 'Renamed', { p_id: keptRule.id })
+  await rules().delete().eq('id', keptRule.id).throwOnError()
   expect(await call(agency, 'agency_merchant_workflows')).toMatchObject([
     { store_id: shop.id, name: 'Best sellers', interval_hours: 72, authored_by: 'agency', enabled: true },
   ])

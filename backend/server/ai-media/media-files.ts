@@ -19,9 +19,9 @@ async function readPhoto(backend: Backend, url: string): Promise<Media | null> {
   // Our own address may be a private one, which the guarded fetch refuses.
   if (bucket) {
     const name = decodeURIComponent(url.slice(folderOf(backend, bucket).length).replace(/[?#].*/s, ''))
-    const stored = await findFile(backend.database, bucket, name)
-    if (!stored || stored.size > MAX_PHOTO_BYTES) return null
-    return { type: bareType(stored.content_type), bytes: await readBytes(backend, stored) }
+    const storedFile = await findFile(backend.database, bucket, name)
+    if (!storedFile || storedFile.size > MAX_PHOTO_BYTES) return null
+    return { type: bareType(storedFile.content_type), bytes: await readBytes(backend, storedFile) }
   }
   const response = await guardedFetch(backend, url, { maxBytes: MAX_PHOTO_BYTES })
   if (!response.ok) return null

@@ -103,14 +103,14 @@ test('last month is read with the figures of Reports, and a promotion for later 
     await addPastSale(backend, shop.id, { at, variant: tea, quantity: 10 ** index })
   // Half of the price was a discount, and a better seller is gone by now.
   await rows('update sales set earned_share = 0.5 where store_id = $1', shop.id)
-  const [gone] = await addProduct(backend, shop.id, {
+  const [deletedProduct] = await addProduct(backend, shop.id, {
     name: 'Pot',
     variants: [{ name: 'Pot', price: 9000, cost: 1 }],
   })
-  if (!gone) throw new Error('no product')
-  await addPastSale(backend, shop.id, { at: span?.around[1] ?? '', variant: gone })
+  if (!deletedProduct) throw new Error('no product')
+  await addPastSale(backend, shop.id, { at: span?.around[1] ?? '', variant: deletedProduct })
   await rows('update sales set earned_share = 1 where store_id = $1 and total = 9000', shop.id)
-  await rows('update products set deleted_at = now() where id = $1', gone.productId)
+  await rows('update products set deleted_at = now() where id = $1', deletedProduct.productId)
   const period = { first_day: span?.first, last_day: span?.last }
   await ask([{ read_products: { pick: 'best_selling', ...period }, read_sales: period }, 'Tea.'])
   expect(model.asked[0]?.system).toContain(`last month ${span?.first} to ${span?.last}`)

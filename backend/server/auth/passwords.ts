@@ -1,15 +1,25 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { Turns } from '../database/turns.ts'
 import { HttpError } from '../edge-function.ts'
 
 const COST = 2 ** 14
 const BLOCK = 8
 const PARALLEL = 5
 
+/**
+ * Half of Node's threads, which also verify every request's token: a flood of sign-ins would otherwise stop everybody. Its
+ * sender waits for the others.
+ */
+const turns = new Turns(2, 0)
+
 function derive(password: string, salt: Buffer, N: number, r: number, p: number): Promise<Buffer> {
-  return new Promise((resolve, reject) =>
-    scrypt(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r }, (error, key) =>
-      error ? reject(error) : resolve(key),
-    ),
+  return turns.take(
+    () =>
+      new Promise((resolve, reject) =>
+        scrypt(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r }, (error, key) =>
+          error ? reject(error) : resolve(key),
+        ),
+      ),
   )
 }
 

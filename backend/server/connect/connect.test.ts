@@ -284,10 +284,10 @@ test('a connection gets signed events of its scopes, until the merchant disconne
   const { sk, pair_id, client_id, webhook_signing_secret } = await connect({}, store)
   await addProduct('Mug')
   expect(receiver.requests).toHaveLength(1)
-  const [heard] = receiver.requests
-  const [, time, signature] = heard?.headers['x-brellix-signature']?.match(/^t=(\d+),v1=(\w+)$/) ?? []
+  const [request] = receiver.requests
+  const [, time, signature] = request?.headers['x-brellix-signature']?.match(/^t=(\d+),v1=(\w+)$/) ?? []
   expect(signature).toBe(
-    createHmac('sha256', webhook_signing_secret).update(`${time}.${heard?.text}`).digest('hex'),
+    createHmac('sha256', webhook_signing_secret).update(`${time}.${request?.text}`).digest('hex'),
   )
 
   await operator.rpc('dev_client_set_active', { ...ref, p_active: false }).throwOnError()

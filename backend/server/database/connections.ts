@@ -97,6 +97,13 @@ class Connection {
       onclose: () => {
         this.isOpen = false
       },
+      // A large answer may lie unread for long after the server has sent it: each row is a sign of life.
+      transform: {
+        row: (row: unknown) => {
+          this.silentSince = 0
+          return row
+        },
+      },
     })
   }
 

@@ -18,17 +18,17 @@ test.runIf(process.env.TEST_DATABASE_URL)(
   async () => {
     const { database, close } = await openTestDatabase('none')
     onTestFinished(close)
-    const heard: string[] = []
+    const notifications: string[] = []
     await database.listen(
       'news',
-      (payload) => heard.push(payload),
-      () => heard.push('gap'),
+      (payload) => notifications.push(payload),
+      () => notifications.push('gap'),
     )
     await database.query(
       `select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and query ilike 'listen%'`,
     )
-    await vi.waitFor(() => expect(heard).toEqual(['gap']), 5000)
+    await vi.waitFor(() => expect(notifications).toEqual(['gap']), 5000)
     await database.query(`select pg_notify('news', 'after it')`)
-    await vi.waitFor(() => expect(heard).toEqual(['gap', 'after it']))
+    await vi.waitFor(() => expect(notifications).toEqual(['gap', 'after it']))
   },
 )

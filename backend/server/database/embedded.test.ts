@@ -32,8 +32,8 @@ test('a commit is sent to the disk before it is answered', async () => {
 })
 
 test('a statement that runs out of stack fails with its whole transaction, and the database goes on', async () => {
-  const heard: string[] = []
-  await database.listen('news', (text) => heard.push(text))
+  const notifications: string[] = []
+  await database.listen('news', (text) => notifications.push(text))
   await database.query('insert into gifts values (2)')
   const broken = database.transaction(async (inside) => {
     await inside.query('insert into gifts values (3)')
@@ -41,10 +41,10 @@ test('a statement that runs out of stack fails with its whole transaction, and t
   })
   await expect(broken).rejects.toThrow('broke down')
 
-  const asked = () => database.query('select id from gifts where id > 1')
-  expect(await Promise.all([asked(), asked()])).toEqual([[{ id: 2 }], [{ id: 2 }]])
+  const otherGifts = () => database.query('select id from gifts where id > 1')
+  expect(await Promise.all([otherGifts(), otherGifts()])).toEqual([[{ id: 2 }], [{ id: 2 }]])
   await database.query(`notify news, 'again'`)
-  await vi.waitFor(() => expect(heard).toEqual(['again']))
+  await vi.waitFor(() => expect(notifications).toEqual(['again']))
 })
 
 test("a sender's statement ends with its time, and takes no other with it", async () => {

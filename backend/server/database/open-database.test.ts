@@ -18,8 +18,8 @@ const open = (script: string) => openDatabase(readSettings({ DATA_DIR: folder })
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'merovant-'))
-  const made = folder
-  onTestFinished(() => rm(made, { recursive: true }))
+  const folderMade = folder
+  onTestFinished(() => rm(folderMade, { recursive: true }))
   await cp(emptyFolder(), join(folder, 'database'), { recursive: true })
   const { database, fresh } = await open(older)
   expect(fresh).toBe(true)

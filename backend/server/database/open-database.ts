@@ -118,13 +118,13 @@ async function checkRoom(database: Database, folder: string): Promise<void> {
 
 /** Copies the folder whole or not at all. */
 async function copyFolder(folder: string, copy: string): Promise<void> {
-  const making = `${copy}.new`
+  const unfinishedCopy = `${copy}.new`
   try {
-    await rm(making, { recursive: true, force: true })
-    await cp(folder, making, { recursive: true })
-    await rename(making, copy)
+    await rm(unfinishedCopy, { recursive: true, force: true })
+    await cp(folder, unfinishedCopy, { recursive: true })
+    await rename(unfinishedCopy, copy)
   } catch (error) {
-    await rm(making, { recursive: true, force: true })
+    await rm(unfinishedCopy, { recursive: true, force: true })
     throw error
   }
 }
@@ -132,10 +132,10 @@ async function copyFolder(folder: string, copy: string): Promise<void> {
 async function inFolder(folder: string, tell: Tell, script: string) {
   if (!existsSync(folder)) {
     // A folder that was broken off while being made must not be taken for a database.
-    const making = `${folder}.new`
-    await rm(making, { recursive: true, force: true })
-    await (await openEmbedded(making, MEMORY)).close()
-    await rename(making, folder)
+    const unfinishedFolder = `${folder}.new`
+    await rm(unfinishedFolder, { recursive: true, force: true })
+    await (await openEmbedded(unfinishedFolder, MEMORY)).close()
+    await rename(unfinishedFolder, folder)
   }
   let database: Database | undefined = await openEmbedded(folder, IN_USE)
   const copy = `${folder}.before-update`

@@ -115,3 +115,18 @@ onServer(
   },
   30_000,
 )
+
+onServer('a large answer is read to its end, however busy this process is', async () => {
+  const load = setInterval(() => {
+    const until = performance.now() + 60
+    while (performance.now() < until);
+  }, 5)
+  try {
+    for (let turn = 0; turn < 3; turn++) {
+      const rows = await database.query(`select n, repeat('x', 200) from generate_series(1, 40000) n`)
+      expect(rows).toHaveLength(40_000)
+    }
+  } finally {
+    clearInterval(load)
+  }
+})

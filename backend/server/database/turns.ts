@@ -163,10 +163,11 @@ export class Turns {
 
   private next(): Share | undefined {
     if (this.queue.size < 2) return [...this.queue][0]
-    const sorted = [...this.queue].sort((a, b) => a.compare(b))
+    const sortedQueue = [...this.queue].sort((a, b) => a.compare(b))
     const limit = performance.now() - LONGEST_WAIT_MS
-    const overdue = this.longEnded < limit && sorted.find((one) => one.isLong() && one.waitsSince < limit)
-    return overdue || sorted[0]
+    const overdue =
+      this.longEnded < limit && sortedQueue.find((one) => one.isLong() && one.waitsSince < limit)
+    return overdue || sortedQueue[0]
   }
 
   private startNext(): void {

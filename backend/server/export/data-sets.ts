@@ -43,11 +43,11 @@ export function listDataSets(database: Queries): Promise<DataSet[]> {
 export async function hasMoreRowsThan(database: Queries, storeId: string, limit: number): Promise<boolean> {
   let rowsLeft = limit
   for (const { table, condition } of await listDataSets(database)) {
-    const [counted] = await database.query<{ rows: number }>(
+    const [count] = await database.query<{ rows: number }>(
       `select count(*)::integer as rows from (select from ${table} t where ${condition} limit $2) counted`,
       [storeId, rowsLeft + 1],
     )
-    rowsLeft -= counted?.rows ?? 0
+    rowsLeft -= count?.rows ?? 0
     if (rowsLeft < 0) return true
     await setImmediate()
   }

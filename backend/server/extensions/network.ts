@@ -51,12 +51,12 @@ export async function openNetwork(backend: Backend, refs: SecretRef[], timeoutMs
     encodeURIComponent(value),
     base64(value),
   ])
-  let filled = 0
+  let filledCount = 0
   const fill = (text: string, encode = asIs) =>
     text.replace(/secret[0-9a-f]{24}/g, (handle) => {
       const value = encode(secrets.get(handle) ?? handle)
-      filled += value.length
-      if (filled > MAX_FILLED_LENGTH)
+      filledCount += value.length
+      if (filledCount > MAX_FILLED_LENGTH)
         throw new OutboundError('too_large', 'The requests name too many secrets.')
       return value
     })

@@ -445,6 +445,25 @@ test('the published feed holds what is on sale, without costs, behind its token'
   expect(await (await read('json?token=f_1')).json()).toMatchObject({ products: [] })
 })
 
+test('a long file is read without holding up others, and a short one cannot make millions of rows', async () => {
+  const long = `sku,name,description\n${'T-1,Tea,"From the hills,\nof Kericho"\n'.repeat(60_000)}`
+  let turns = 0
+  const timer = setInterval(() => turns++, 0)
+  const records = await parseFeed(long, 'csv')
+  clearInterval(timer)
+  expect(turns).toBeGreaterThan(3)
+  expect(records).toHaveLength(60_000)
+  const expected = { sku: 'T-1', name: 'Tea', description: 'From the hills,\nof Kericho' }
+  expect(records.filter((one) => JSON.stringify(one) !== JSON.stringify(expected))).toEqual([])
+
+  const sizes = `"${Array.from({ length: 60 }, (_, n) => n).join(',')}"`
+  const columns = [1, 2, 3, 4].map((n) => `Variation ${n} Value`)
+  const bomb = `Title,SKU,Quantity,${columns.join(',')}\nTea,T,1,${columns.map(() => sizes).join(',')}`
+  await expect(parseFeed(bomb, 'csv')).rejects.toThrow('more than 100,000 sizes')
+  await expect(parseFeed(`${'a,'.repeat(2000)}\n`.repeat(2), 'csv')).rejects.toThrow('1,000 columns')
+  await expect(parseFeed('sku,name\nT-1,"Tea', 'csv')).rejects.toThrow('never closed')
+})
+
 test('only a live secret key with the signature pushes products', async () => {
   const { shop, owner, rows, catalogue } = await openStore()
   const { data: secret } = await owner

@@ -1,14 +1,21 @@
 import { setImmediate } from 'node:timers/promises'
 import Papa from 'papaparse'
 import { SaxesParser } from 'saxes'
-import { completeRows } from '../../../src/services/products/files/shop-exports.ts'
+import type { Table } from '../../../src/services/products/files/file-columns.ts'
+import { completeRows, TooManySizes } from '../../../src/services/products/files/shop-exports.ts'
 import { HttpError } from '../edge-function.ts'
 import { type Fields, isRecord, MAX_NESTING, nestsTooDeep } from '../json.ts'
 
 const XML_CHUNK = 200_000
+const CSV_CHUNK = 1_000_000
+const CELLS_AT_ONCE = 50_000
+/** Fewer than fit into a file of the greatest size, if they say no more than "{}". */
+const MOST_RECORDS = 1_000_000
+const MOST_COLUMNS = 1000
 const LIST_NAMES = ['products', 'product', 'items', 'item', 'entry', 'offers', 'offer', 'data', 'results']
 
 export const brokenFeed = (reason: string) => new HttpError('broken_feed', reason, 422)
+const tooLong = () => brokenFeed('The feed has more than a million entries.')
 
 function parseJson(text: string): unknown {
   try {
@@ -21,24 +28,57 @@ function parseJson(text: string): unknown {
 
 /** Some templates explain their columns in a line above the headers. */
 function withoutComment(text: string): string {
-  const { data, meta } = Papa.parse<string[]>(text, { preview: 1, fastMode: false })
+  const { data, meta } = Papa.parse<string[]>(text.slice(0, CSV_CHUNK), { preview: 1, fastMode: false })
   const cells = data[0]?.filter(Boolean) ?? []
   return cells.length > 1 && cells.every((cell) => cell.startsWith('#')) ? text.slice(meta.cursor) : text
 }
 
-function parseCsv(text: string): Fields[] {
-  const { data, errors, meta } = Papa.parse<Record<string, string>>(withoutComment(text), {
-    header: true,
-    skipEmptyLines: 'greedy',
+/** Reads one piece after the other, so that everybody else's requests needn't wait for the whole. */
+function readCsv(text: string): Promise<Table> {
+  const file: Table = { headers: [], rows: [] }
+  return new Promise((resolve, reject) => {
+    Papa.parse(text, {
+      header: true,
+      skipEmptyLines: 'greedy',
+      chunkSize: CSV_CHUNK,
+      chunk({ data, errors, meta }: Papa.ParseResult<Record<string, string>>, parser: Papa.Parser) {
+        file.headers = meta.fields ?? file.headers
+        for (const record of data) file.rows.push(file.headers.map((name) => record[name] ?? ''))
+        if (errors.some(({ code }) => code === 'MissingQuotes'))
+          reject(brokenFeed('The feed is not valid CSV: a quotation mark is never closed.'))
+        else if (file.headers.length > MOST_COLUMNS)
+          reject(brokenFeed('The feed has more than 1,000 columns.'))
+        else if (file.rows.length > MOST_RECORDS) reject(tooLong())
+        else {
+          parser.pause()
+          return void setImmediate()
+            .then(() => parser.resume())
+            .catch(reject)
+        }
+        parser.abort()
+      },
+      complete: () => resolve(file),
+    })
   })
-  if (errors.some(({ code }) => code === 'MissingQuotes'))
-    throw brokenFeed('The feed is not valid CSV: a quotation mark is never closed.')
-  const names = meta.fields ?? []
-  const { headers, rows } = completeRows({
-    headers: names,
-    rows: data.map((record) => names.map((name) => record[name] ?? '')),
-  })
-  return rows.map((cells) => Object.fromEntries(headers.map((header, column) => [header, cells[column]])))
+}
+
+function completeFeed(file: Table): Table {
+  try {
+    return completeRows(file)
+  } catch (error) {
+    throw error instanceof TooManySizes ? brokenFeed(error.message) : error
+  }
+}
+
+async function parseCsv(text: string): Promise<Fields[]> {
+  const { headers, rows } = completeFeed(await readCsv(withoutComment(text)))
+  const rowsAtOnce = Math.ceil(CELLS_AT_ONCE / headers.length)
+  const records: Fields[] = []
+  for (const cells of rows) {
+    records.push(Object.fromEntries(headers.map((header, column) => [header, cells[column]])))
+    if (records.length % rowsAtOnce === 0) await setImmediate()
+  }
+  return records
 }
 
 /** Elements become objects, repeated ones lists. The parser knows no entities but XML's own five, and opens no files. */
@@ -108,6 +148,7 @@ export async function parseFeed(text: string, format: string): Promise<unknown[]
   const document = format.endsWith('xml') ? await parseXml(content) : parseJson(content)
   const currency = currencyIn(document)
   const records = findRecords(document)
+  if (records.length > MOST_RECORDS) throw tooLong()
   return currency
     ? records.map((one) => (isRecord(one) ? { ...one, feed_currency: currency } : one))
     : records

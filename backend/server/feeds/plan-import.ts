@@ -231,16 +231,16 @@ export function planImport(
   const metIds = new Set<string>()
   const errors: RowError[] = []
   const grownIds = new Set<string>()
-  let updated = 0
+  let updatedCount = 0
   // A feed may list the sizes of a product without saying that they belong together, or only some of them.
   const sizes = new Map<string, FeedItem[]>()
   const raisedIds = new Set<string>()
   for (const item of rules.createsOnly ? [] : products.flat()) {
-    const existing = bySku.get(item.sku)
-    if (!existing) continue
-    const id = existing.productId
+    const existingProduct = bySku.get(item.sku)
+    if (!existingProduct) continue
+    const id = existingProduct.productId
     if (!sizes.get(id)?.push(item)) sizes.set(id, [item])
-    if (raisesPrice(item, existing, rules)) raisedIds.add(id)
+    if (raisesPrice(item, existingProduct, rules)) raisedIds.add(id)
   }
   dropPartialPrices(sizes.values(), errors, ([item]) => bySku.get(item?.sku ?? '')?.sizes ?? 0)
   for (const items of products) {
@@ -251,29 +251,35 @@ export function planImport(
       continue
     }
     for (const item of items) {
-      const existing = bySku.get(item.sku)
-      if (!existing) {
+      const existingProduct = bySku.get(item.sku)
+      if (!existingProduct) {
         const isFirst = !sibling && item === items[0]
         const { price } = item.variant
-        const target = { id: homeId, existing, price, hasVariants: items.length > 1, isRaised: false }
+        const target = {
+          id: homeId,
+          existing: existingProduct,
+          price,
+          hasVariants: items.length > 1,
+          isRaised: false,
+        }
         if (isFirst) planProduct(plan, item, target, rules, errors)
         if (sibling) grownIds.add(homeId)
         planNewVariant(plan, item, homeId, isFirst)
       } else if (!rules.createsOnly) {
-        const id = existing.productId
-        const { price, isChanged } = planVariant(plan, item, existing, rules)
+        const id = existingProduct.productId
+        const { price, isChanged } = planVariant(plan, item, existingProduct, rules)
         const isProductChanged =
           !metIds.has(id) &&
           !importedIds.has(id) &&
           planProduct(
             plan,
             item,
-            { id, existing, price, hasVariants: false, isRaised: raisedIds.has(id) },
+            { id, existing: existingProduct, price, hasVariants: false, isRaised: raisedIds.has(id) },
             rules,
             errors,
           )
         metIds.add(id)
-        if (isChanged || isProductChanged) updated++
+        if (isChanged || isProductChanged) updatedCount++
       }
     }
   }
@@ -282,5 +288,5 @@ export function planImport(
     if (change) change.has_variants = true
     else plan.changedProducts.push({ id, has_variants: true })
   }
-  return { plan, met: metIds, errors, created: plan.newVariants.length, updated }
+  return { plan, met: metIds, errors, created: plan.newVariants.length, updated: updatedCount }
 }

@@ -137,7 +137,7 @@ export async function runSource(backend: Backend, sourceId: string, trigger: 'ma
 
 type Previewed = Pick<Source, 'store_id' | 'feed_url' | 'field_mapping'> & { format: string }
 
-export async function previewSource(backend: Backend, source: Source | Previewed, limit: number) {
+async function readPreview(backend: Backend, source: Source | Previewed, limit: number) {
   const kind = 'source_type' in source && source.source_type
   if (kind === 'push')
     throw new HttpError(
@@ -161,5 +161,19 @@ export async function previewSource(backend: Backend, source: Source | Previewed
       const { name = items[0]?.sku, image = null, brand = null } = product
       return { name, image, brand, subcategory: null, ...place(product), variant_count: items.length }
     }),
+  }
+}
+
+/** A feed may take much memory while it is read. */
+const previewedStores = new Set<string>()
+
+export async function previewSource(backend: Backend, source: Source | Previewed, limit: number) {
+  if (previewedStores.has(source.store_id))
+    throw new HttpError('preview_running', 'A feed of this store is being read. Try again in a minute.', 409)
+  previewedStores.add(source.store_id)
+  try {
+    return await readPreview(backend, source, limit)
+  } finally {
+    previewedStores.delete(source.store_id)
   }
 }

@@ -38,9 +38,12 @@ export const buttonHtml = ({ label, url }: NonNullable<Letter['button']>, accent
 /** A name such as "Kiln Works Ltd." ends a sentence with its own full stop. */
 export const withoutDoubleStops = (text: string) => text.replace(/(?<!\.)\.\.(?=\s|$)/g, '.')
 
+/** The name of goods may be long and have colons of its own; their amount follows the last one. */
+const FACT_LINE = /^(\S+ × .+|[^:]{1,120}): (.+)$/
+
 /** Lines such as "Total: KSh 1,600.00" become a table with the values on the right. */
 function paragraph(text: string): string {
-  const lines = text.split('\n').map((line) => /^([^:]{1,120}): (.+)$/.exec(line))
+  const lines = text.split('\n').map((line) => FACT_LINE.exec(line))
   if (lines.length < 2 || !lines.every((line) => line !== null))
     return `<p style="${PARAGRAPH}">${escapeLines(text)}</p>`
   const isShort = (value = '') => value.length < 23

@@ -47,7 +47,7 @@ test.each([
 })
 
 test('facts stand in a table, and a name ends a sentence once', () => {
-  const facts = '2 × Kikoi <L>: KES 2,500\nTotal: KES 2,500'
+  const facts = '2 × Kikoi <L>: KES 2,500\n1 × Kenya: A History: KES 900\nTotal: KES 3,400'
   const { html = '', text } = renderMail({
     to: 'ada@mail.example',
     from: 'Kiln',
@@ -58,8 +58,10 @@ test('facts stand in a table, and a name ends a sentence once', () => {
   expect(html.match(/<td[^>]*>[^<]+/g)?.map((cell) => cell.replace(/.*>/, ''))).toEqual([
     '2 × Kikoi &lt;L&gt;',
     'KES 2,500',
+    '1 × Kenya: A History',
+    'KES 900',
     'Total',
-    'KES 2,500',
+    'KES 3,400',
   ])
 })
 
@@ -155,11 +157,11 @@ test('the outbox forgets mails after a month', async () => {
   for (const day of ['2027-02-28', '2027-03-02'])
     await send(letter, { id: day, date: new Date(`${day}T12:00:00Z`) })
   await pruneOutbox(settings, now)
-  const kept = () => readdir(join(settings.dataDir, 'outbox'))
-  expect(await kept()).toEqual([expect.stringContaining('2027-03-02')])
+  const outboxFiles = () => readdir(join(settings.dataDir, 'outbox'))
+  expect(await outboxFiles()).toEqual([expect.stringContaining('2027-03-02')])
 
   // A process that the daily schedule doesn't reach does so with its first mail of the day.
   await send(letter, { id: 'old', date: new Date('2020-01-01') })
   await createMailer(settings)(letter)
-  expect(String(await kept())).not.toContain('old')
+  expect(String(await outboxFiles())).not.toContain('old')
 })

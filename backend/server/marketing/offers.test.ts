@@ -55,11 +55,11 @@ test('a gift card and a promotion are told of once, on the day after their last'
       [shop.id],
     )
   await takeEvents()
-  const told = []
+  const typesByDay = []
   for (let day = 0; day < 4; day++) {
     await run()
-    told.push((await takeEvents()).map(({ type }) => type).sort())
+    typesByDay.push((await takeEvents()).map(({ type }) => type).sort())
     await moveClock(backend, '1 day')
   }
-  expect(told).toEqual([[], [], ['gift_card.expired', 'promotion.deactivated'], []])
+  expect(typesByDay).toEqual([[], [], ['gift_card.expired', 'promotion.deactivated'], []])
 })

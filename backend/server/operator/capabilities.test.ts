@@ -67,12 +67,12 @@ async function admittedTo(token: string) {
   const client = backend.client(token)
   const procedures = []
   for (const name of namesIn(PROCEDURES)) {
-    const [found] = await backend.database.query<{ inputs: string[] | null }>(
+    const [signature] = await backend.database.query<{ inputs: string[] | null }>(
       `select proargnames[1:pronargs] as inputs from pg_proc
        where proname = $1 and pronamespace = 'public'::regnamespace`,
       [name],
     )
-    const nulls = Object.fromEntries((found?.inputs ?? []).map((input) => [input, null]))
+    const nulls = Object.fromEntries((signature?.inputs ?? []).map((input) => [input, null]))
     const { error } = await client.rpc(name as never, nulls as never).setHeader('x-store-context', '*')
     if (error?.code !== '42501') procedures.push(name)
   }

@@ -15,9 +15,9 @@ const redirect = (to: string, status = 302) =>
   `${site.httpsUrl}/redirect?${new URLSearchParams({ to, status: String(status) })}`
 
 function resolveTo(...addresses: string[]) {
-  const found = addresses.map((address) => ({ address, family: address.includes(':') ? 6 : 4 }))
+  const records = addresses.map((address) => ({ address, family: address.includes(':') ? 6 : 4 }))
   vi.spyOn(dns, 'lookup').mockImplementation(((_: string, __: object, done: (...all: unknown[]) => void) =>
-    done(null, found)) as typeof dns.lookup)
+    done(null, records)) as typeof dns.lookup)
 }
 
 beforeAll(async () => {

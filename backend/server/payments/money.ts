@@ -73,8 +73,8 @@ export async function recordPaymentRequest(
   { id, provider, reference, amount, charged, currency, checkoutKey, phone }: PaymentRequest,
   once = false,
 ): Promise<{ id: string; reference: string; isNew: boolean }> {
-  const [asked] = await store.backend.database.query<{ id: string; reference: string; isNew: boolean }>(
-    'select (asked).id, (asked).reference, is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
+  const [request] = await store.backend.database.query<{ id: string; reference: string; isNew: boolean }>(
+    'select (request).id, (request).reference, is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
     [
       isUuid(id) ? id : crypto.randomUUID(),
       store.id,
@@ -88,8 +88,8 @@ export async function recordPaymentRequest(
       once,
     ],
   )
-  if (!asked) throw new Error('The payment request was not recorded.')
-  return asked
+  if (!request) throw new Error('The payment request was not recorded.')
+  return request
 }
 
 /** The provider has answered a request that was recorded before: with its own reference, or a refusal. */
@@ -123,9 +123,9 @@ export async function recordPayment(
   { paid, currency, receipt, channel }: Money,
 ): Promise<boolean> {
   if (paid !== undefined && !(paid > 0)) return false
-  const [known] = await store.backend.database.query<{ isEnough: boolean }>(
+  const [payment] = await store.backend.database.query<{ isEnough: boolean }>(
     'select app.record_payment($1, $2, $3, $4, $5, $6, $7) as "isEnough"',
     [store.id, provider, reference, paid ?? null, currency ?? null, receipt ?? null, channel ?? null],
   )
-  return known?.isEnough === true
+  return payment?.isEnough === true
 }

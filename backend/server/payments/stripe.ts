@@ -103,9 +103,9 @@ const TOLERATED_SECONDS = 300
 export function requireStripeSignature({ request, text }: EdgeCall, secret: string): void {
   const parts = (request.headers.get('stripe-signature') ?? '').split(',').map((part) => part.split('='))
   const sentAt = parts.find(([name]) => name === 't')?.[1] ?? ''
-  const expected = signatureOf(`${sentAt}.${text}`, secret)
+  const expectedSignature = signatureOf(`${sentAt}.${text}`, secret)
   const isGenuine =
     Math.abs(Date.now() / 1000 - Number(sentAt)) < TOLERATED_SECONDS &&
-    parts.some(([name, value]) => name === 'v1' && isSame(value, expected))
+    parts.some(([name, value]) => name === 'v1' && isSame(value, expectedSignature))
   if (!isGenuine) throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)
 }

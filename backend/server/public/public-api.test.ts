@@ -164,10 +164,10 @@ describe('the assistant', () => {
     await backend.database.query('update auth.attempts set count = 1500 where what = $1', [
       `assistant:${shop.id}`,
     ])
-    const asked = service.requests.length
+    const requestCount = service.requests.length
     expect(await ask()).toMatchObject({ status: 429 })
-    expect(service.requests).toHaveLength(asked)
+    expect(service.requests).toHaveLength(requestCount)
     await ask({ store_id: rival.id }, rival.token)
-    expect(service.requests).toHaveLength(asked + 1)
+    expect(service.requests).toHaveLength(requestCount + 1)
   })
 })

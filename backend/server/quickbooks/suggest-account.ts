@@ -34,9 +34,9 @@ export function suggestAccount(name: string, type: string, accounts: QuickBooksA
   const ours = wordsOf(name)
   const likeness = (account: QuickBooksAccount) => {
     const theirs = wordsOf(account.name)
-    const shared = ours.filter((word) => theirs.includes(word))
-    const isTelling = shared.length === ours.length || shared.some((word) => !FILLER.has(word))
-    return isTelling ? shared.length / new Set([...ours, ...theirs]).size : 0
+    const sharedWords = ours.filter((word) => theirs.includes(word))
+    const isTelling = sharedWords.length === ours.length || sharedWords.some((word) => !FILLER.has(word))
+    return isTelling ? sharedWords.length / new Set([...ours, ...theirs]).size : 0
   }
   const fittingAccounts = accounts.filter(
     (account) => FITTING_TYPES[type]?.includes(account.type) && likeness(account) > 0,

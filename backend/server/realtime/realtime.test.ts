@@ -97,14 +97,14 @@ describe('row changes', () => {
   })
 
   it('keep their order and respect each listener’s event and filter', async () => {
-    const heard: string[] = []
+    const messages: string[] = []
     const client = await connect(shop.token)
     const [kept] = await note(shop.id, 'kept')
     await new Promise((done) => setTimeout(done, 50))
     const on = (event: 'INSERT' | 'UPDATE', filter: string) =>
       [
         { event, schema: 'public', table: 'notes', filter } as const,
-        (change: { new: { body?: string } }) => heard.push(`${event} ${change.new.body}`),
+        (change: { new: { body?: string } }) => messages.push(`${event} ${change.new.body}`),
       ] as const
     const channel = client
       .channel('filtered')
@@ -113,10 +113,10 @@ describe('row changes', () => {
       .on('postgres_changes', ...on('INSERT', 'amount=gt.100'))
     expect(await subscribe(channel)).toBe('SUBSCRIBED')
     for (const body of ['a', 'b', 'c']) await note(shop.id, body)
-    await vi.waitFor(() => expect(heard).toEqual(['INSERT a', 'INSERT b', 'INSERT c']))
+    await vi.waitFor(() => expect(messages).toEqual(['INSERT a', 'INSERT b', 'INSERT c']))
     await backend.database.query(`update notes set body = body || '!' where body in ('a', 'kept')`)
-    await vi.waitFor(() => expect(heard).toContain('UPDATE kept!'))
-    expect(heard).toHaveLength(4)
+    await vi.waitFor(() => expect(messages).toContain('UPDATE kept!'))
+    expect(messages).toHaveLength(4)
   })
 
   it('are refused for tables that announce nothing and for filters that are not understood', async () => {
@@ -164,20 +164,20 @@ describe('channels', () => {
   })
 
   it('carry broadcasts to the others, also from one who has not joined', async () => {
-    const heard: unknown[] = []
+    const messages: unknown[] = []
     const open = async (who: string) =>
       (await connect())
         .channel('room')
-        .on('broadcast', { event: 'typing' }, ({ payload }) => heard.push([who, payload]))
+        .on('broadcast', { event: 'typing' }, ({ payload }) => messages.push([who, payload]))
     const [first, second] = [await open('first'), await open('second')]
     await Promise.all([subscribe(first), subscribe(second)])
     await first.send({ type: 'broadcast', event: 'typing', payload: { text: 'Zoë' } })
-    await vi.waitFor(() => expect(heard).toEqual([['second', { text: 'Zoë' }]]))
+    await vi.waitFor(() => expect(messages).toEqual([['second', { text: 'Zoë' }]]))
 
     vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
     const outside = (await connect()).channel('room')
     expect(await outside.send({ type: 'broadcast', event: 'typing', payload: { text: 'late' } })).toBe('ok')
-    await vi.waitFor(() => expect(heard).toHaveLength(3))
+    await vi.waitFor(() => expect(messages).toHaveLength(3))
     const closed = (await connect(rival.token)).channel(`messaging:${shop.id}`)
     await expect(closed.httpSend('typing', { text: 'no' })).rejects.toThrow('belong')
   })
@@ -187,11 +187,11 @@ describe('channels', () => {
     const other = createServer()
     const stopOther = attachRealtime(other, { ...backend, settings })
     await new Promise<void>((done) => other.listen(0, '127.0.0.1', done))
-    const heard: unknown[] = []
+    const messages: unknown[] = []
     const open = async (who: string, at?: string) =>
       (await connect(undefined, at))
         .channel('room', { config: { broadcast: { ack: true } } })
-        .on('broadcast', { event: 'typing' }, ({ payload }) => heard.push([who, payload]))
+        .on('broadcast', { event: 'typing' }, ({ payload }) => messages.push([who, payload]))
     const there = `http://127.0.0.1:${(other.address() as AddressInfo).port}`
     const [here, speaker, beside] = [
       await open('here'),
@@ -201,8 +201,8 @@ describe('channels', () => {
     await Promise.all([subscribe(here), subscribe(speaker), subscribe(beside)])
     const text = 'Zoë'
     expect(await speaker.send({ type: 'broadcast', event: 'typing', payload: { text } })).toBe('ok')
-    await vi.waitFor(() => expect(heard).toContainEqual(['here', { text }]))
-    expect(heard).toEqual([
+    await vi.waitFor(() => expect(messages).toContainEqual(['here', { text }]))
+    expect(messages).toEqual([
       ['beside', { text }],
       ['here', { text }],
     ])
@@ -311,19 +311,19 @@ describe('channels', () => {
   })
 
   it('end with the session’s token', async () => {
-    const heard: unknown[] = []
+    const messages: unknown[] = []
     const client = await connect(await sessionToken(backend, shop.ownerId, 2))
     const states: string[] = []
     const channel = client
       .channel(`messaging:${shop.id}`)
       .on('postgres_changes', { event: 'INSERT', schema: 'public', table: 'notes' }, (change) =>
-        heard.push(change),
+        messages.push(change),
       )
     channel.subscribe((state) => states.push(state))
     await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
     await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'), 5000)
     await note(shop.id, 'too late')
     await new Promise((done) => setTimeout(done, 100))
-    expect(heard).toEqual([])
+    expect(messages).toEqual([])
   })
 })

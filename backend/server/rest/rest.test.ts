@@ -568,8 +568,13 @@ describe('writes', () => {
       count: 2,
       status: 204,
     })
-    const gone = await service.from('shelves').delete().eq('id', 3).select('label, up:above(label)').single()
-    expect(gone.data).toEqual({ label: 'Cellar', up: { label: 'Hall' } })
+    const deletedRow = await service
+      .from('shelves')
+      .delete()
+      .eq('id', 3)
+      .select('label, up:above(label)')
+      .single()
+    expect(deletedRow.data).toEqual({ label: 'Cellar', up: { label: 'Hall' } })
     expect((await service.from('books').delete()).error).toMatchObject({ code: '21000' })
     expect((await service.from('books').select('id')).data).toEqual([{ id: 3 }])
   })

@@ -55,11 +55,11 @@ export async function recommend(backend: Backend, storeId: string, request: Reco
     listedProducts = recommendations,
   ) => {
     const excludedIds = [...seeds, ...listedProducts.map((one) => one.productId)]
-    const [row] = await backend.database.query<{ found: Recommendation[] }>(
-      `select app.recommend($1, $2, string_to_array($3, ',')::uuid[], string_to_array($4, ',')::uuid[], $5) as found`,
+    const [row] = await backend.database.query<{ products: Recommendation[] }>(
+      `select app.recommend($1, $2, string_to_array($3, ',')::uuid[], string_to_array($4, ',')::uuid[], $5) as products`,
       [storeId, source, seeds.join(), excludedIds.join(), limit],
     )
-    return row?.found ?? []
+    return row?.products ?? []
   }
 
   const [source, ...fallbacks] = SOURCES[request.type]

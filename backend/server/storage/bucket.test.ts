@@ -22,8 +22,8 @@ const usedBytes = async () =>
   (await backend.database.query('select storage_bytes from stores where id = $1', [shop.id]))[0]
 
 async function addressFor(size: number) {
-  const wanted = { store_id: shop.id, filename: 'list.txt', content_type: 'text/plain', file_size: size }
-  const { body } = await postAs(backend, shop.token, 'functions/v1/r2-presigned-url', wanted)
+  const request = { store_id: shop.id, filename: 'list.txt', content_type: 'text/plain', file_size: size }
+  const { body } = await postAs(backend, shop.token, 'functions/v1/r2-presigned-url', request)
   return body as { presigned_url: string; public_url: string }
 }
 

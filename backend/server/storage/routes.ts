@@ -26,6 +26,8 @@ import { serveFile } from './serve.ts'
 /** A removal may name thousands of files. */
 const MAX_JSON_BYTES = 2 * 1024 * 1024
 
+const EDITORS = ['manage_inventory', 'manage_settings', 'manage_cms', 'manage_campaigns', 'manage_ecommerce']
+
 const askedIn = (request: Request): Promise<Fields> => readJsonBody(request, MAX_JSON_BYTES).catch(() => ({}))
 
 const notAllowed = () =>
@@ -89,6 +91,15 @@ export function storageRoutes(backend: Backend): Hono {
     return owner
   }
 
+  /** Pages go on showing the address of a replaced picture, so that takes the right to change what they show. */
+  async function requireEditor(request: Request, { store }: Owner): Promise<void> {
+    const [answer] = await asCaller(backend.database, await callerOf(request, backend), null, (inside) =>
+      inside.query<{ may: boolean }>('select app.may($1, variadic $2) as may', [store, EDITORS]),
+    )
+    if (!answer?.may)
+      throw new StorageRefusal(403, 'Unauthorized', 'Your role does not allow replacing files of the store')
+  }
+
   app.put('/object/upload/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
     const expectedFile = await openUploadLink(backend, c.req.query('token'), bucket, name)
@@ -112,6 +123,7 @@ export function storageRoutes(backend: Backend): Hono {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
     const owner = await ownPlace(c.req.raw, bucket, name)
     const replace = c.req.header('x-upsert') === 'true'
+    if (replace) await requireEditor(c.req.raw, owner)
     if (!replace && (await findFile(backend.database, bucket, name))) throw nameTaken()
     return c.json({ url: await uploadLink(backend, { bucket, name, contentType: '', owner, replace }) })
   })
@@ -171,8 +183,9 @@ export function storageRoutes(backend: Backend): Hono {
   app.on(['POST', 'PUT'], '/object/*', async (c) => {
     const { bucket, name } = place(c.req.raw, '')
     const owner = await ownPlace(c.req.raw, bucket, name)
-    const { type, body, cacheSeconds } = await receiveFile(c.req.raw)
     const replace = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true'
+    if (replace) await requireEditor(c.req.raw, owner)
+    const { type, body, cacheSeconds } = await receiveFile(c.req.raw)
     const file: NewFile = { bucket, name, contentType: type, owner, cacheSeconds, replace }
     const storedFile = await saveFile(backend, file, body)
     return c.json({ Id: storedFile.id, Key: `${bucket}/${name}` })

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { addOperator } from '../../testing/operators.ts'
-import { openShop, type Shop, sessionToken } from '../../testing/shops.ts'
+import { addEmployee, openShop, type Shop, sessionToken } from '../../testing/shops.ts'
 
 const PNG = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10])
 
@@ -19,7 +19,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 const storeAssets = (who?: Shop) => backend.client(who?.token).storage.from('store-assets')
-const kept = () => readdir(join(backend.settings.dataDir, 'storage'))
+const storedFiles = () => readdir(join(backend.settings.dataDir, 'storage'))
 
 interface Answer {
   presigned_url: string
@@ -46,12 +46,12 @@ it('refuses what exceeds the allowance of a store, says how much is used, and ke
     backend.settings.storageAllowance - 10,
     full.id,
   ])
-  const before = await kept().catch(() => [])
+  const before = await storedFiles().catch(() => [])
   const upload = (name: string) =>
     storeAssets(full).upload(`${full.id}/${name}.png`, PNG, { contentType: 'image/png' })
   expect((await upload('one')).error).toBeNull()
   expect((await upload('two')).error?.message).toContain('20.0 GB of 20.0 GB are used')
-  expect(await kept()).toHaveLength(before.length + 1)
+  expect(await storedFiles()).toHaveLength(before.length + 1)
   await storeAssets(full).remove([`${full.id}/one.png`])
 })
 
@@ -83,7 +83,7 @@ describe('the bucket of older images', () => {
     expect(escaped).toContain('%20')
     expect((await mine.remove([escaped])).data).toMatchObject([{ name: path }])
     expect((await backend.fetch(address)).status).toBe(404)
-    expect(await kept()).toEqual([])
+    expect(await storedFiles()).toEqual([])
   })
 
   it('keeps other stores and visitors out', async () => {
@@ -96,6 +96,16 @@ describe('the bucket of older images', () => {
       expect((await other.createSignedUploadUrl(`${shop.id}/x.png`)).error).not.toBeNull()
     }
     expect((await backend.fetch(storeAssets().getPublicUrl(path).data.publicUrl)).status).toBe(200)
+  })
+
+  it('lets a cashier add files, and replace none', async () => {
+    const till = backend.client(await addEmployee(backend, shop, 'cashier')).storage.from('store-assets')
+    const path = `${shop.id}/counter.png`
+    expect((await till.upload(path, PNG, { contentType: 'image/png' })).error).toBeNull()
+    const replaced = await till.upload(path, PNG, { contentType: 'image/png', upsert: true })
+    expect(replaced.error?.message).toContain('does not allow replacing')
+    expect((await till.createSignedUploadUrl(path, { upsert: true })).error).not.toBeNull()
+    await till.remove([path])
   })
 
   it('removes a file only once nothing refers to it', async () => {
@@ -186,7 +196,7 @@ describe('presigned uploads', () => {
     expect((await put(target.presigned_url, PNG, 'image/png')).status).toBe(200)
     expect((await put(target.presigned_url, PNG, 'image/png')).status).toBe(409)
     expect((await backend.fetch(target.public_url)).status).toBe(200)
-    expect((await kept()).filter((name) => name.endsWith('.part'))).toEqual([])
+    expect((await storedFiles()).filter((name) => name.endsWith('.part'))).toEqual([])
   })
 
   it.each([

@@ -83,7 +83,7 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
   const isHold = intent?.status === 'requires_capture'
   const isTaken = intent?.status === 'succeeded'
   const isDirect = Boolean(intent?.transfer_data)
-  const returned = intent ? returnedOf(intent) : 0
+  const returnedAmount = intent ? returnedOf(intent) : 0
   const transfers =
     isTaken && !isDirect
       ? await callProcessor<{ data: unknown[] }>(backend, `transfers?transfer_group=${groupOf(escrow)}`)
@@ -94,8 +94,8 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
     isPaid: isHold || isTaken,
     isHold,
     isDirect,
-    returned,
-    isPaidOut: transfers.data.length > 0 || (isTaken && isDirect && returned < intent.amount),
+    returned: returnedAmount,
+    isPaidOut: transfers.data.length > 0 || (isTaken && isDirect && returnedAmount < intent.amount),
   }
 }
 

@@ -52,7 +52,7 @@ function Appearance({ live, draft, history }: AgencyAppearance) {
   }
 
   async function askToRevert(version: number | null) {
-    const confirmed = await confirm(
+    const isConfirmed = await confirm(
       version
         ? {
             title: `Go back to version ${version}?`,
@@ -67,7 +67,7 @@ function Appearance({ live, draft, history }: AgencyAppearance) {
             undo: null,
           },
     )
-    if (!confirmed) return
+    if (!isConfirmed) return
     const code = await askForCode(
       version ? `move every merchant back to version ${version}` : 'remove your branding from every merchant',
     )

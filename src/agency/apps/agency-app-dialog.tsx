@@ -48,14 +48,14 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
   const { promptStepUp, dialog } = useStepUpPrompt()
   const [idOfNew] = useState(newId)
   const queryClient = useQueryClient()
-  const [seen] = useState(() => formOf(app))
+  const [seenApp] = useState(() => formOf(app))
   const save = useAppMutation({
     async mutationFn({ code, ...values }: AppForm & { code: string }) {
       const readAgain = async () => {
         const apps = await queryClient.fetchQuery({ ...agencyExtensionsQuery(agencyId), staleTime: 0 })
         return formOf(apps.find(({ id }) => id === app?.id) ?? null)
       }
-      const merged = app ? await mergedRecord(values, seen, readAgain) : values
+      const merged = app ? await mergedRecord(values, seenApp, readAgain) : values
       return saveAgencyExtension(agencyId, appValuesOf(merged), { id: app?.id, newId: idOfNew }, code)
     },
     invalidates: [agencyExtensionsQuery(agencyId).queryKey],
@@ -87,7 +87,7 @@ export function AgencyAppDialog({ agencyId, app, onClose }: AgencyAppDialogProps
 
   const form = useZodForm({
     schema: appSchema,
-    defaultValues: seen,
+    defaultValues: seenApp,
     onSubmit: submit,
   })
   const { provides, execution, hasTab, installByDefault } = form.watch()

@@ -36,7 +36,7 @@ export default function AgencyBrandPage() {
   const save = useAppMutation({
     mutationFn: async (values: BrandValues): Promise<unknown> => {
       const readAgain = async () => (await listUserAgencies()).find(({ id }) => id === agency.id) ?? agency
-      const merged = await mergedRecord(values, brandValuesOf(seen), async () =>
+      const merged = await mergedRecord(values, brandValuesOf(seenAgency), async () =>
         brandValuesOf(await readAgain()),
       )
       return updateAgency({ agency_id: agency.id, brand: brandWith((await readAgain()).brand, merged) })
@@ -50,7 +50,7 @@ export default function AgencyBrandPage() {
     errorToast: 'Save failed',
   })
   const form = useZodForm({ schema: brandSchema, values: brandValuesOf(agency), onSubmit: save.mutateAsync })
-  const seen = useSeen(agency, form.formState.isDirty)
+  const seenAgency = useSeen(agency, form.formState.isDirty)
   return (
     <Form form={form}>
       <PageHeader

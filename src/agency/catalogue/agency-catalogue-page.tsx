@@ -64,13 +64,13 @@ export default function AgencyCataloguePage() {
     errorToast: false,
   })
   async function askToSeed() {
-    const agreed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Load the standard categories',
       message:
         'This adds the platform’s own category list to your catalogue. Anything you have already added stays exactly as it is, and nothing is removed — categories with the same name are skipped.',
       confirmLabel: 'Load them',
     })
-    if (agreed) seed.mutate()
+    if (isConfirmed) seed.mutate()
   }
   const seedButton = (variant?: ButtonProps['variant']) => (
     <Button variant={variant} icon={<Download />} busy={seed.isPending} onClick={askToSeed}>

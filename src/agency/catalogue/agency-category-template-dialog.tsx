@@ -69,8 +69,8 @@ export function AgencyCategoryTemplateDialog({
   })
   const { choose, chooser } = useFileChooser<void>('image/*', (file) => upload.mutate(file))
   const { name, image } = form.watch()
-  const typed = name.trim().toLowerCase()
-  const isStandard = categories.some((one) => one.is_platform && one.name.toLowerCase() === typed)
+  const typedName = name.trim().toLowerCase()
+  const isStandard = categories.some((one) => one.is_platform && one.name.toLowerCase() === typedName)
   const inUse = category?.in_use ?? 0
   return (
     <FormDialog
@@ -97,7 +97,7 @@ export function AgencyCategoryTemplateDialog({
           hint="Choose carefully — a category's name cannot be changed once saved, because it links products, templates and storefront styling. The label merchants see can change freely."
         />
       )}
-      {!category && agency.quarro_agency_id && typed && !isStandard && (
+      {!category && agency.quarro_agency_id && typedName && !isStandard && (
         <Notice tone="warning">
           This is not one of the standard categories. Your merchants will get it and it works everywhere — but
           generated storefronts have no ready-made styling for a category of your own, so products in it fall

@@ -67,12 +67,12 @@ export function AgencySubcategoryTemplateDialog({
     onSubmit: save.mutateAsync,
   })
   const options = categoryOptions(categories)
-  const chosen = form.watch('category_name')
+  const chosenCategory = form.watch('category_name')
   return (
     <FormDialog
       form={form}
       title={subcategory?.name ?? 'Add a starter subcategory'}
-      description={`Offered in new stores under ${options.find(({ value }) => value === chosen)?.label ?? chosen}`}
+      description={`Offered in new stores under ${options.find(({ value }) => value === chosenCategory)?.label ?? chosenCategory}`}
       submitLabel="Save"
       pendingLabel="Saving…"
       onClose={onClose}

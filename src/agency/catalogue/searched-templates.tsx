@@ -30,7 +30,7 @@ export function SearchedTemplates<Row extends { id: string; is_enabled: boolean 
 }: SearchedTemplatesProps<Row>) {
   const { search } = list.filters
   const matches = items.filter((row) => matchesSearch(textsOf(row), search))
-  const shown = list.pageOf(matches)
+  const shownTemplates = list.pageOf(matches)
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
       <SearchField
@@ -39,12 +39,12 @@ export function SearchedTemplates<Row extends { id: string; is_enabled: boolean 
         onValueChange={(text) => list.setFilters({ search: text })}
       />
       <p className="text-ink-soft text-sm">
-        {note} Showing {shown.length} of {matches.length}
+        {note} Showing {shownTemplates.length} of {matches.length}
       </p>
       <ResponsiveDataList
         {...rest}
         label={label}
-        items={shown}
+        items={shownTemplates}
         rowKey={({ id }) => id}
         columns={[...columns, { key: 'status', header: 'Status', mobile: 'hidden', cell: statusBadge }]}
         trailing={statusBadge}

@@ -63,7 +63,7 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
 
   async function askToToggle(client: AgencyConnectClient) {
     const { name } = client
-    const agreed = await confirm(
+    const isConfirmed = await confirm(
       client.is_active
         ? {
             title: `Disable ${name}?`,
@@ -78,11 +78,11 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
             confirmLabel: 'Enable app',
           },
     )
-    if (agreed) change.mutate(client)
+    if (isConfirmed) change.mutate(client)
   }
 
   async function askToRotate(client: AgencyConnectClient) {
-    const agreed = await confirm({
+    const isConfirmed = await confirm({
       title: `Rotate the secret for ${client.name}?`,
       message:
         'A new client secret is generated and the current one stops working immediately. Any integration using the old secret must be updated.',
@@ -90,7 +90,7 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
       tone: 'danger',
       undo: null,
     })
-    if (agreed) change.mutate({ ...client, rotating: true })
+    if (isConfirmed) change.mutate({ ...client, rotating: true })
   }
 
   const matches = clients.filter(({ name, client_id }) => matchesSearch([name, client_id], search))

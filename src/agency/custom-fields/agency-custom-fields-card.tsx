@@ -136,14 +136,14 @@ export function AgencyCustomFieldsCard({ agencyId }: { agencyId: string }) {
     errorToast: false,
   })
   async function askToRemove(field: AgencyCustomFieldSummary) {
-    const agreed = await confirm({
+    const isConfirmed = await confirm({
       title: `Remove "${field.field_label}" from every client?`,
       message: 'The field and everything recorded in it are removed from every store you run.',
       confirmLabel: 'Remove from all clients',
       tone: 'danger',
       undo: null,
     })
-    if (agreed) remove.mutate(field)
+    if (isConfirmed) remove.mutate(field)
   }
   return (
     <Card

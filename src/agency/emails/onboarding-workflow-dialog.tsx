@@ -29,7 +29,7 @@ interface Props {
 
 export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, onClose }: Props) {
   const { agency } = useAgency()
-  const offered = triggers.filter(
+  const offeredTriggers = triggers.filter(
     ({ key }) => key === workflow?.trigger_key || !usedTriggerKeys.includes(key),
   )
   const save = useAppMutation({
@@ -48,11 +48,11 @@ export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, 
     schema,
     defaultValues: {
       name: workflow?.name ?? '',
-      trigger_key: workflow?.trigger_key ?? offered[0]?.key ?? '',
+      trigger_key: workflow?.trigger_key ?? offeredTriggers[0]?.key ?? '',
     },
     onSubmit: save.mutateAsync,
   })
-  const chosen = form.watch('trigger_key')
+  const chosenTrigger = form.watch('trigger_key')
   return (
     <FormDialog
       form={form}
@@ -74,11 +74,11 @@ export function OnboardingWorkflowDialog({ workflow, triggers, usedTriggerKeys, 
         label="Starts when"
         options={[
           { value: '', label: 'Choose a moment…' },
-          ...offered.map(({ key, label }) => ({ value: key, label: label ?? key })),
+          ...offeredTriggers.map(({ key, label }) => ({ value: key, label: label ?? key })),
         ]}
-        hint={offered.find(({ key }) => key === chosen)?.description}
+        hint={offeredTriggers.find(({ key }) => key === chosenTrigger)?.description}
       />
-      {offered.length < triggers.length && (
+      {offeredTriggers.length < triggers.length && (
         <p className="text-ink-soft text-xs">
           Moments already used by another workflow are not listed — one sequence per moment.
         </p>

@@ -49,18 +49,25 @@ export function AgencyIntegrationDialog({ agencyId, spec, existing, onClose }: A
   const origin = useMerchantOrigin()
   const { confirmed, dialog } = useConfirmedChange(agencyId)
   const queryClient = useQueryClient()
-  const [seen] = useState(existing)
+  const [seenIntegration] = useState(existing)
   const save = useAppMutation({
     async mutationFn({ config, secrets, enabled }: z.output<typeof schema>) {
       const readAgain = async (): Promise<Merged> => {
-        const stored = await queryClient.fetchQuery({ ...agencyIntegrationsQuery(agencyId), staleTime: 0 })
-        const present = stored.find((one) => one.provider === provider)
+        const storedIntegrations = await queryClient.fetchQuery({
+          ...agencyIntegrationsQuery(agencyId),
+          staleTime: 0,
+        })
+        const present = storedIntegrations.find((one) => one.provider === provider)
         return { ...config, ...present?.config, enabled: present?.enabled ?? enabled }
       }
-      const typed: Merged = { ...config, enabled }
-      const { enabled: isOffered, ...texts } = seen
-        ? await mergedRecord(typed, { ...seen.config, enabled: seen.enabled }, readAgain)
-        : typed
+      const typedConfig: Merged = { ...config, enabled }
+      const { enabled: isOffered, ...texts } = seenIntegration
+        ? await mergedRecord(
+            typedConfig,
+            { ...seenIntegration.config, enabled: seenIntegration.enabled },
+            readAgain,
+          )
+        : typedConfig
       const values = { provider, config: byAlias.parse(texts), secrets, enabled: isOffered === true }
       return confirmed(`save your ${label} credentials`, (code) =>
         saveAgencyIntegration(agencyId, values, code),

@@ -38,7 +38,7 @@ interface TextsFormProps {
 
 function TextsForm({ stored, onSubmit, onCancel }: TextsFormProps) {
   // The card reloads around the open form.
-  const [seen] = useState(stored)
+  const [seenSpecification] = useState(stored)
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -49,7 +49,7 @@ function TextsForm({ stored, onSubmit, onCancel }: TextsFormProps) {
       terms_url: stored.terms_url ?? '',
       keys_location: stored.keys_location ?? '',
     },
-    onSubmit: (texts) => onSubmit({ texts, seen }),
+    onSubmit: (texts) => onSubmit({ texts, seen: seenSpecification }),
   })
   return (
     <Form form={form}>

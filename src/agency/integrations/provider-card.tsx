@@ -39,16 +39,16 @@ export function ProviderCard({ agencyId, spec, existing }: ProviderCardProps) {
     errorToast: false,
   })
   async function askToDisconnect() {
-    const agreed = await question.confirm({
+    const isConfirmed = await question.confirm({
       title: `Disconnect ${label}?`,
       message: `Your credentials for ${label} are deleted and it stops being offered to your merchants. Merchants who already connected it will need to reconnect once you configure it again.`,
       confirmLabel: 'Disconnect',
       tone: 'danger',
       undo: null,
     })
-    if (agreed) disconnect.mutate()
+    if (isConfirmed) disconnect.mutate()
   }
-  const stored = existing?.configured_secrets.length ?? 0
+  const storedCount = existing?.configured_secrets.length ?? 0
   return (
     <Card>
       <section aria-label={label} className="flex flex-col gap-1.5 text-sm">
@@ -75,10 +75,10 @@ export function ProviderCard({ agencyId, spec, existing }: ProviderCardProps) {
             Your merchants don’t see this until you add your own credentials.
           </p>
         )}
-        {stored > 0 && (
+        {storedCount > 0 && (
           <p className="flex items-center gap-1 text-success-ink text-xs">
             <Check aria-hidden="true" className="size-3.5" />
-            {formatCount(stored, 'credential')} saved
+            {formatCount(storedCount, 'credential')} saved
           </p>
         )}
         <FailureNotice error={disconnect.error} fallback="Could not disconnect." />

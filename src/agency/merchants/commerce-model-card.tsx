@@ -96,14 +96,14 @@ function UnderReview({ request }: { request: WholesaleConversionRequest }) {
     errorToast: 'Could not withdraw',
   })
   async function askToWithdraw() {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Withdraw this request?',
       message: 'The request will be removed from review.',
       confirmLabel: 'Withdraw request',
       tone: 'danger',
       undo: 'You can submit a new one later.',
     })
-    if (confirmed) withdraw.mutate(request.id)
+    if (isConfirmed) withdraw.mutate(request.id)
   }
   return (
     <>

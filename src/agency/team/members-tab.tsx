@@ -63,14 +63,14 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
     errorToast: explainedAs('Could not remove'),
   })
   async function askToRemove(member: AgencyMember) {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: `Remove ${who(member)} from the team?`,
       message: 'They lose access to this agency immediately.',
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: 'You can invite them again later.',
     })
-    if (confirmed) remove.mutate(member)
+    if (isConfirmed) remove.mutate(member)
   }
   return (
     <>

@@ -50,7 +50,7 @@ export default function AgencyWholesaleApplicationsPage() {
   const list = useListState({ filters: { tab: 'agency_review' }, pageSize: WHOLESALE_APPLICATIONS_PAGE_SIZE })
   const [open, setOpen] = useState<SupplierApplication | null>(null)
   const { tab } = list.filters
-  const shown = (query.data ?? []).filter(
+  const shownApplications = (query.data ?? []).filter(
     ({ status }) => tab === 'all' || applicationStatus(status).tab === tab,
   )
   return (
@@ -72,7 +72,7 @@ export default function AgencyWholesaleApplicationsPage() {
             <QueryState
               query={query}
               errorTitle="Failed to load applications"
-              isEmpty={!shown.length}
+              isEmpty={!shownApplications.length}
               empty={
                 <EmptyState
                   icon={<Building2 />}
@@ -87,7 +87,7 @@ export default function AgencyWholesaleApplicationsPage() {
                 <div className="flex flex-col gap-4">
                   <ResponsiveDataList
                     label="Applications"
-                    items={list.pageOf(shown)}
+                    items={list.pageOf(shownApplications)}
                     rowKey={({ id }) => id}
                     columns={COLUMNS}
                     primary={(row) => row.business_name}
@@ -99,7 +99,7 @@ export default function AgencyWholesaleApplicationsPage() {
                       <IconButton label="Review" icon={<Eye />} onClick={() => setOpen(row)} />
                     )}
                   />
-                  <PaginationFooter {...list.pagination(shown.length)} label="applications" />
+                  <PaginationFooter {...list.pagination(shownApplications.length)} label="applications" />
                 </div>
               )}
             </QueryState>

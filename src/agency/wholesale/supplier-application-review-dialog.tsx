@@ -36,8 +36,8 @@ export function SupplierApplicationReviewDialog({
   const { agency } = useAgency()
   const { confirm, dialog } = useConfirmDialog()
   const requirements = useQuery(kybRequirementsQuery(application.country))
-  const [stored] = useState(() => dossierSchema.catch({}).parse(application.kyb_dossier))
-  const [dossier, setDossier] = useState(stored)
+  const [storedDossier] = useState(() => dossierSchema.catch({}).parse(application.kyb_dossier))
+  const [dossier, setDossier] = useState(storedDossier)
   const editable = application.status === 'agency_review'
   const invalidates = [wholesaleKey(agency.id)]
 
@@ -104,7 +104,7 @@ export function SupplierApplicationReviewDialog({
       title={application.business_name}
       description={[application.applicant_name, application.applicant_email].filter(Boolean).join(' · ')}
       onClose={onClose}
-      unsaved={form.formState.isDirty || dossier !== stored}
+      unsaved={form.formState.isDirty || dossier !== storedDossier}
       bodyClassName="flex flex-col gap-4"
       footer={
         editable && (

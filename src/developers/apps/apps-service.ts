@@ -66,7 +66,7 @@ export async function submitConnectApplication(
 }
 
 export async function updateMyConnectApplication(applicationId: string, patch: ApplicationFields) {
-  const updated = unwrap(
+  const updatedApps = unwrap(
     await backendClient
       .from('mv_connect_applications')
       .update(patch)
@@ -75,8 +75,8 @@ export async function updateMyConnectApplication(applicationId: string, patch: A
       .select()
       .maybeSingle(),
   )
-  if (!updated) throw new Error('This application has already been reviewed.')
-  return updated
+  if (!updatedApps) throw new Error('This application has already been reviewed.')
+  return updatedApps
 }
 
 export async function acknowledgeConnectClientSecret(clientId: string): Promise<void> {

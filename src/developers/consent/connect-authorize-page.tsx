@@ -30,7 +30,7 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
     scope: read('scope'),
     state: read('state'),
   }
-  const { storeId, storeName } = useCurrentStore()
+  const { storeId, storeName, isInitialized, error: storeError } = useCurrentStore()
   const { hasMultipleStores } = useStoreSwitcher()
   const wholesale = useB2BEnabled()
   const marketplace = useDeploymentConfig().flags['storefront.marketplace_enabled'] === true
@@ -43,13 +43,12 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
 
   useDocumentTitle(`Connect ${query.data?.client.name ?? 'an app'}`)
 
-  const error = query.error ?? approve.error
-  if (error)
+  if (query.error)
     return (
       <div role="alert" className="flex flex-col items-center gap-2 text-center">
         <CircleAlert aria-hidden="true" className="size-12 rounded-full bg-danger-surface p-3 text-danger" />
         <h1 className="font-semibold text-ink text-lg">Invalid request</h1>
-        <p className="text-ink-soft text-sm">{error.message}</p>
+        <p className="text-ink-soft text-sm">{query.error.message}</p>
       </div>
     )
   if (!query.data) return <LoadingState className="py-8">Loading authorization request…</LoadingState>
@@ -65,8 +64,10 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
       receivesWebhooks={request.receives_webhooks === true}
       isLive={environment === 'production'}
       storeName={storeId && (storeName ?? 'your store')}
+      hasNoStore={isInitialized && !storeError && !storeId}
       hasOtherStores={hasMultipleStores}
       isSubmitting={approve.isPending}
+      failure={approve.error?.message}
       onApprove={(granted) =>
         storeId && approve.mutate({ ...link, store_id: storeId, environment, scope: granted.join(' ') })
       }

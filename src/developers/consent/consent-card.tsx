@@ -15,8 +15,12 @@ interface ConsentCardProps {
   isLive: boolean
   /** The store that is shared; null while none is open. */
   storeName: string | null
+  /** It isn't only that the stores are still loading. */
+  hasNoStore: boolean
   hasOtherStores: boolean
   isSubmitting: boolean
+  /** Why the last approval failed. The card stays, so that nobody grants more than they chose when they try again. */
+  failure?: string
   onApprove: (granted: string[]) => void
   onDeny: () => void
 }
@@ -27,8 +31,10 @@ export function ConsentCard({
   receivesWebhooks,
   isLive,
   storeName,
+  hasNoStore,
   hasOtherStores,
   isSubmitting,
+  failure,
   onApprove,
   onDeny,
 }: ConsentCardProps) {
@@ -78,6 +84,12 @@ export function ConsentCard({
         <strong className="font-medium text-ink">Integrations → API Keys → Connected Apps</strong>. You can
         disconnect {client.name} at any time.
       </p>
+      {hasNoStore && (
+        <Notice tone="warning" title="You have no store to share">
+          Open a store or join one, then come back from the app.
+        </Notice>
+      )}
+      {failure && <Notice tone="danger">{failure}</Notice>}
       <div className="flex flex-col gap-2">
         <Button
           variant="primary"

@@ -123,7 +123,13 @@ export default function DeveloperDocsPage() {
           If your app has a webhook URL, the response also carries <code>webhook_signing_secret</code>.
           Production connections then receive the order, catalog and store events that their scopes cover,
           signed with <code>X-Brellix-Signature: t=TIMESTAMP,v1=HEX</code>: the HMAC-SHA256 of the timestamp,
-          a dot and the body.
+          a dot and the body, under that secret.
+        </p>
+        <p>
+          The body has <code>id</code>, <code>type</code> (<code>order.paid</code>,{' '}
+          <code>product.updated</code> and so on), <code>store_id</code>, <code>environment</code>,{' '}
+          <code>created_at</code> and the record as <code>data</code>. Answer with a 2xx status: otherwise it
+          is sent again for about a week. An event can arrive twice, with the same <code>id</code>.
         </p>
         <Notice tone="warning" title="Store the sk securely server-side.">
           The secret key is never shown again. The publishable key (pk) is safe to use in the browser.

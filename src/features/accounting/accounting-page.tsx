@@ -46,7 +46,7 @@ export default function AccountingPage() {
 function Books({ storeId }: { storeId: string }) {
   const [tab, setTab] = useTabParam(TABS)
   const counts = useQuery(queueCountsQuery(storeId))
-  const failed = counts.data?.failed ?? 0
+  const failedCount = counts.data?.failed ?? 0
   const { formatPrice } = useCurrency()
   const { data: openingDifference = 0 } = useQuery(openingDifferenceQuery(storeId))
   const open = (next: typeof tab) => {
@@ -60,17 +60,18 @@ function Books({ storeId }: { storeId: string }) {
         title="General Ledger & Accounting"
         description="Manage accounts, journal entries, ledgers, trial balance, and financial reports."
       />
-      {failed > 0 && tab !== 'transactions' && (
+      {failedCount > 0 && tab !== 'transactions' && (
         <Notice
           tone="danger"
-          title={`${formatCount(failed, 'transaction')} did not reach the ledger`}
+          title={`${formatCount(failedCount, 'transaction')} did not reach the ledger`}
           action={
             <Button size="sm" onClick={() => open('transactions')}>
               Review
             </Button>
           }
         >
-          Balances and reports on this page exclude {plural(failed, 'it', 'them')} until the posting succeeds.
+          Balances and reports on this page exclude {plural(failedCount, 'it', 'them')} until the posting
+          succeeds.
         </Notice>
       )}
       {openingDifference !== 0 && (

@@ -90,18 +90,19 @@ export function describeAvailability(answer: AdSlotAvailability | undefined, isA
 
 /** Spend is summed for each currency, since nothing converts them. */
 export function performanceTotals(bookings: MeasuredBooking[]) {
-  const spent = new Map<string, number>()
+  const spentAmounts = new Map<string, number>()
   let views = 0
   let clicks = 0
   for (const { stats, currency, ...booking } of bookings) {
     views += stats?.impressions ?? 0
     clicks += stats?.clicks ?? 0
-    spent.set(currency, (spent.get(currency) ?? 0) + (stats?.spent ?? booking.spent ?? 0))
+    spentAmounts.set(currency, (spentAmounts.get(currency) ?? 0) + (stats?.spent ?? booking.spent ?? 0))
   }
   return {
     views,
     clicks,
     clickRate: views > 0 ? (clicks / views) * 100 : 0,
-    spent: [...spent].map(([currency, sum]) => formatAmount(sum, currency)).join(' + ') || formatAmount(0),
+    spent:
+      [...spentAmounts].map(([currency, sum]) => formatAmount(sum, currency)).join(' + ') || formatAmount(0),
   }
 }

@@ -15,7 +15,7 @@ export function getScoreTrend(
   now = new Date(),
 ) {
   const cutOff = new Date(now.getFullYear(), now.getMonth() - months, now.getDate())
-  const shown = history
+  const shownScores = history
     .map(({ calculated_at: date, score_value: score }, index) => ({
       date,
       score,
@@ -23,21 +23,22 @@ export function getScoreTrend(
     }))
     .filter(({ date }) => new Date(date) >= cutOff)
     .reverse()
-  const [first] = shown
-  const last = shown.at(-1)
+  const [first] = shownScores
+  const last = shownScores.at(-1)
   if (!first || !last) return null
 
-  const lowest = Math.min(...shown.map(({ score }) => score))
-  const highest = Math.max(...shown.map(({ score }) => score))
+  const lowest = Math.min(...shownScores.map(({ score }) => score))
+  const highest = Math.max(...shownScores.map(({ score }) => score))
   const { margin, plotWidth, plotHeight } = TREND_CHART
   return {
     lowest,
     highest,
     totalChange: last.score - first.score,
-    averageChange: Math.round((shown.reduce((sum, { change }) => sum + change, 0) / shown.length) * 10) / 10,
-    points: shown.map((point, index) => ({
+    averageChange:
+      Math.round((shownScores.reduce((sum, { change }) => sum + change, 0) / shownScores.length) * 10) / 10,
+    points: shownScores.map((point, index) => ({
       ...point,
-      x: margin + (shown.length > 1 ? index / (shown.length - 1) : 0.5) * plotWidth,
+      x: margin + (shownScores.length > 1 ? index / (shownScores.length - 1) : 0.5) * plotWidth,
       y: margin + plotHeight - ((point.score - lowest + 10) / (highest - lowest + 20)) * plotHeight,
     })),
   }

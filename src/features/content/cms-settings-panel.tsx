@@ -38,8 +38,8 @@ function SettingsForm({ settings }: { settings: CmsSettings | null }) {
     },
     onSubmit: (values) => mutateAsync(settings ? editedFields(values, settings) : values),
   })
-  const typed = form.watch()
-  const hasDomain = typed.storefront_domain.trim() !== ''
+  const typedSettings = form.watch()
+  const hasDomain = typedSettings.storefront_domain.trim() !== ''
 
   return (
     <Form form={form}>
@@ -54,7 +54,7 @@ function SettingsForm({ settings }: { settings: CmsSettings | null }) {
         name="product_url_pattern"
         label="URL Pattern"
         placeholder={DEFAULT_PATTERN}
-        disabled={!typed.use_product_slugs}
+        disabled={!typedSettings.use_product_slugs}
         hint="Use {slug} as placeholder. Examples: /products/{slug}, /shop/{slug}, /{slug}"
       />
       <TextField
@@ -74,7 +74,7 @@ function SettingsForm({ settings }: { settings: CmsSettings | null }) {
       )}
       <div className="rounded-lg bg-canvas p-3 text-sm">
         <p className="text-ink-soft text-xs">Preview</p>
-        <p className="break-all font-mono">{previewProductUrl(typed)}</p>
+        <p className="break-all font-mono">{previewProductUrl(typedSettings)}</p>
       </div>
       <SaveBar form={form} label="Save Settings" />
     </Form>

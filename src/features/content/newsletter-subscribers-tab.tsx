@@ -42,14 +42,14 @@ export function NewsletterSubscribersTab() {
     errorToast: { title: 'Error', description: 'Failed to update subscriber' },
   })
   const remove = async (row: NewsletterSubscriber) => {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Remove subscriber',
       message: `${row.email} gets no more newsletters.`,
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: null,
     })
-    if (confirmed) unsubscribe.mutate(row)
+    if (isConfirmed) unsubscribe.mutate(row)
   }
   const isNew = query.data?.total === 0 && !list.isFiltered
   return (

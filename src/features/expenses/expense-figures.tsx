@@ -18,7 +18,7 @@ export function ExpenseFigures() {
   const sums = useQuery(expenseSumsQuery(storeId, scope))
   const categories = useQuery(expenseCategoriesQuery(storeId))
   const templates = useQuery(recurringTemplatesQuery(storeId))
-  const failed = [sums, categories, templates].filter(({ isError }) => isError)
+  const failedQueries = [sums, categories, templates].filter(({ isError }) => isError)
 
   return (
     <>
@@ -55,8 +55,8 @@ export function ExpenseFigures() {
           detail="Active templates"
         />
       </StatGrid>
-      {failed.length > 0 && (
-        <ExtrasFailure onRetry={() => Promise.all(failed.map(({ refetch }) => refetch()))}>
+      {failedQueries.length > 0 && (
+        <ExtrasFailure onRetry={() => Promise.all(failedQueries.map(({ refetch }) => refetch()))}>
           Failed to load expenses data. Please try again.
         </ExtrasFailure>
       )}

@@ -91,8 +91,8 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
       if (!expense && Object.keys(await customFields.validate()).length > 0) return
       if ((await customPanel.current?.save()) === false) return
       await save.mutateAsync(values)
-      const refused = Object.values(await customFields.flush(id))
-      if (refused.length > 0) notifyWarning('Expense saved without some of its details', refused.join(' '))
+      const refusals = Object.values(await customFields.flush(id))
+      if (refusals.length > 0) notifyWarning('Expense saved without some of its details', refusals.join(' '))
       onClose()
     },
   })

@@ -8,7 +8,7 @@ export const RANGES = [
     value: 'month',
     label: 'This Month',
     chartLabel: 'Last 30 days',
-    caption: 'This month',
+    caption: 'Last 30 days',
     back: { months: -1 },
   },
   { value: 'quarter', label: 'Last 3 months', caption: 'Last 3 months', back: { months: -3 } },

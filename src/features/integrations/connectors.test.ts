@@ -189,7 +189,7 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   await runJobs(backend)
 
   const [line] = await sql('select id from sale_items where sale_id = $1', sale_id)
-  const [made] = await sql(
+  const [row] = await sql(
     `insert into returns (store_id, original_sale_id, return_number, return_type, reason_code, status)
      values ($1, $2, 'R-1', 'full_refund', 'wrong_size', 'processed') returning id`,
     id,
@@ -198,11 +198,11 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   await sql(
     `insert into return_items (return_id, source_item_id, inventory_id, product_name, quantity_returned, unit_price, return_amount, added_tax, item_status)
      values ($1, $2, $3, 'Kettle', 1, 100, 107.25, 7.25, 'approved')`,
-    made?.id,
+    row?.id,
     line?.id,
     kettle.variant_id,
   )
-  expect(await refundAutomaticTax({ ...cart, docCode: `return:${made?.id}` })).not.toBeNull()
+  expect(await refundAutomaticTax({ ...cart, docCode: `return:${row?.id}` })).not.toBeNull()
   expect(sentTo('/createoradjust').map(({ json }) => Object(json).createTransactionModel)).toMatchObject([
     { type: 'SalesInvoice', code: `pos:${sale_id}`, commit: true, taxOverride: { taxAmount: 7.25 } },
     {
@@ -214,9 +214,9 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
 
   provider.failNext('drop')
   expect(await quoteAutomaticTax(cart)).toBeNull()
-  const asked = provider.requests.length
+  const requestCount = provider.requests.length
   expect(await quoteAutomaticTax(cart)).toBeNull()
-  expect(provider.requests).toHaveLength(asked)
+  expect(provider.requests).toHaveLength(requestCount)
   const inAMinute = Date.now() + 61_000
   const clock = vi.spyOn(Date, 'now').mockReturnValue(inAMinute)
   expect(await quoteAutomaticTax(cart)).toMatchObject({ tax_amount: 7.25 })

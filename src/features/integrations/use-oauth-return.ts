@@ -58,16 +58,16 @@ export function useOAuthReturn(showSection: (id: string) => void) {
     const query = new URLSearchParams(location.search)
     if (!storeId || !['code', 'state', 'error'].some((name) => query.has(name))) return
     const refusal = readRefusal(query)
-    const returned = readOAuthReturn(query, storeId, sessionStorage)
+    const oauthReturn = readOAuthReturn(query, storeId, sessionStorage)
     sessionStorage.removeItem(QUICKBOOKS_STORE_KEY)
-    if (returned?.provider === 'klaviyo') sessionStorage.removeItem(KLAVIYO_VERIFIER_KEY)
+    if (oauthReturn?.provider === 'klaviyo') sessionStorage.removeItem(KLAVIYO_VERIFIER_KEY)
     void navigate(location.pathname, { replace: true })
-    const section = SECTION_OF[refusal?.provider ?? returned?.provider ?? '']
+    const section = SECTION_OF[refusal?.provider ?? oauthReturn?.provider ?? '']
     if (section) showSection(section)
     if (refusal) toastError('Connection cancelled', refusal.reason)
-    if (!returned) return
-    setFinishing(returned.provider)
-    complete.mutate(returned)
+    if (!oauthReturn) return
+    setFinishing(oauthReturn.provider)
+    complete.mutate(oauthReturn)
   }
 
   const oauth: OAuthProgress = {

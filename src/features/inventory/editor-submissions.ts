@@ -302,10 +302,13 @@ export function productWithVariantsChanges(
   drafts: readonly VariantDraft[],
 ): ProductWrite<ProductChanges, VariantFields | VariantChanges> {
   const before = new Map(openedProduct.variants.map((variant) => [variant.id, variantDraftOf(variant)]))
-  const stored = detailsDraftOf({ ...openedProduct, image: details._storedImage ?? openedProduct.image })
+  const storedDetails = detailsDraftOf({
+    ...openedProduct,
+    image: details._storedImage ?? openedProduct.image,
+  })
   return {
     product: {
-      ...differences(productFields(details), productFields(stored)),
+      ...differences(productFields(details), productFields(storedDetails)),
       has_variants: drafts.length > 1,
       known_variant_ids: [...before.keys()],
     },

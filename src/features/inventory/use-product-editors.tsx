@@ -77,7 +77,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
     }
   }
 
-  const shared = {
+  const editorProps = {
     categories,
     submitting: saves.submitting,
     onClose: () => {
@@ -106,7 +106,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
           </Dialog>
         )}
         <ProductFormModal
-          {...shared}
+          {...editorProps}
           isOpen={simple !== null}
           product={simple?.item}
           customFieldProps={customFields.panelProps(simple?.item?.id)}
@@ -115,7 +115,7 @@ export function useProductEditors(categories: readonly Category[], refreshAfterS
           }
         />
         <ProductVariantsModal
-          {...shared}
+          {...editorProps}
           isOpen={several !== null}
           product={several?.product}
           onSubmit={(details, drafts) =>

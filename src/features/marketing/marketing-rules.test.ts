@@ -158,8 +158,9 @@ test('offers are found by name, type or status, within the chosen type', () => {
     { name: 'Tenth', type: 'percentage', status: 'active', end_date: null },
     { name: 'Kit', type: 'bundle', status: 'ended', end_date: null },
   ]
-  const found = (search: string, type = 'all') => filterOffers(offers, search, type).map(({ name }) => name)
-  expect([found(' KIT '), found('act'), found('', 'discount'), found('kit', 'fixed')]).toEqual([
+  const namesFor = (search: string, type = 'all') =>
+    filterOffers(offers, search, type).map(({ name }) => name)
+  expect([namesFor(' KIT '), namesFor('act'), namesFor('', 'discount'), namesFor('kit', 'fixed')]).toEqual([
     ['Kit'],
     ['Tenth'],
     ['Tenth'],

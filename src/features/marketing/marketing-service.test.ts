@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newId } from '@/foundation/runtime/new-id'
+import { answerConflicts } from '@/shared/forms/merged-edits'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -125,6 +126,16 @@ test('an edit from an older list leaves ended what another window ended, and its
   }
   expect(await service.getListedPromotions(shop.id)).toMatchObject([
     { status: 'ended', conditions: 'One each', bundle_products: kit('99') },
+  ])
+  const mine = { ...stored, name: 'Kits', bundleProducts: [...stored.bundleProducts, ...kit('5')] }
+  await expect(service.savePromotion(shop.id, { id, promotion, values: mine })).rejects.toThrow(
+    'Somebody else has changed this',
+  )
+  const stopAnswering = answerConflicts(async () => 'theirs')
+  await service.savePromotion(shop.id, { id, promotion, values: mine })
+  stopAnswering()
+  expect(await service.getListedPromotions(shop.id)).toMatchObject([
+    { name: 'Kits', bundle_products: kit('99') },
   ])
 })
 

@@ -17,6 +17,7 @@ import {
 } from '@/services/marketing/promotions-service'
 import { uploadAsChosen } from '@/services/media/uploads'
 import { editedFields } from '@/shared/forms/edited-fields'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { type CampaignFormValues, campaignColumns } from './campaigns/campaign-form'
 import { storedOffer } from './offer-form'
 import {
@@ -107,8 +108,8 @@ interface CampaignSave {
 
 async function storedBudget(storeId: string, id: string) {
   await setStoreContext(storeId)
-  const stored = backendClient.from('campaigns').select('budget').match({ id, store_id: storeId })
-  return unwrap(await stored.maybeSingle())?.budget ?? 0
+  const budgetQuery = backendClient.from('campaigns').select('budget').match({ id, store_id: storeId })
+  return unwrap(await budgetQuery.maybeSingle())?.budget ?? 0
 }
 
 /** Saves the campaign, then posts its prepaid budget or the change of it. A failed posting leaves it saved. */
@@ -121,8 +122,8 @@ export async function saveCampaign(
     campaign && editedFields(columns, storedOffer(campaign), ['discount_type', 'discount_value'])
   // The budget may have been changed, and posted, from another window. One that is as typed already can also be from an
   // attempt whose answer was lost, and which posted nothing; what is posted is not posted again.
-  const stored = campaign ? await storedBudget(storeId, id) : 0
-  const before = stored === columns.budget ? (campaign?.budget ?? 0) : stored
+  const earlierBudget = campaign ? await storedBudget(storeId, id) : 0
+  const before = earlierBudget === columns.budget ? (campaign?.budget ?? 0) : earlierBudget
   const savedOffer = await (changes
     ? updateCampaign(id, changes, storeId)
     : createCampaign({ ...columns, id }, storeId))
@@ -146,11 +147,17 @@ interface PromotionSave {
   promotion: Promotion | null
 }
 
-export function savePromotion(storeId: string, { id, values, promotion }: PromotionSave) {
+const storedPromotion = (promotion: Promotion) => ({ ...storedOffer(promotion), type: formType(promotion) })
+
+export async function savePromotion(storeId: string, { id, values, promotion }: PromotionSave) {
   const columns = promotionColumns(values)
   if (!promotion) return createPromotion({ ...columns, id }, storeId)
-  const stored = { ...storedOffer(promotion), type: formType(promotion) }
-  return updatePromotion(id, editedFields(columns, stored, ['type', 'value']), storeId)
+  const readAgain = async () => {
+    const promotions = await listPromotions(storeId)
+    return storedPromotion(promotions.find((one) => one.id === id) ?? promotion)
+  }
+  const changes = await mergedEdits(columns, storedPromotion(promotion), readAgain, ['type', 'value'])
+  return updatePromotion(id, changes, storeId)
 }
 
 export async function uploadPromotionImage(storeId: string, { id, file }: { id: string; file: File }) {

@@ -42,10 +42,10 @@ export const marketplacePromosQuery = (storeId: string) =>
         listAvailableMarketplacePromos(),
         listMyPromoOptIns(storeId),
       ])
-      const joined = optIns.filter(({ status }) => status !== 'withdrawn')
+      const joinedOffers = optIns.filter(({ status }) => status !== 'withdrawn')
       return promos.map((promo) => ({
         promo,
-        optIn: joined.findLast((optIn) => optIn.marketplace_promotion_id === promo.id),
+        optIn: joinedOffers.findLast((optIn) => optIn.marketplace_promotion_id === promo.id),
       }))
     },
   })

@@ -66,10 +66,10 @@ export function SavedMessageEditor({
     onSubmit: ({ scope, ...fields }) => save.mutateAsync({ ...fields, ...scopeColumns(scope) }),
   })
   const { name, body } = form.watch()
-  const offered = [{ value: '', label: 'All orders' }, ...scopes]
+  const offeredScopes = [{ value: '', label: 'All orders' }, ...scopes]
   // Its category may have been switched off since.
-  if (!offered.some(({ value }) => value === storedScope))
-    offered.push({ value: storedScope, label: scopeLabel(storedScope, []) })
+  if (!offeredScopes.some(({ value }) => value === storedScope))
+    offeredScopes.push({ value: storedScope, label: scopeLabel(storedScope, []) })
 
   return (
     <FormDialog
@@ -125,7 +125,7 @@ export function SavedMessageEditor({
         form={form}
         name="scope"
         label="Use it for"
-        options={offered}
+        options={offeredScopes}
         hint="Narrow it to say something different about particular products. When an order matches more than one message, the most specific one is used."
       />
       <CheckboxField

@@ -56,14 +56,14 @@ export function SavedMessagesManager({
     errorToast: { title: 'Could not delete that message' },
   })
   async function askToDelete({ id, name, to_status }: Preset) {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Delete this message?',
       message: `“${name}” will no longer fill in when an order moves to ${getOrderStatusLabel(to_status).toLowerCase()}. Orders already sent it keep their note.`,
       confirmLabel: 'Delete',
       tone: 'danger',
       undo: null,
     })
-    if (confirmed) remove.mutate(id)
+    if (isConfirmed) remove.mutate(id)
   }
 
   const { search, step } = list.filters

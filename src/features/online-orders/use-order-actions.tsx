@@ -63,8 +63,8 @@ export function useOrderActions() {
 
   const write = useStoreMutation({
     mutationFn: async (storeId, { order, changes }: { order: OnlineOrder; changes: OrderChanges }) => {
-      const updated = await OnlineOrdersService.update(order.id, changes, storeId, order)
-      if (!updated) throw new Error('Order not found')
+      const updatedOrder = await OnlineOrdersService.update(order.id, changes, storeId, order)
+      if (!updatedOrder) throw new Error('Order not found')
       await refreshProductCatalog(storeId)
     },
     invalidates: [['online-orders'], ['refunds'], ['products'], ['variant-units'], ['returns']],
@@ -128,20 +128,20 @@ export function useOrderActions() {
     if (!toStatus || toStatus === order.order_status) return
     if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
     const isPartlyKept = order.payment_status === 'partially_refunded' && order.paid_at
-    const kept =
+    const keptNote =
       order.payment_status === 'paid' ? 'Their payment' : isPartlyKept && 'The rest of their payment'
-    const isHeldByMarketplace = kept && order.marketplace_order_group_id
+    const isHeldByMarketplace = keptNote && order.marketplace_order_group_id
     const refund = isHeldByMarketplace
       ? 'goes back to them through the marketplace'
       : 'is not refunded by this'
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: `The customer will see this order as cancelled.${kept ? ` ${kept} ${refund}.` : ''}`,
+      message: `The customer will see this order as cancelled.${keptNote ? ` ${keptNote} ${refund}.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
       undo: isHeldByMarketplace ? null : 'You can reopen it by choosing another status.',
     })
-    if (confirmed) write.mutate({ order, changes: { order_status: toStatus } })
+    if (isConfirmed) write.mutate({ order, changes: { order_status: toStatus } })
   }
 
   async function movePayment(order: OnlineOrder, choice: string) {

@@ -84,10 +84,10 @@ function NewSale() {
   }, [pickedId, pickedVariant, products, cart.addPicked, setSearch])
 
   async function add(row: TillProduct, code?: string): Promise<boolean> {
-    const added = await cart.add(row, code)
-    if (added) setUnscanned(null)
+    const isAdded = await cart.add(row, code)
+    if (isAdded) setUnscanned(null)
     if (document.activeElement !== searchField.current) focusOn(searchField.current)
-    return added
+    return isAdded
   }
 
   function checkout() {

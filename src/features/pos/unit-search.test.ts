@@ -20,6 +20,6 @@ test('part of a code with brackets, as printed on its label, finds the unit', as
     id,
     crypto.randomUUID(),
   )
-  const found = await findByPartOfCode(await getStoreProducts(id), id, '506(21)B')
-  expect(found.map(({ barcode }) => barcode)).toEqual(['(01)09506(21)B'])
+  const match = await findByPartOfCode(await getStoreProducts(id), id, '506(21)B')
+  expect(match.map(({ barcode }) => barcode)).toEqual(['(01)09506(21)B'])
 })

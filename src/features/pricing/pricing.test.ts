@@ -8,7 +8,7 @@ import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 import type { PricingRule } from '../../services/pricing/pricing-rules.ts'
 import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
 import { NO_CONTEXT, priceUnder, rulesFor, targets } from './products/price-preview.ts'
-import { ruleChanges, ruleFields, ruleSchema } from './rules/rule-form.ts'
+import { mergedRuleChanges, ruleChanges, ruleFields, ruleSchema } from './rules/rule-form.ts'
 
 let backend: TestBackend
 let service: typeof import('../../services/pricing/pricing-service.ts').PricingService
@@ -265,7 +265,7 @@ test('an override wins over a store-wide rule until it is removed', async () => 
     target_ids: [kettle.id],
   })
   expect(await priceFor()).toBe(75)
-  await service.toggleRuleActive(shop.id, id)
+  await service.updateRule(shop.id, { id, is_active: false })
   expect(await priceFor()).toBe(90)
   await service.deleteRule(shop.id, wide.id)
   expect(await priceFor()).toBe(100)
@@ -305,4 +305,14 @@ test('an edit of a rule writes the discount alone, so that a rule paused in anot
     discount_value: 20,
     currency_code: null,
   })
+})
+
+test('two people who change whom a rule is for are asked whose choice stays', async () => {
+  const { shop, add } = await openPricedShop()
+  const rule = await add({ conditions: tier('Gold') })
+  await service.updateRule(shop.id, { id: rule.id, conditions: tier('Silver') })
+  const merge = (changes: object) =>
+    mergedRuleChanges(changes, rule, () => service.getRuleWithConditions(shop.id, rule.id))
+  await expect(merge({ conditions: [] })).rejects.toThrow('Somebody else has changed this')
+  expect(await merge({ name: 'Winter' })).toEqual({ name: 'Winter' })
 })

@@ -39,9 +39,9 @@ export default function ProcurementPage() {
   const [isOrdering, setIsOrdering] = useState(false)
   const open = query.data?.payables.filter(isOpenInvoice) ?? []
   // Suppliers bill in their own currencies, which don't add up.
-  const owed = new Map<string, number>()
+  const owedAmounts = new Map<string, number>()
   for (const payable of open)
-    owed.set(payable.currency, (owed.get(payable.currency) ?? 0) + balanceOf(payable))
+    owedAmounts.set(payable.currency, (owedAmounts.get(payable.currency) ?? 0) + balanceOf(payable))
   const quickOrder = (
     <Button variant="primary" icon={<Plus />} onClick={() => setIsOrdering(true)}>
       Quick order
@@ -65,7 +65,7 @@ export default function ProcurementPage() {
               { label: 'Open Payables', value: open.length, detail: 'Awaiting settlement' },
               {
                 label: 'Outstanding',
-                value: [...owed].map((sum) => moneyIn(...sum)).join(' + ') || formatPrice(0),
+                value: [...owedAmounts].map((sum) => moneyIn(...sum)).join(' + ') || formatPrice(0),
                 detail: 'Owed to suppliers',
               },
             ]}

@@ -5,15 +5,21 @@ import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
-import { type B2BSupplierAccount, createWholesaleDirectOrder } from '@/services/wholesale/procurement-service'
+import {
+  type B2BSupplierAccount,
+  createWholesaleDirectOrder,
+  priceWholesaleDirectOrder,
+} from '@/services/wholesale/procurement-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { FieldError, NumberField, SearchableSelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { failureToast } from '@/shared/wholesale/failure-toast'
+import { useMoneyIn } from '@/shared/wholesale/use-money-in'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 
 const BLANK_ITEM = { variant_id: '', quantity: 1 }
 
@@ -34,6 +40,36 @@ const schema = z.object({
   note: optionalText().transform((note) => note ?? undefined),
 })
 
+/** What the buyer is about to owe, and for what: the form only takes SKUs. */
+function PricedLines({
+  order,
+  terms,
+}: {
+  order: Awaited<ReturnType<typeof priceWholesaleDirectOrder>>
+  terms: string
+}) {
+  const moneyIn = useMoneyIn()
+  const rows = order.line_items.map((line) => ({
+    key: line.variant_id,
+    label: `${line.quantity.toLocaleString()} × ${line.name}`,
+    amount: line.line_total,
+  }))
+  if (order.added_tax > 0) rows.push({ key: 'tax', label: 'Tax', amount: order.added_tax })
+  return (
+    <>
+      <ul className="flex flex-col gap-1 py-1">
+        {rows.map(({ key, label, amount }) => (
+          <li key={key} className="flex justify-between gap-4">
+            <span className="min-w-0 break-words">{label}</span>
+            <span className="shrink-0 tabular-nums">{moneyIn(order.currency, amount)}</span>
+          </li>
+        ))}
+      </ul>
+      {order.requires_payment ? 'You pay before delivery.' : `You pay on your account’s terms: ${terms}.`}
+    </>
+  )
+}
+
 export function QuickOrderDialog({
   suppliers,
   onPlaced,
@@ -45,94 +81,111 @@ export function QuickOrderDialog({
 }) {
   // One key for the whole dialog, so that a retry doesn't order twice.
   const [key] = useState(newId)
+  const moneyIn = useMoneyIn()
+  const { confirm, dialog } = useConfirmDialog()
   const place = useStoreMutation({
-    mutationFn: createWholesaleDirectOrder,
+    mutationFn: async (storeId, order: z.output<typeof schema>) => {
+      const priced = await priceWholesaleDirectOrder(storeId, { ...order, key })
+      const isAgreed = await confirm({
+        title: `Order for ${moneyIn(priced.currency, priced.total)}?`,
+        message: <PricedLines order={priced} terms={termsOf(order.accountId)} />,
+        confirmLabel: 'Order',
+      })
+      return isAgreed && createWholesaleDirectOrder(storeId, { ...order, key, agreedTotal: priced.total })
+    },
     invalidates: [WHOLESALE_KEY],
-    successToast: ({ requires_approval, requires_payment }) => ({
-      title: 'Order placed',
-      description: requires_approval
-        ? 'It is above your spend limit and waits for approval.'
-        : requires_payment
-          ? 'Pay it under Payables.'
-          : 'Placed on your account terms.',
-    }),
+    successToast: (placed) =>
+      placed && {
+        title: 'Order placed',
+        description: placed.requires_approval
+          ? 'It is above your spend limit and waits for approval.'
+          : placed.requires_payment
+            ? 'Pay it under Payables.'
+            : 'Placed on your account terms.',
+      },
     errorToast: failureToast('Could not place order'),
-    onSuccess: () => {
+    onSuccess: (placed) => {
+      if (!placed) return
       onClose()
       onPlaced()
     },
   })
+  const termsOf = (accountId: string) =>
+    paymentTermsLabel(suppliers.find((one) => one.buyer_account_id === accountId)?.payment_terms ?? '')
   const form = useZodForm({
     schema,
     defaultValues: { accountId: suppliers[0]?.buyer_account_id ?? '', items: [BLANK_ITEM], note: '' },
-    onSubmit: (order) => place.mutateAsync({ ...order, key }),
+    onSubmit: (order) => place.mutateAsync(order),
   })
   const { fields, append, remove } = useFieldArray({ control: form.control, name: 'items' })
   const problem = form.formState.errors.items
   return (
-    <FormDialog
-      form={form}
-      title="Quick order"
-      submitLabel="Place order"
-      submitDisabled={suppliers.length === 0}
-      onClose={onClose}
-    >
-      {suppliers.length === 0 ? (
-        <p className="text-ink-soft text-sm">
-          You don't have any supplier accounts yet. Once a supplier sets you up as a buyer, you can place
-          direct orders here.
-        </p>
-      ) : (
-        <>
-          <SearchableSelectField
-            form={form}
-            name="accountId"
-            label="Supplier"
-            placeholder="Select a supplier"
-            searchPlaceholder="Search suppliers…"
-            options={suppliers.map((one) => ({
-              value: one.buyer_account_id,
-              label: one.supplier_name,
-              description: paymentTermsLabel(one.payment_terms),
-              keywords: [one.payment_terms],
-            }))}
-          />
-          <fieldset className="flex min-w-0 flex-col gap-2">
-            <legend className="font-medium text-sm">Items</legend>
-            <p className="text-ink-faint text-xs">
-              Enter the supplier's SKUs, and quantities. Pricing is applied from your agreed price list.
-            </p>
-            {fields.map((field, index) => (
-              <div key={field.id} className="flex gap-2">
-                <TextField
-                  form={form}
-                  name={`items.${index}.variant_id`}
-                  label="SKU"
-                  hideLabel
-                  placeholder="SKU"
-                  className="min-w-0 flex-1"
-                />
-                <NumberField
-                  form={form}
-                  name={`items.${index}.quantity`}
-                  label="Quantity"
-                  hideLabel
-                  digits={0}
-                  className="w-24"
-                />
-                {fields.length > 1 && (
-                  <IconButton label="Remove item" icon={<Trash2 />} onClick={() => remove(index)} />
-                )}
-              </div>
-            ))}
-            <FieldError>{problem?.root?.message ?? problem?.message}</FieldError>
-            <Button size="sm" icon={<Plus />} className="self-start" onClick={() => append(BLANK_ITEM)}>
-              Add item
-            </Button>
-          </fieldset>
-          <TextField form={form} name="note" label="Note (optional)" />
-        </>
-      )}
-    </FormDialog>
+    <>
+      <FormDialog
+        form={form}
+        title="Quick order"
+        submitLabel="Place order"
+        submitDisabled={suppliers.length === 0}
+        onClose={onClose}
+      >
+        {suppliers.length === 0 ? (
+          <p className="text-ink-soft text-sm">
+            You don't have any supplier accounts yet. Once a supplier sets you up as a buyer, you can place
+            direct orders here.
+          </p>
+        ) : (
+          <>
+            <SearchableSelectField
+              form={form}
+              name="accountId"
+              label="Supplier"
+              placeholder="Select a supplier"
+              searchPlaceholder="Search suppliers…"
+              options={suppliers.map((one) => ({
+                value: one.buyer_account_id,
+                label: one.supplier_name,
+                description: paymentTermsLabel(one.payment_terms),
+                keywords: [one.payment_terms],
+              }))}
+            />
+            <fieldset className="flex min-w-0 flex-col gap-2">
+              <legend className="font-medium text-sm">Items</legend>
+              <p className="text-ink-faint text-xs">
+                Enter the supplier's SKUs, and quantities. You see your agreed prices before you order.
+              </p>
+              {fields.map((field, index) => (
+                <div key={field.id} className="flex gap-2">
+                  <TextField
+                    form={form}
+                    name={`items.${index}.variant_id`}
+                    label="SKU"
+                    hideLabel
+                    placeholder="SKU"
+                    className="min-w-0 flex-1"
+                  />
+                  <NumberField
+                    form={form}
+                    name={`items.${index}.quantity`}
+                    label="Quantity"
+                    hideLabel
+                    digits={0}
+                    className="w-24"
+                  />
+                  {fields.length > 1 && (
+                    <IconButton label="Remove item" icon={<Trash2 />} onClick={() => remove(index)} />
+                  )}
+                </div>
+              ))}
+              <FieldError>{problem?.root?.message ?? problem?.message}</FieldError>
+              <Button size="sm" icon={<Plus />} className="self-start" onClick={() => append(BLANK_ITEM)}>
+                Add item
+              </Button>
+            </fieldset>
+            <TextField form={form} name="note" label="Note (optional)" />
+          </>
+        )}
+      </FormDialog>
+      {dialog}
+    </>
   )
 }

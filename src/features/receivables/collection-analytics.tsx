@@ -32,8 +32,8 @@ export function CollectionAnalytics({ summary }: { summary: CollectionSummary })
     to: `/collections?status=${one.status}`,
   })).filter(({ amount }) => amount !== 0)
   const whole = statuses.reduce((sum, { amount }) => sum + amount, 0)
-  const shared = { category: 'name', format: formatPrice, empty: 'No collections to show' }
-  const byStatus = { ...shared, links, colourKey: 'colour', series: [{ key: 'amount', label: 'Amount' }] }
+  const chartProps = { category: 'name', format: formatPrice, empty: 'No collections to show' }
+  const byStatus = { ...chartProps, links, colourKey: 'colour', series: [{ key: 'amount', label: 'Amount' }] }
   const rate = summary.amount > 0 ? ((summary.collected / summary.amount) * 100).toFixed(1) : 0
 
   return (
@@ -66,7 +66,7 @@ export function CollectionAnalytics({ summary }: { summary: CollectionSummary })
         </div>
       ) : (
         <Chart
-          {...shared}
+          {...chartProps}
           title="Monthly Collection Trend"
           rows={summary.by_month.map(({ month, amount }) => ({ name: monthName(month), amount }))}
           series={[{ key: 'amount', label: 'Collection Amount', colour: BLUE }]}

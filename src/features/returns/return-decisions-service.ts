@@ -77,10 +77,17 @@ export async function previewReturn(storeId: string, returnId: string) {
 
 export type ReturnPreview = Awaited<ReturnType<typeof previewReturn>>
 
-export async function processReturn(storeId: string, returnId: string, processType: ProcessType) {
+/** `amount` is what the preview came to. */
+export async function processReturn(
+  storeId: string,
+  returnId: string,
+  processType: ProcessType,
+  amount?: number,
+) {
   const response = await backendClient.rpc('process_return', {
     ...(await target(storeId, returnId)),
     p_process_type: processType,
+    p_amount: amount,
   })
   const result = answerOf(response, 'process_return', 'Failed to process return')
   await refreshProductCatalog(storeId)

@@ -103,7 +103,7 @@ export const returnStatsQuery = (storeId: string) =>
 
 export async function deletePendingReturn(storeId: string, returnId: string): Promise<void> {
   await setStoreContext(storeId)
-  const deleted = unwrap(
+  const deletedRows = unwrap(
     await backendClient
       .from('returns')
       .delete()
@@ -113,7 +113,7 @@ export async function deletePendingReturn(storeId: string, returnId: string): Pr
     `Error deleting return with ID ${returnId}:`,
   )
   // The policy hides every other status from a delete.
-  if (deleted.length === 0) throw new Error('Only pending returns can be deleted')
+  if (deletedRows.length === 0) throw new Error('Only pending returns can be deleted')
 }
 
 export async function getReturnSettings(storeId: string) {

@@ -467,9 +467,9 @@ test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = no
     const codes: (string | null)[] = []
     for (let unit = 0; unit < 3; unit++) {
       const returnId = await approved(sale)
-      const asked = await decide.previewReturn(id, returnId)
+      const preview = await decide.previewReturn(id, returnId)
       const done = await decide.processReturn(id, returnId, 'refund')
-      expect(asked).toMatchObject({
+      expect(preview).toMatchObject({
         providers: [],
         gift_card_refund: done.gift_card_refund,
         gift_card_code: null,
@@ -724,6 +724,25 @@ test('rejected, undecided and deleted items are returnable again, and only appro
   ])
 })
 
+test('a refund is refused when a colleague has taken an item off it since its amount was agreed to', async () => {
+  const { id, kettle, stock, sell, approved, books } = await setUp()
+  const goods = [kettle, await stock('Cup', 10)]
+  const returnId = await approved(
+    await sell(
+      goods.map((variant_id) => ({ variant_id, quantity: 1 })),
+      66,
+    ),
+  )
+  const agreed = await decide.previewReturn(id, returnId)
+  expect(agreed.amount).toBe(66)
+  const [cup = ''] = (await returns.getReturn(id, returnId))?.return_items.map((item) => item.id) ?? []
+  await decide.rejectReturnItem(id, returnId, cup)
+  await expect(decide.processReturn(id, returnId, 'refund', agreed.amount)).rejects.toThrow('now comes to')
+  expect(await books('^RETURN')).toEqual({})
+  await decide.processReturn(id, returnId, 'refund', 55)
+  expect(await books('^RETURN')).toMatchObject({ 1001: -55 })
+})
+
 test('an even exchange moves both stocks and no cash; its replacement is refunded as the first sale was paid', async () => {
   const { id, kettle, stock, sellKettles, approved, books } = await setUp()
   const cup = await stock('Cup', 25)
@@ -907,8 +926,8 @@ test("the store's window and switch are obeyed", async () => {
 test('the replacement in an exchange is found by its whole name, commas and brackets included', async () => {
   const { id, stock } = await setUp()
   const variant = await stock('Kettle, 2 l (steel)', 50)
-  const found = await appQueryClient.fetchQuery(decide.replacementsQuery(id, 'kettle, 2 l (steel)'))
-  expect(found).toMatchObject([{ variant_id: variant }])
+  const replacements = await appQueryClient.fetchQuery(decide.replacementsQuery(id, 'kettle, 2 l (steel)'))
+  expect(replacements).toMatchObject([{ variant_id: variant }])
 })
 
 test('lists find by customer, reason and total, and only for those who handle returns', async () => {

@@ -40,8 +40,8 @@ export function useReturnActions() {
   })
 
   const process = useStoreMutation({
-    mutationFn: (storeId, { id, type }: { id: string; type: ProcessType }) =>
-      processReturn(storeId, id, type),
+    mutationFn: (storeId, { id, type, amount }: { id: string; type: ProcessType; amount: number }) =>
+      processReturn(storeId, id, type, amount),
     invalidates: SETTLED,
     successToast: (
       {

@@ -26,10 +26,13 @@ export function useReturnProcessing(onDone: (id: string, hasMore: boolean) => vo
     preview.mutate(choice, {
       onSuccess: async (found) => {
         if (!(await confirm(returnQuestion(found, choice.type, formatPrice)))) return
-        process.mutate(choice, {
-          onSuccess: ({ to_send, gift_card_code }) =>
-            onDone(choice.id, to_send > 0 || (gift_card_code !== null && !found.gift_card_code)),
-        })
+        process.mutate(
+          { ...choice, amount: found.amount },
+          {
+            onSuccess: ({ to_send, gift_card_code }) =>
+              onDone(choice.id, to_send > 0 || (gift_card_code !== null && !found.gift_card_code)),
+          },
+        )
       },
     })
   return { ask, busyId: (preview.pendingInput ?? process.pendingInput)?.id, dialog }

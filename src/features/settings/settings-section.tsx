@@ -16,7 +16,7 @@ export function renderSettingsSection(
       <Notice title="For the store owner">Only the store owner can view and manage these settings.</Notice>
     )
   }
-  const shown = OF_THE_MARKETPLACE.includes(section) && !marketplaceEnabled ? 'general' : section
-  const Body = Object.hasOwn(SECTION_BODIES, shown) && SECTION_BODIES[shown]
+  const shownSection = OF_THE_MARKETPLACE.includes(section) && !marketplaceEnabled ? 'general' : section
+  const Body = Object.hasOwn(SECTION_BODIES, shownSection) && SECTION_BODIES[shownSection]
   return Body ? <Body /> : null
 }

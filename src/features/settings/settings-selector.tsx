@@ -59,8 +59,8 @@ function Strip({ prefix, section, groups }: SettingsSelectorProps) {
 function DropDown({ prefix, section, groups }: SettingsSelectorProps) {
   const [open, setOpen] = useState(false)
   const tabs = groups.flatMap((group) => group.tabs)
-  const shown = tabs.find(({ id }) => id === section) ?? tabs[0]
-  if (!shown) return null
+  const shownTab = tabs.find(({ id }) => id === section) ?? tabs[0]
+  if (!shownTab) return null
   return (
     <div className="flex flex-col gap-1.5">
       <span id="settings-category" className="font-medium text-ink text-sm">
@@ -77,10 +77,10 @@ function DropDown({ prefix, section, groups }: SettingsSelectorProps) {
             aria-describedby="settings-category"
             className={cn(inputStyles('lg'), 'flex items-center gap-2.5 text-left text-sm')}
           >
-            <shown.icon aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
+            <shownTab.icon aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
             <span className="min-w-0 flex-1 truncate">
-              <span className="font-medium">{shown.name}</span>
-              <span className="text-ink-soft">{` - ${shown.description}`}</span>
+              <span className="font-medium">{shownTab.name}</span>
+              <span className="text-ink-soft">{` - ${shownTab.description}`}</span>
             </span>
             <ChevronDown aria-hidden="true" className="size-4 shrink-0 text-ink-faint" />
           </button>

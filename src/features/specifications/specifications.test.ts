@@ -127,11 +127,11 @@ describe('templates', () => {
   test('a category without templates gets its family’s starters, which can’t be deleted', async () => {
     await category('Tablets')
     await sql('select app.provision_spec_templates($1)', shop.id)
-    const found = await templates.getTemplatesByCategory(shop.id, await category('Laptops'))
-    expect(found.map(({ name }) => name)).toEqual(['Electronics Spec — Tablets'])
-    await expect(templates.deleteSpecificationTemplate(shop.id, found[0]?.id ?? '')).rejects.toThrow(
-      'Built-in',
-    )
+    const matchingTemplates = await templates.getTemplatesByCategory(shop.id, await category('Laptops'))
+    expect(matchingTemplates.map(({ name }) => name)).toEqual(['Electronics Spec — Tablets'])
+    await expect(
+      templates.deleteSpecificationTemplate(shop.id, matchingTemplates[0]?.id ?? ''),
+    ).rejects.toThrow('Built-in')
 
     const own = await template('Passing', field('a'))
     await templates.deleteSpecificationTemplate(shop.id, own.id)

@@ -22,7 +22,9 @@ interface PickedCategoriesProps {
 
 function PickedCategories({ categories, selected, onChange }: PickedCategoriesProps) {
   const [search, setSearch] = useState('')
-  const passing = categories.filter(({ name, description }) => mentions([name, description], search))
+  const matchingCategories = categories.filter(({ name, description }) =>
+    mentions([name, description], search),
+  )
   const toggle = (id: string, on: boolean) => {
     const next = new Set(selected)
     if (on) next.add(id)
@@ -48,11 +50,11 @@ function PickedCategories({ categories, selected, onChange }: PickedCategoriesPr
           </Button>
         </div>
       </div>
-      {passing.length === 0 ? (
+      {matchingCategories.length === 0 ? (
         <p className="py-8 text-center text-ink-soft">{`No categories match “${search}”.`}</p>
       ) : (
         <div className="grid gap-2 sm:grid-cols-2">
-          {passing.map(({ id, name, description }) => (
+          {matchingCategories.map(({ id, name, description }) => (
             <Checkbox
               key={id}
               checked={selected.has(id)}

@@ -35,10 +35,10 @@ export function filterSubcategories(
       (!categoryId || one.category_id === categoryId) &&
       (status === 'all' || (status === 'active') === Boolean(one.active)) &&
       mentions([one.name, one.description], search)
-    let shown = matches ? one : undefined
-    while (shown && !visible.has(shown)) {
-      visible.add(shown)
-      shown = byId.get(shown.parent_id ?? '')
+    let shownRow = matches ? one : undefined
+    while (shownRow && !visible.has(shownRow)) {
+      visible.add(shownRow)
+      shownRow = byId.get(shownRow.parent_id ?? '')
     }
   }
   return subcategories.filter((one) => visible.has(one))

@@ -30,7 +30,7 @@ export function SubcategoryTemplatesModal({
 }: SubcategoryTemplatesModalProps) {
   const isAdded = ({ name }: StarterSubcategory) => existingSubcategories.includes(name.toLowerCase())
   const available = templates.filter((template) => !isAdded(template))
-  const added = templates.filter(isAdded)
+  const addedTemplates = templates.filter(isAdded)
   const [selected, setSelected] = useState(() => namesOf(available))
   const toggle = (name: string, on: boolean) => {
     const next = new Set(selected)
@@ -113,11 +113,11 @@ export function SubcategoryTemplatesModal({
           </div>
         </>
       )}
-      {added.length > 0 && (
+      {addedTemplates.length > 0 && (
         <section>
-          <h3 className="font-medium text-ink-soft">{`Already Added (${added.length})`}</h3>
+          <h3 className="font-medium text-ink-soft">{`Already Added (${addedTemplates.length})`}</h3>
           <ul className="mt-2 grid gap-x-4 gap-y-2 sm:grid-cols-2">
-            {added.map(({ name, description }) => (
+            {addedTemplates.map(({ name, description }) => (
               <li key={name} className="flex gap-2 text-ink-faint">
                 <Check aria-hidden="true" className="mt-0.5 size-4 shrink-0" />
                 <span className="min-w-0">

@@ -27,21 +27,21 @@ export function TemplateCategoryPicker({
   templatesOf,
 }: TemplateCategoryPickerProps) {
   const [chosenId, setChosenId] = useState('')
-  const offered = categories.filter(({ name }) => categoriesWithTemplates.includes(name))
-  const chosen = offered.find(({ id }) => id === chosenId)
+  const offeredCategories = categories.filter(({ name }) => categoriesWithTemplates.includes(name))
+  const chosenCategory = offeredCategories.find(({ id }) => id === chosenId)
   return (
     <Dialog
       title="Select Category"
       description="Choose a category to load subcategory templates"
       onClose={onClose}
       footer={
-        offered.length > 0 && (
+        offeredCategories.length > 0 && (
           <>
             <Button onClick={onClose}>Cancel</Button>
             <Button
               variant="primary"
-              disabled={!chosen}
-              onClick={() => chosen && onSelectCategory(chosen.id, chosen.name)}
+              disabled={!chosenCategory}
+              onClick={() => chosenCategory && onSelectCategory(chosenCategory.id, chosenCategory.name)}
             >
               Continue
             </Button>
@@ -49,7 +49,7 @@ export function TemplateCategoryPicker({
         )
       }
     >
-      {offered.length === 0 ? (
+      {offeredCategories.length === 0 ? (
         <EmptyState
           title="No templates available"
           description="There are no starter templates for your current categories."
@@ -57,7 +57,7 @@ export function TemplateCategoryPicker({
       ) : (
         <Field label="Select a category with available templates">
           <SearchableSelect
-            options={offered.map(({ id, name, description }) => {
+            options={offeredCategories.map(({ id, name, description }) => {
               const templates = templatesOf(name)
               return {
                 value: id,

@@ -48,10 +48,10 @@ export function useStarterTemplates(
             description: `All ${skipped} template(s) already exist.`,
           }
         )
-      const existing = skipped > 0 ? ` ${skipped} already existed.` : ''
+      const existingNote = skipped > 0 ? ` ${skipped} already existed.` : ''
       return {
         title: 'Templates Loaded',
-        description: `Added ${created} ${subcategoryNoun(created)}.${existing}`,
+        description: `Added ${created} ${subcategoryNoun(created)}.${existingNote}`,
       }
     },
     errorToast: ERROR_TOAST,

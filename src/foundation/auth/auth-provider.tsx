@@ -53,11 +53,11 @@ const markSession = () => writeLocal('session', 'established')
 /** Clears the user's local storage, except the settings of their registration codes. */
 function clearLocalStorage(userId: string | undefined): void {
   try {
-    const kept = Object.entries(localStorage).filter(
+    const keptEntries = Object.entries(localStorage).filter(
       ([key]) => userId && key.startsWith(`store-registration-qr-settings-${userId}-`),
     )
     localStorage.clear()
-    for (const [key, value] of kept) localStorage.setItem(key, value)
+    for (const [key, value] of keptEntries) localStorage.setItem(key, value)
   } catch {}
 }
 

@@ -304,21 +304,21 @@ export async function changePassword(
   if (newPassword === currentPassword) {
     return { success: false, error: 'New password must be different from current password' }
   }
-  const refused = { success: false, error: 'Failed to change password' }
+  const refusal = { success: false, error: 'Failed to change password' }
   try {
     const { data } = await backendClient.auth.getUser()
-    if (!data.user?.email) return refused
+    if (!data.user?.email) return refusal
     // Signing in through the client would replace its session, and with it a confirmed second factor.
     const proof = await storeContextFetch(`${settings.backendUrl}/auth/v1/token?grant_type=password`, {
       method: 'POST',
       headers: { apikey: settings.anonKey, 'Content-Type': 'application/json' },
       body: JSON.stringify({ email: data.user.email, password: currentPassword }),
     })
-    if (!proof.ok) return refused
+    if (!proof.ok) return refusal
     const { error } = await backendClient.auth.updateUser({ password: newPassword })
-    return error ? refused : { success: true }
+    return error ? refusal : { success: true }
   } catch {
-    return refused
+    return refusal
   }
 }
 
@@ -373,18 +373,18 @@ export async function readRecoveryEmail(): Promise<string | null> {
 export async function resetPassword(newPassword: string): Promise<PasswordResult> {
   const check = validatePassword(newPassword)
   if (!check.valid) return { success: false, error: check.errors.join(', ') }
-  const refused = { success: false, error: 'Failed to reset password' }
+  const refusal = { success: false, error: 'Failed to reset password' }
   try {
     const recovery = await openRecovery()
     const updateResponse = await recovery?.updateUser({ password: newPassword })
-    if (!updateResponse || updateResponse.error) return refused
+    if (!updateResponse || updateResponse.error) return refusal
     // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
     removeLocal('user', 'session')
     await backendClient.forgetSession()
     forgetLinkSession()
     return { success: true }
   } catch {
-    return refused
+    return refusal
   }
 }
 

@@ -7,8 +7,8 @@ test.each([
   ['#access_token=a', null],
   ['#prices', null],
 ])('a page opened at %s brings the session %o', (hash, expected) => {
-  const found = linkSessionOf(new URL(`https://mv.test/account?tab=orders${hash}`))
-  expect(found).toEqual(
+  const session = linkSessionOf(new URL(`https://mv.test/account?tab=orders${hash}`))
+  expect(session).toEqual(
     expected && { access_token: 'a', refresh_token: 'r', path: '/account?tab=orders', ...expected },
   )
 })

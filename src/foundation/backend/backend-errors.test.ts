@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { explainBackendError } from './backend-errors.ts'
+import { explainBackendError, isUnanswered } from './backend-errors.ts'
 
 const NO_PERMISSION = 'You do not have permission for this'
 test.each([
@@ -40,4 +40,12 @@ test.each([
 ])('%o is explained as "%s"', (error, title, description) => {
   const explanation = explainBackendError(error, 'Could not resend')
   expect(explanation).toEqual({ title, description, isPermission: title !== 'Could not resend' })
+})
+
+test.each([
+  ['without an answer', new TypeError('Failed to fetch'), true],
+  ['when the database was lost meanwhile', { code: '08006', message: 'Please try again.' }, true],
+  ['that was refused', { code: 'P0001', message: 'The price has changed.' }, false],
+])('a write %s: may it have been saved?', (_, error, doubtful) => {
+  expect(isUnanswered(error)).toBe(doubtful)
 })

@@ -28,6 +28,13 @@ export const isNetworkError = (error: unknown): boolean =>
   NO_ANSWER.test(normalizeBackendError(error).message) ||
   (error instanceof Error && error.cause !== undefined && isNetworkError(error.cause))
 
+/** The backend lost its database, perhaps just after that had saved what was sent. */
+const DATABASE_LOST = '08006'
+
+/** Whether a write that failed may have been saved all the same. */
+export const isUnanswered = (error: unknown): boolean =>
+  isNetworkError(error) || normalizeBackendError(error).code === DATABASE_LOST
+
 /** The error's message, or the fallback if it has none. */
 export function getErrorMessage(error: unknown, fallback: string): string {
   if (isNetworkError(error)) return 'Check your connection and try again.'

@@ -1575,7 +1575,7 @@ export interface Database {
       b2b_catalog_variant_ids: { Args: { p_store_id: string | null; p_catalog_id: string | null }; Returns: string[] }
       b2b_confirm_credit_limit: { Args: { p_change_id: string | null; p_approve?: boolean | null }; Returns: { applied: boolean } }
       b2b_confirm_purchase_order: { Args: { p_purchase_order_id: string | null; p_idempotency_key?: string | null }; Returns: { invoice_id: string; invoice_number: string } }
-      b2b_create_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null; p_note?: string | null; p_shipping_address?: Json | null; p_tax_amount?: number | null }; Returns: { purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean } }
+      b2b_create_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null; p_note?: string | null; p_shipping_address?: Json | null; p_tax_amount?: number | null; p_agreed_total?: number | null }; Returns: { purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean } }
       b2b_decide_approval: { Args: { p_store_id: string | null; p_approval_id: string | null; p_decision: string | null; p_decided_by: string | null; p_reason?: string | null }; Returns: undefined }
       b2b_item_counts: { Args: { p_store_id: string | null }; Returns: Record<string, number> }
       b2b_mark_direct_order_paid: { Args: { p_online_order_id: string | null }; Returns: undefined }
@@ -1593,6 +1593,10 @@ export interface Database {
   on_hold: boolean; currency: string
 }[] }
       b2b_order_shortages: { Args: { p_purchase_order_id: string | null }; Returns: { name: string; ordered: number; available: number }[] }
+      b2b_price_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null }; Returns: {
+  line_items: { variant_id: string; quantity: number; name: string; sku: string | null; unit_price: number; line_total: number }[]
+  total: number; added_tax: number; requires_payment: boolean; currency: string
+} }
       b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
       b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null }; Returns: undefined }
       b2b_record_refund: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null }; Returns: undefined }
@@ -1996,7 +2000,7 @@ export interface Database {
 } }
       process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
       process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }
-      process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null }; Returns: {
+      process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null; p_amount?: number | null }; Returns: {
   restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
   to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 } }

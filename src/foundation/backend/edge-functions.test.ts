@@ -44,7 +44,7 @@ describe('a call of an edge function', () => {
     ],
     [
       'no JSON at all',
-      () => new Response('<html>', { status: 502 }),
+      () => new Response('<html>', { status: 500 }),
       undefined,
       expect.stringContaining('non-2xx'),
       APOLOGY,
@@ -130,9 +130,9 @@ describe('the catalogue cache', () => {
     expect(look).toHaveBeenCalledTimes(7)
 
     look.mockResolvedValueOnce(none).mockResolvedValue(session)
-    const found = requestCatalogCache({ storeId: 's1', resource: 'products', mode: 'get' })
+    const answer = requestCatalogCache({ storeId: 's1', resource: 'products', mode: 'get' })
     await vi.advanceTimersByTimeAsync(150)
-    expect((await found).ok).toBe(true)
+    expect((await answer).ok).toBe(true)
     expect(Object.fromEntries(sent[0]?.headers ?? [])).toMatchObject({
       'x-auth-token': 'token',
       'x-store-id': 's1',

@@ -1,5 +1,5 @@
 import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-query'
-import { isNetworkError } from '@/foundation/backend/backend-errors'
+import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { type ErrorToast, showErrorToast } from '@/foundation/backend/error-toast'
 import { type ToastRequest, toast } from '@/ui/toast'
 
@@ -72,8 +72,8 @@ export function useAppMutation<Input = void, Result = unknown>({
     },
     onError: (error, input) => {
       const message = typeof errorToast === 'function' ? errorToast(error, input) : errorToast
-      const isUnanswered = invalidates.length > 0 && isNetworkError(error)
-      showErrorToast(error, message !== false && isUnanswered ? UNANSWERED : message)
+      const isDoubtful = invalidates.length > 0 && isUnanswered(error)
+      showErrorToast(error, message !== false && isDoubtful ? UNANSWERED : message)
       return onError?.(error, input)
     },
   })

@@ -17,8 +17,8 @@ declare global {
 
 /** The host's branding as it was sent or last seen, so that an agency's page doesn't flash the default colours. */
 function firstState(): BrandingState {
-  const sent = globalThis.merovantBranding
-  if (sent) return { branding: sent, isAgency: true, ready: true }
+  const sentBranding = globalThis.merovantBranding
+  if (sentBranding) return { branding: sentBranding, isAgency: true, ready: true }
   try {
     const branding: AgencyBranding = JSON.parse(readLocal('branding') ?? 'null') ?? NON_AGENCY_BRANDING
     return { branding, isAgency: branding.is_agency, ready: false }

@@ -29,9 +29,9 @@ async function refreshBothCaches(storeId: string): Promise<void> {
 
 /** Row-level security denies a write by matching no row, which must not count as success. */
 async function afterChange(response: PostgrestSingleResponse<{ store_id: string }[]>): Promise<void> {
-  const [changed] = unwrap(response)
-  if (!changed) throw new Error('This currency is gone, or your role does not allow changing it.')
-  await refreshBothCaches(changed.store_id)
+  const [changedCurrency] = unwrap(response)
+  if (!changedCurrency) throw new Error('This currency is gone, or your role does not allow changing it.')
+  await refreshBothCaches(changedCurrency.store_id)
 }
 
 /** A region of the world in which a store shows one of its currencies. */

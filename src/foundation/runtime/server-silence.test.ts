@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isNetworkError } from '@/foundation/backend/backend-errors'
 
 const ALIVE = new URL('/health', 'http://localhost').href
 
@@ -71,6 +72,17 @@ test('a server out of reach is reported until it is back, and not for one reques
   isDown = false
   await vi.advanceTimersByTimeAsync(4000)
   expect(isServerSilent()).toBe(false)
+})
+
+test('a load balancer that answers for a process that is gone is no answer; a refusal of the backend is one', async () => {
+  const busy = Response.json({ code: '55P03' }, { status: 503 })
+  vi.stubGlobal('fetch', async () => busy)
+  await expect(fetchFromServer('/rest/v1/expenses')).resolves.toBe(busy)
+
+  vi.stubGlobal('fetch', async () => new Response('<h1>502 Bad Gateway</h1>', { status: 502 }))
+  await expect(fetchFromServer('/rest/v1/expenses')).rejects.toSatisfy(isNetworkError)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(isServerSilent()).toBe(true)
 })
 
 test('waiting ends, except for uploads', async () => {

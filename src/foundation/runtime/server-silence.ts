@@ -49,12 +49,16 @@ function keepLooking() {
   timer = setTimeout(look, LOOK_MS)
 }
 
+/** A load balancer answers itself while the process behind it is gone. The backend's own refusals are JSON. */
+const isFromGateway = ({ status, headers }: Response) =>
+  status > 501 && !headers.get('content-type')?.includes('json')
+
 function askForSign(now: number) {
   if (askedAt !== undefined && now - askedAt < ASK_AGAIN_MS) return
   askedAt = now
   const signal = AbortSignal.timeout(GIVE_UP_MS)
   fetch(`${settings.backendUrl}/health`, { mode: 'no-cors', cache: 'no-store', signal }).then(
-    hear,
+    (response) => isFromGateway(response) || hear(),
     () => undefined,
   )
 }
@@ -93,6 +97,8 @@ export function fetchFromServer(input: RequestInfo | URL, init?: RequestInit): P
   const send = async () => {
     try {
       const response = await fetch(input, { ...init, signal })
+      // The write may have been carried out before the process ended.
+      if (isFromGateway(response)) throw new TypeError('Failed to fetch')
       hear()
       return response
     } catch (error) {

@@ -1,13 +1,13 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 
-const kept = new Map<string, string>()
-const read = vi.fn(async ({ key }: { key: string }) => ({ value: kept.get(key) ?? null }))
+const entries = new Map<string, string>()
+const read = vi.fn(async ({ key }: { key: string }) => ({ value: entries.get(key) ?? null }))
 vi.mock('@capacitor/preferences', () => ({
   Preferences: {
     get: read,
-    set: async ({ key, value }: { key: string; value: string }) => void kept.set(key, value),
-    remove: async ({ key }: { key: string }) => void kept.delete(key),
+    set: async ({ key, value }: { key: string; value: string }) => void entries.set(key, value),
+    remove: async ({ key }: { key: string }) => void entries.delete(key),
   },
 }))
 
@@ -20,7 +20,7 @@ test('the phone shell keeps the session, is seldom asked for it, and loses it at
   const { signOutSession } = await import('../auth/auth-service.ts')
   const { data } = await backendClient.auth.signUp({ email: 'ada@shop.test', password: 'Difference1' })
   expect(data.session).not.toBeNull()
-  expect([...kept.values()].join()).toContain(data.session?.access_token)
+  expect([...entries.values()].join()).toContain(data.session?.access_token)
 
   read.mockClear()
   for (let look = 0; look < 3; look++)
@@ -32,5 +32,5 @@ test('the phone shell keeps the session, is seldom asked for it, and loses it at
   }
   await signOutSession()
   expect((await backendClient.auth.getSession()).data.session).toBeNull()
-  expect(kept.size).toBe(0)
+  expect(entries.size).toBe(0)
 })

@@ -125,8 +125,8 @@ function createStoreKeeper(show: (state: StoreState) => void) {
           if (!state.hasTriedToLoad) await loadFor()
           return
         }
-        const stored = readStoredUser()
-        const same = stored !== null && (stored.email === user.email || stored.id === user.id)
+        const storedUser = readStoredUser()
+        const same = storedUser !== null && (storedUser.email === user.email || storedUser.id === user.id)
         if (same && state.hasTriedToLoad && state.stores.length > 0 && state.currentStore) return
         await loadFor(user)
       },

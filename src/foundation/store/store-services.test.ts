@@ -30,8 +30,12 @@ beforeEach(async () => {
 
 const listed = async (user: object = {}) => {
   stores.forgetUserStores()
-  const found = await stores.getCurrentUserStores({ id: ada.ownerId, email: 'ada@shop.test', ...user })
-  return found.map(({ store_name }) => store_name)
+  const matchingStores = await stores.getCurrentUserStores({
+    id: ada.ownerId,
+    email: 'ada@shop.test',
+    ...user,
+  })
+  return matchingStores.map(({ store_name }) => store_name)
 }
 
 test('people see the active stores that they work in, and without any place to work none', async () => {

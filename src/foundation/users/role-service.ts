@@ -6,8 +6,10 @@ import { unwrap } from '@/foundation/backend/unwrap'
 export async function getRoles(storeId?: string | null): Promise<Role[]> {
   await setStoreContext(storeId)
   const roles = backendClient.from('roles').select('*')
-  const offered = storeId ? roles.or(`store_id.eq.${storeId},store_id.is.null`) : roles.is('store_id', null)
-  return unwrap(await offered.order('id').limit(DEFAULT_QUERY_CAP))
+  const offeredRoles = storeId
+    ? roles.or(`store_id.eq.${storeId},store_id.is.null`)
+    : roles.is('store_id', null)
+  return unwrap(await offeredRoles.order('id').limit(DEFAULT_QUERY_CAP))
 }
 
 /** How the roles of all stores that the person works in are called, and those offered to every store. */

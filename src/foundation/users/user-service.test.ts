@@ -60,14 +60,14 @@ describe('the people of a store', () => {
     await expect(users.createUser(cas())).rejects.toThrow('This user is already associated with this store')
     await expect(users.createUser({ ...cas(), store_id: null })).rejects.toThrow()
 
-    const found = await users.getUsersByStore(ada)
-    expect(found.map(({ id, role }) => [id, role]).sort()).toEqual(
+    const matchingUsers = await users.getUsersByStore(ada)
+    expect(matchingUsers.map(({ id, role }) => [id, role]).sort()).toEqual(
       [
         [people.ada, 'owner'],
         [people.cas, 'cashier'],
       ].sort(),
     )
-    expect(found.find(({ id }) => id === people.cas)?.stores).toMatchObject([
+    expect(matchingUsers.find(({ id }) => id === people.cas)?.stores).toMatchObject([
       { store_id: ada, role: 'cashier', is_active: true, store: { store_name: 'ada and sons' } },
     ])
   })

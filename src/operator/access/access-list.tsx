@@ -45,14 +45,14 @@ export function AccessList({ kind, holders }: { kind: AccessKind; holders: Acces
   })
 
   async function askToRevoke(holder: AccessHolder) {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: `Revoke ${kind.noun} access?`,
       message: `${holder.email} loses it right away.`,
       confirmLabel: 'Revoke',
       tone: 'danger',
       undo: 'You can grant it again.',
     })
-    if (confirmed) revoke.mutate(holder)
+    if (isConfirmed) revoke.mutate(holder)
   }
 
   const columns: DataListColumn<AccessHolder>[] = [

@@ -54,9 +54,9 @@ async function findUserByEmail(email: string) {
 
 export async function setAccess(userId: string, flag: AccessFlag, granted: boolean): Promise<void> {
   const change = flag === 'is_super_admin' ? { is_super_admin: granted } : { is_developer: granted }
-  const changed = unwrap(await backendClient.from('users').update(change).eq('id', userId).select('id'))
+  const changedUsers = unwrap(await backendClient.from('users').update(change).eq('id', userId).select('id'))
   // A row-level security policy refuses by matching no row.
-  if (changed.length === 0) throw new Error('You may not change this person’s access.')
+  if (changedUsers.length === 0) throw new Error('You may not change this person’s access.')
 }
 
 export async function grantAccess(email: string, flag: AccessFlag): Promise<'granted' | 'unknown' | 'held'> {

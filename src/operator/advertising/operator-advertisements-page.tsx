@@ -21,7 +21,7 @@ import { SlotDialog } from './slot-dialog'
 import { SlotRow } from './slot-row'
 
 function Counters({ slots, summary }: { slots: AdSlot[]; summary?: AdRevenueSummary }) {
-  const filled = summary ? fillRate(slots, summary.bookings.active) : null
+  const shareFilled = summary ? fillRate(slots, summary.bookings.active) : null
   const others = (summary?.other_currencies ?? []).map(
     ({ amount, currency }) => `+ ${formatAmount(amount, currency)}`,
   )
@@ -49,7 +49,7 @@ function Counters({ slots, summary }: { slots: AdSlot[]; summary?: AdRevenueSumm
       />
       <OperatorStatCard
         title="Fill rate"
-        value={filled === null ? '—' : `${filled}%`}
+        value={shareFilled === null ? '—' : `${shareFilled}%`}
         hint="Active bookings vs. active capacity"
         icon={Gauge}
       />

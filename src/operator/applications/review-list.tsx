@@ -22,7 +22,7 @@ interface ReviewListProps<Row, Status extends string> {
 export function ReviewList<Row, Status extends string>(props: ReviewListProps<Row, Status>) {
   const { noun, query, list, statuses, placeholder, searched, empty, children } = props
   const { search } = list.filters
-  const matching = (query.data ?? []).filter((row) => matchesSearch(searched(row), search))
+  const matchingRows = (query.data ?? []).filter((row) => matchesSearch(searched(row), search))
   return (
     <>
       {(query.data?.length !== 0 || list.isFiltered) && (
@@ -39,7 +39,7 @@ export function ReviewList<Row, Status extends string>(props: ReviewListProps<Ro
         empty={<EmptyState icon={<Inbox />} {...empty} />}
       >
         {(all) =>
-          matching.length === 0 ? (
+          matchingRows.length === 0 ? (
             <EmptyState
               icon={<SearchX />}
               title={`No matching ${noun}`}
@@ -47,9 +47,9 @@ export function ReviewList<Row, Status extends string>(props: ReviewListProps<Ro
             />
           ) : (
             <div ref={list.topRef} className="flex scroll-mt-20 flex-col gap-3">
-              <p className="text-ink-soft text-sm tabular-nums">{`Showing ${matching.length} of ${all.length} ${noun}`}</p>
-              {children(list.pageOf(matching))}
-              <PaginationFooter {...list.pagination(matching.length)} label={noun} />
+              <p className="text-ink-soft text-sm tabular-nums">{`Showing ${matchingRows.length} of ${all.length} ${noun}`}</p>
+              {children(list.pageOf(matchingRows))}
+              <PaginationFooter {...list.pagination(matchingRows.length)} label={noun} />
             </div>
           )
         }

@@ -349,6 +349,8 @@ test('a store asks for wholesale; approval switches it and tells it, once', asyn
   await expect(service.reviewB2bConversion(entry, 'approved', '')).rejects.toThrow('vendor_type_required')
   await retype('distributor')
   await service.requestConversionClarification(entry, 'Who buys?')
+  // The response was lost, and the button pressed again.
+  await service.requestConversionClarification(entry, 'Who buys?')
   await service.reviewB2bConversion(entry, 'approved', 'Welcome')
   await expect(service.reviewB2bConversion(entry, 'rejected', '')).rejects.toThrow('no longer pending')
   expect(await sql('select b2b_enabled, vendor_type from stores where id = $1', shop.id)).toEqual([

@@ -25,10 +25,10 @@ export const commissionRulesQuery = queryOptions({
 
 /** Sent again with the same `id`, it returns the rule that the first call made. */
 export async function createCommissionRule(rule: CommissionRuleFields & { id: string }) {
-  const created = await rules().insert(rule).select().single()
-  if (created.error && isUniqueViolation(created.error))
+  const response = await rules().insert(rule).select().single()
+  if (response.error && isUniqueViolation(response.error))
     return unwrap(await rules().select().eq('id', rule.id).single())
-  return unwrap(created)
+  return unwrap(response)
 }
 
 export async function setCommissionRuleActive(id: string, is_active: boolean): Promise<void> {

@@ -64,7 +64,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
   const open = messages.find(({ id }) => id === params.get('id'))
   const list = useListState({ filters: { search: '', priority: '', status: '' }, pageSize: 15 })
   const { filters } = list
-  const kept = messages
+  const shownMessages = messages
     .filter(
       ({ priority, status, name, email, subject, message }) =>
         (!filters.priority || priority === filters.priority) &&
@@ -92,7 +92,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
           { name: 'status', label: 'Status', options: STATUSES },
         ]}
       />
-      {kept.length === 0 ? (
+      {shownMessages.length === 0 ? (
         <EmptyState
           icon={<Inbox />}
           title="Nothing here"
@@ -104,7 +104,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
         <div>
           <Card flush>
             <ul className="divide-y divide-line">
-              {list.pageOf(kept).map((message) => (
+              {list.pageOf(shownMessages).map((message) => (
                 <li key={message.id}>
                   <MessageRow
                     message={message}
@@ -114,7 +114,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
               ))}
             </ul>
           </Card>
-          <PaginationFooter {...list.pagination(kept.length)} label="messages" />
+          <PaginationFooter {...list.pagination(shownMessages.length)} label="messages" />
         </div>
       )}
       {open && (

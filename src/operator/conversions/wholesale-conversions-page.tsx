@@ -45,10 +45,10 @@ export default function WholesaleConversionsPage() {
   const { search, status } = list.filters
   const query = useQuery(conversionQueueQuery(status))
   const [open, setOpen] = useState<ConversionQueueEntry>()
-  const matching = (query.data ?? []).filter((entry) =>
+  const matchingRows = (query.data ?? []).filter((entry) =>
     matchesSearch([entry.store_name, entry.agency_name], search),
   )
-  const shown = list.pageOf(matching)
+  const shownRows = list.pageOf(matchingRows)
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -65,8 +65,8 @@ export default function WholesaleConversionsPage() {
           {query.data?.length !== 0 && (
             <ListToolbar
               end={
-                matching.length > 0 && (
-                  <p className="text-ink-soft text-sm tabular-nums">{`Showing ${shown.length} of ${matching.length}`}</p>
+                matchingRows.length > 0 && (
+                  <p className="text-ink-soft text-sm tabular-nums">{`Showing ${shownRows.length} of ${matchingRows.length}`}</p>
                 )
               }
               list={list}
@@ -76,7 +76,7 @@ export default function WholesaleConversionsPage() {
           <QueryState
             query={query}
             errorTitle="Failed to load requests"
-            isEmpty={matching.length === 0}
+            isEmpty={matchingRows.length === 0}
             empty={
               <EmptyState
                 icon={<Repeat />}
@@ -89,7 +89,7 @@ export default function WholesaleConversionsPage() {
               <div ref={list.topRef} className="scroll-mt-20">
                 <ResponsiveDataList
                   label="Wholesale requests"
-                  items={shown}
+                  items={shownRows}
                   columns={COLUMNS}
                   rowKey={(entry) => entry.request_id}
                   primary={nameOf}
@@ -101,7 +101,7 @@ export default function WholesaleConversionsPage() {
                     <IconButton label="Review" icon={<Eye />} onClick={() => setOpen(entry)} />
                   )}
                 />
-                <PaginationFooter {...list.pagination(matching.length)} label="requests" />
+                <PaginationFooter {...list.pagination(matchingRows.length)} label="requests" />
               </div>
             )}
           </QueryState>

@@ -35,7 +35,13 @@ function emailOf({ email }: Customer) {
 }
 
 const columnsIn = (zone: string): DataListColumn<Customer>[] => [
-  { key: 'name', header: 'Name', mobile: 'hidden', className: 'font-medium text-ink', cell: nameOf },
+  {
+    key: 'name',
+    header: 'Name',
+    mobile: 'hidden',
+    className: 'whitespace-normal font-medium text-ink',
+    cell: nameOf,
+  },
   {
     key: 'store',
     header: 'Store',

@@ -58,14 +58,14 @@ export function ConnectClientEditor({ client, onClose }: { client: ConnectClient
   })
 
   async function askToRotate() {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Rotate this client secret?',
       message: `Every integration using ${client.name}'s current secret stops working the moment this is done, until the new one is deployed. The new secret is shown once.`,
       confirmLabel: 'Rotate secret',
       tone: 'danger',
       undo: null,
     })
-    if (confirmed) rotate.mutate(client.client_id)
+    if (isConfirmed) rotate.mutate(client.client_id)
   }
 
   return (

@@ -53,8 +53,8 @@ export default function ErrorLogsPage() {
   })
 
   const { rows = [], summary } = query.data ?? {}
-  const shown = rows.filter((row) => matchesSearch([row.source, row.error_code, row.message], search))
-  const expanded = shown.find((row) => row.id === expandedId)
+  const shownErrors = rows.filter((row) => matchesSearch([row.source, row.error_code, row.message], search))
+  const expanded = shownErrors.find((row) => row.id === expandedId)
   const sources = [...new Set([source, ...rows.map((row) => row.source)])].filter(Boolean).sort()
   const loading = query.isPending
 
@@ -128,7 +128,7 @@ export default function ErrorLogsPage() {
         {() => (
           <ResponsiveDataList
             label="Errors"
-            items={shown}
+            items={shownErrors}
             rowKey={(row) => row.id}
             primary={messageOf}
             secondary={(row) => (

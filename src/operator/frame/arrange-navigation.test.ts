@@ -22,7 +22,7 @@ test('every page but the dashboard and the profile has a menu entry, whose capab
   const routes = import.meta.glob<OperatorRoute[]>('../*/routes.ts', { eager: true, import: 'default' })
   const paths = Object.values(routes).flatMap((pages) => pages.map(({ path }) => path))
   const open = paths.filter((path) => !navItemAt(`/super/${path}`)?.capability)
-  expect(open.sort()).toEqual(['', 'profile'])
+  expect(open.sort(), 'pages that navigation.ts gives no capability').toEqual(['', 'profile'])
 })
 
 test('a group that flags leave with one entry becomes a plain link, after the ungrouped ones', () => {

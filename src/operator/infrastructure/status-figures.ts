@@ -89,11 +89,11 @@ export function uptimeDays(daily: DailyUptime[], now: number) {
 export function describeDay(slot: DaySlot): string {
   const { date, ok, total, worst } = slot
   if (total === 0) return `${date} — no data`
-  const failed = total - ok
+  const failedCount = total - ok
   const uptime = `${date} — ${Math.round(uptimeOf(slot))}% uptime`
   if (worst !== 'ok')
-    return `${uptime} · ${worst === 'degraded' ? 'Degraded' : 'Outage'}: ${failed} of ${total} checks failed`
-  return `${uptime} (${total} checks${failed > 0 ? `, ${formatCount(failed, 'brief failure')}` : ''})`
+    return `${uptime} · ${worst === 'degraded' ? 'Degraded' : 'Outage'}: ${failedCount} of ${total} checks failed`
+  return `${uptime} (${total} checks${failedCount > 0 ? `, ${formatCount(failedCount, 'brief failure')}` : ''})`
 }
 
 interface Outage {

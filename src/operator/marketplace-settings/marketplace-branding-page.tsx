@@ -67,7 +67,7 @@ function BrandingForm({ branding }: { branding: DeploymentBranding }) {
     values: valuesOf(branding),
     onSubmit: (values) => save.mutateAsync(editedFields(values, branding)),
   })
-  const typed = form.watch()
+  const typedBranding = form.watch()
   return (
     <Form form={form} className="flex flex-col gap-4">
       <Card>
@@ -96,7 +96,7 @@ function BrandingForm({ branding }: { branding: DeploymentBranding }) {
             className={WIDE}
             maxLength={24}
             placeholder={DEFAULT_ASSISTANT_NAME}
-            hint={`The name of the in-app merchant assistant ("Ask ${typed.assistant_name.trim() || DEFAULT_ASSISTANT_NAME}"). Defaults to ${DEFAULT_ASSISTANT_NAME}.`}
+            hint={`The name of the in-app merchant assistant ("Ask ${typedBranding.assistant_name.trim() || DEFAULT_ASSISTANT_NAME}"). Defaults to ${DEFAULT_ASSISTANT_NAME}.`}
           />
         </div>
       </Card>
@@ -129,9 +129,9 @@ function BrandingForm({ branding }: { branding: DeploymentBranding }) {
           />
         </div>
         <BuilderPreview
-          url={typed.storefront_builder_url}
-          label={typed.storefront_builder_label}
-          logo={typed.storefront_builder_logo_url}
+          url={typedBranding.storefront_builder_url}
+          label={typedBranding.storefront_builder_label}
+          logo={typedBranding.storefront_builder_logo_url}
         />
       </Card>
       <Card

@@ -28,8 +28,8 @@ export const createMerchandisingCollection = (id: string, collection: Collection
   callMerchandising('create_collection', { id, collection })
 /** A whole collection is sent, so what isn't changed is read again: another operator may have switched it off. */
 export async function updateMerchandisingCollection(id: string, changes: Partial<CollectionBody>) {
-  const stored = (await listMerchandisingCollections()).find((one) => one.id === id)
-  return callMerchandising('update_collection', { id, collection: { ...stored, ...changes } })
+  const storedCollection = (await listMerchandisingCollections()).find((one) => one.id === id)
+  return callMerchandising('update_collection', { id, collection: { ...storedCollection, ...changes } })
 }
 export const deleteMerchandisingCollection = (id: string) => callMerchandising('delete_collection', { id })
 export const addCollectionItem = (item: Body<ItemRow>) => callMerchandising('add_collection_item', { item })
@@ -39,8 +39,8 @@ export const createMarketplacePromotion = (id: string, promo: PromotionBody) =>
   callMerchandising('create_marketplace_promo', { id, promo })
 /** As with collections: another operator may have ended it. */
 export async function updateMarketplacePromotion(id: string, changes: Partial<PromotionBody>) {
-  const stored = (await listMarketplacePromotions()).find((one) => one.id === id)
-  return callMerchandising('update_marketplace_promo', { id, promo: { ...stored, ...changes } })
+  const storedPromotion = (await listMarketplacePromotions()).find((one) => one.id === id)
+  return callMerchandising('update_marketplace_promo', { id, promo: { ...storedPromotion, ...changes } })
 }
 export const deleteMarketplacePromotion = (id: string) =>
   callMerchandising('delete_marketplace_promo', { id })

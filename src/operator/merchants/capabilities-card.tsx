@@ -54,8 +54,8 @@ export function CapabilitiesCard({ store, disabled }: { store: Merchant; disable
               value={store.vendor_type ?? ''}
               disabled={busy}
               onValueChange={(value) => {
-                const chosen = VENDOR_TYPES.find((type) => type === value)
-                if (chosen) position.mutate(chosen)
+                const chosenType = VENDOR_TYPES.find((type) => type === value)
+                if (chosenType) position.mutate(chosenType)
               }}
             />
           </div>

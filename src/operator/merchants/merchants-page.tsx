@@ -64,8 +64,11 @@ export default function MerchantsPage() {
   const navigate = useNavigate()
   const columns = columnsIn(useStoreTimezone())
   const [parameters] = useSearchParams()
-  const linked = STATUSES.find(({ value }) => value === parameters.get('status'))?.value
-  const list = useListState<MerchantListFilters>({ filters: { search: '', status: linked }, pageSize: 25 })
+  const linkedStatus = STATUSES.find(({ value }) => value === parameters.get('status'))?.value
+  const list = useListState<MerchantListFilters>({
+    filters: { search: '', status: linkedStatus },
+    pageSize: 25,
+  })
   const { filters, setFilters } = list
 
   return (

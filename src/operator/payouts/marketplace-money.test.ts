@@ -275,8 +275,16 @@ test.each<Record<string, string>>([{ payment_status: 'refunded' }, { order_statu
     const toSend = async () => (await payouts.listRefundsToSend()).filter(({ amount }) => amount === 800)
     const [refund] = await toSend()
     expect(refund).toMatchObject({ amount: 800, store_name: 'Duka' })
-    await payouts.markMarketplaceRefundSent(refund?.id ?? '')
+    const id = refund?.id ?? ''
+    await payouts.markMarketplaceRefundSent(id)
+    await payouts.markMarketplaceRefundSent(id)
     expect(await toSend()).toEqual([])
+    const colleague = await addOperator(backend, ['money_movement'])
+    await sql(`update users set name = 'Cy' where id = $1`, colleague.id)
+    await expect(asUser(colleague.token, () => payouts.markMarketplaceRefundSent(id))).rejects.toThrow(
+      /already noted .* twice/,
+    )
+    expect(await auditOf(id)).toEqual(['MARK_REFUND_SENT'])
     const seen = await asUser(seller.token, (client) => client.from('refunds').select('sent_at, sent_by'))
     expect(seen.data).toEqual([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
   },
@@ -423,8 +431,8 @@ test('both sides are mailed when a dispute needs their answer, and what was deci
   await sql(`update deployment_config set branding = branding || '{"support_email": "help@market.test"}'`)
   await runJobs(backend)
   await sql(`update deployment_config set branding = branding - 'support_email'`)
-  const asked = backend.mails.filter(({ subject }) => subject.endsWith('needs your reply'))
-  expect(asked).toMatchObject([{ to: 'wanjiru@buyer.test', replyTo: 'help@market.test' }])
+  const questions = backend.mails.filter(({ subject }) => subject.endsWith('needs your reply'))
+  expect(questions).toMatchObject([{ to: 'wanjiru@buyer.test', replyTo: 'help@market.test' }])
 
   await adjudicateDispute(id, 'penalty', 200)
   await runJobs(backend)

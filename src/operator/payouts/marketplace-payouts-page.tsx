@@ -89,9 +89,9 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
 export default function MarketplacePayoutsPage() {
   const zone = useStoreTimezone()
   const [parameters] = useSearchParams()
-  const linked = STATUSES.find(({ value }) => value === parameters.get('status'))?.value
+  const linkedStatus = STATUSES.find(({ value }) => value === parameters.get('status'))?.value
   const list = useListState<{ status: PayoutStatus | ''; search: string }>({
-    filters: { status: linked ?? '', search: '' },
+    filters: { status: linkedStatus ?? '', search: '' },
     pageSize: PAYOUT_PAGE_SIZE,
   })
   const query = usePagedQuery(list, payoutsQuery)

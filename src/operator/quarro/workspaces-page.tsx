@@ -42,7 +42,7 @@ export default function QuarroWorkspacesPage() {
             </Card>
           )
         const sought = search.trim().toLowerCase()
-        const shown = workspaces.filter((row) =>
+        const shownWorkspaces = workspaces.filter((row) =>
           [row.name, row.ownerEmail, row.ownerName].some((text) => text.toLowerCase().includes(sought)),
         )
         return (
@@ -57,7 +57,7 @@ export default function QuarroWorkspacesPage() {
             </Toolbar>
             <ResponsiveDataList
               label="Workspaces"
-              items={shown}
+              items={shownWorkspaces}
               rowKey={(row) => row.id}
               primary={(row) => row.name}
               secondary={ownerOf}
@@ -91,7 +91,7 @@ export default function QuarroWorkspacesPage() {
             />
             {search && (
               <p className="mt-3 text-ink-soft text-xs">
-                {`Showing ${shown.length} of ${workspaces.length} on this page. Search narrows the current page only.`}
+                {`Showing ${shownWorkspaces.length} of ${workspaces.length} on this page. Search narrows the current page only.`}
               </p>
             )}
             <PaginationFooter {...list.pagination(total)} label="workspaces" />

@@ -44,7 +44,7 @@ export default function SellerFieldsPage() {
     errorToast: 'Could not remove the field',
   })
   async function askToRemove(field: SellerFieldSummary) {
-    const agreed = await confirm({
+    const isConfirmed = await confirm({
       title: `Remove “${field.field_label}” from every seller?`,
       message:
         'The field and everything your sellers have recorded in it are removed from the whole marketplace. A seller’s own field of the same name is left alone.',
@@ -52,7 +52,7 @@ export default function SellerFieldsPage() {
       tone: 'danger',
       undo: null,
     })
-    if (agreed) remove.mutate(field)
+    if (isConfirmed) remove.mutate(field)
   }
   const addButton = (variant?: 'primary') => (
     <Button variant={variant} icon={<Plus />} onClick={() => setIsAdding(true)}>

@@ -38,7 +38,7 @@ export function SupplierReviewDrawer({
     errorToast: 'Could not update supplier',
     onSuccess: onClose,
   })
-  const offered: SupplierDecision[] =
+  const offeredDecisions: SupplierDecision[] =
     supplier.verification_tier === 'suspended' ? ['reinstate'] : ['suspend', 'reject', 'approve']
   const documents = Object.entries(supplier.kyb_documents ?? {})
 
@@ -62,7 +62,7 @@ export function SupplierReviewDrawer({
       title={supplier.display_name}
       onClose={onClose}
       bodyClassName="flex flex-col gap-6"
-      footer={offered.map((decision) => (
+      footer={offeredDecisions.map((decision) => (
         <Button
           key={decision}
           variant={DECISIONS[decision].variant}

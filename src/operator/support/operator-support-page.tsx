@@ -107,7 +107,7 @@ function Oversight({ tickets, attribution, breaches }: SupportOversight) {
   const list = useListState({ filters: { search: '', filter: 'all' }, pageSize: 15 })
   const { search, filter } = list.filters
   const keeps = FILTERS.find(({ value }) => value === filter)?.keeps
-  const kept = tickets.filter(
+  const shownTickets = tickets.filter(
     (ticket) => keeps?.(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
   )
   const open = tickets.filter(({ status }) => status === 'Open')
@@ -146,7 +146,7 @@ function Oversight({ tickets, attribution, breaches }: SupportOversight) {
       <div>
         <ResponsiveDataList
           label="Support requests"
-          items={list.pageOf(kept)}
+          items={list.pageOf(shownTickets)}
           columns={COLUMNS}
           rowKey={(ticket) => ticket.id}
           primary={subjectOf}
@@ -161,7 +161,7 @@ function Oversight({ tickets, attribution, breaches }: SupportOversight) {
             />
           }
         />
-        <PaginationFooter {...list.pagination(kept.length)} label="requests" />
+        <PaginationFooter {...list.pagination(shownTickets.length)} label="requests" />
       </div>
     </>
   )

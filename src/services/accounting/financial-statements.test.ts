@@ -122,13 +122,13 @@ test('every page of the ledger has the running balances of the whole journal', a
 })
 
 test('a database from before the daily sums has them after its upgrade', async () => {
-  const kept = await books.getTrialBalance(shop.id)
-  expect(kept[0]).toMatchObject({ account_code: '1001', debit_balance: 302.2, credit_balance: 0 })
+  const balancesBefore = await books.getTrialBalance(shop.id)
+  expect(balancesBefore[0]).toMatchObject({ account_code: '1001', debit_balance: 302.2, credit_balance: 0 })
   await backend.database.script(
     `drop table ledger_days; update app.installation set schema_hash = 'older', complete = true`,
   )
   expect(await ensureSchema(backend.database)).toEqual({ fresh: false, keptSchema: null })
-  expect(await books.getTrialBalance(shop.id)).toEqual(kept)
+  expect(await books.getTrialBalance(shop.id)).toEqual(balancesBefore)
 })
 
 test("neither a cashier nor another store's owner reads the books", async () => {

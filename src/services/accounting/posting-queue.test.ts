@@ -37,7 +37,7 @@ const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE)
 
 /** Pending sales of 10 without tax, the first the oldest. */
 async function sell(store: Shop, columns: Record<string, unknown> = {}, count = 1): Promise<string[]> {
-  const made = await backend.database.query<{ id: string }>(
+  const rows = await backend.database.query<{ id: string }>(
     `insert into sales (store_id, total, payment_method, accounting_status, accounting_retry_count, last_retry_at, updated_at, created_at)
      select $1, 10, 'cash', $2, $3, $4, $5, $6::timestamptz + n * interval '1 second' from generate_series(1, $7::integer) n returning id`,
     [
@@ -50,7 +50,7 @@ async function sell(store: Shop, columns: Record<string, unknown> = {}, count = 
       count,
     ],
   )
-  return made.map(({ id }) => id)
+  return rows.map(({ id }) => id)
 }
 
 const sale = async (id = '') =>
@@ -148,7 +148,7 @@ describe('a tick', () => {
       `insert into marketplace_order_groups (group_number) values ('G1') returning id`,
     )
     const order = async (number: string, payment: string, groupId: string | null) => {
-      const [made] = await backend.database.query<{ id: string }>(
+      const [row] = await backend.database.query<{ id: string }>(
         `insert into online_orders (store_id, order_number, total_amount, subtotal, discount_amount, attribution, payment_method,
            payment_status, marketplace_order_group_id)
          values ($1, $2, 85, 100, 15, '{"discount_breakdown": {"gift_card_discount": 5}}', 'card', $3, $4) returning id`,
@@ -159,9 +159,9 @@ describe('a tick', () => {
            variant as (insert into product_variants (store_id, product_id, sku, price, cost_price) select $1, id, $3, 5, 7 from product returning id)
          insert into online_order_items (order_id, store_id, variant_id, product_name, quantity, unit_price, total_price)
          select $2, $1, id, 'Vase', 2, 50, 100 from variant`,
-        [shop.id, made?.id, number],
+        [shop.id, row?.id, number],
       )
-      return made?.id ?? ''
+      return row?.id ?? ''
     }
     const paid = await order('A1', 'paid', null)
     const unpaid = await order('A2', 'pending', null)

@@ -36,7 +36,7 @@ interface Entry {
 
 /** An entry with its lines written as "debit 1001 108 Sale payment via cash". */
 async function entry(id: string | null): Promise<Entry> {
-  const [found] = await backend.database.query<Entry>(
+  const [entry] = await backend.database.query<Entry>(
     `select description, reference_type, reference_id, (select json_agg(
         case when debit_amount > 0 then 'debit ' else 'credit ' end || account_code || ' '
         || trim_scale(greatest(debit_amount, credit_amount)) || ' ' || l.description order by line_number)
@@ -44,8 +44,8 @@ async function entry(id: string | null): Promise<Entry> {
      from journal_entries e where id = $1`,
     [id],
   )
-  if (!found) throw new Error(`no entry ${id}`)
-  return found
+  if (!entry) throw new Error(`no entry ${id}`)
+  return entry
 }
 
 const amounts = ({ lines }: Entry) => lines.map((line) => line.split(' ').slice(0, 3).join(' '))

@@ -161,8 +161,8 @@ test('a cost price entered later is opening stock, and a removed variant is writ
     shop.id,
   )
   expect(await ledger()).toEqual([14, -14, 0])
-  const kept = { id: variantIds[0] ?? '', cost_price: 10 }
-  await products.updateProductWithAllVariants(productId, { has_variants: true }, [kept], shop.id)
+  const keptVariant = { id: variantIds[0] ?? '', cost_price: 10 }
+  await products.updateProductWithAllVariants(productId, { has_variants: true }, [keptVariant], shop.id)
   expect(await ledger()).toEqual([30, -44, 14])
   await products.deleteProduct(productId, shop.id)
   expect(await ledger()).toEqual([0, -44, 44])

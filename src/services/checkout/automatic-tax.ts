@@ -5,6 +5,9 @@ import { settings } from '@/foundation/runtime/settings'
 import { type CartItem, lineAmount } from '@/services/checkout/cart'
 import type { AutomaticTax } from '@/services/checkout/totals'
 
+/** Longer than the backend waits for the service: after this nobody answers. */
+const ANSWER_TIMEOUT_MS = 15_000
+
 export interface TaxAddress {
   line1?: string | null
   city?: string | null
@@ -73,6 +76,7 @@ async function ask(
         doc_code: request.docCode,
         ...more,
       }),
+      signal: AbortSignal.timeout(ANSWER_TIMEOUT_MS),
     })
     const answer: TaxAnswer | null = response.ok ? await response.json() : null
     if (answer?.tax_source !== 'avalara' && answer?.tax_source !== 'extension') return null

@@ -100,9 +100,9 @@ test('credentials are kept encrypted, and only by those who manage the settings'
     settings.encryptPaymentCredential(shop.id, 'x', `paypal_secret_${shop.id}`, 'paypal'),
   ).rejects.toThrow('Failed to encrypt paypal credential: You may not do this in this store.')
   await configure()
-  const kept = await backend.database.query<{ secret: string }>('select secret from app.secrets')
-  expect(kept).toHaveLength(PAYMENT_CREDENTIAL_NAMES.length)
-  expect(JSON.stringify(kept)).not.toContain('value')
+  const storedSecrets = await backend.database.query<{ secret: string }>('select secret from app.secrets')
+  expect(storedSecrets).toHaveLength(PAYMENT_CREDENTIAL_NAMES.length)
+  expect(JSON.stringify(storedSecrets)).not.toContain('value')
 })
 
 test.each(PAYMENT_METHOD_IDS.filter(isLinkMethod))(

@@ -384,8 +384,8 @@ test('whoever looks after the till sees which payments a cashier picked by hand,
     saleId,
   )
   const find = async (search: string) => {
-    const wanted = { p_store_id: shop.id, p_filter: { search } }
-    return (await client.backendClient.rpc('find_sales', wanted).throwOnError()).data
+    const request = { p_store_id: shop.id, p_filter: { search } }
+    return (await client.backendClient.rpc('find_sales', request).throwOnError()).data
   }
   const picked = [
     { reference: 'QP1', picked_by: name },

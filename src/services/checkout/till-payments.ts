@@ -4,11 +4,16 @@ import { roundToCents } from '@/foundation/money/money'
 import { type AskedPayment, closePaymentLink, type PaymentOutcome } from '@/services/checkout/payment-links'
 import type { Confirmation } from '@/services/checkout/tenders'
 
+/** On a connection that hangs, the next poll may get through. */
+const ANSWER_TIMEOUT_MS = 10_000
+
 /** What the backend knows of payments: the checkout's own, and those without a sale that it may use. */
 export async function getTillPayments(storeId: string, checkoutKey: string) {
   await setStoreContext(storeId)
   return unwrap(
-    await backendClient.rpc('get_till_payments', { p_store_id: storeId, p_checkout_key: checkoutKey }),
+    await backendClient
+      .rpc('get_till_payments', { p_store_id: storeId, p_checkout_key: checkoutKey })
+      .abortSignal(AbortSignal.timeout(ANSWER_TIMEOUT_MS)),
   )
 }
 

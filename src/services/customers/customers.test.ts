@@ -183,10 +183,10 @@ test('another customer with an address is found whatever its case, and only unde
     name: 'Eve',
     email: 'Eve_1@x.test',
   })
-  const found = async (email: string, except: string = shop.id) =>
+  const ownerOf = async (email: string, except: string = shop.id) =>
     (await customers.findCustomerWithEmail(shop.id, { id: except, email }))?.name
-  expect([await found('eve_1@X.test'), await found('eve_1@x.test', id)]).toEqual(['Eve', undefined])
-  expect([await found('evex1@x.test'), await found('%')]).toEqual([undefined, undefined])
+  expect([await ownerOf('eve_1@X.test'), await ownerOf('eve_1@x.test', id)]).toEqual(['Eve', undefined])
+  expect([await ownerOf('evex1@x.test'), await ownerOf('%')]).toEqual([undefined, undefined])
 })
 
 test('staff who see no sales neither set nor zero what a customer bought', async () => {

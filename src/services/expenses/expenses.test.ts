@@ -185,8 +185,8 @@ describe('an expense', () => {
       status: 'paid',
     })
     expect(await list({}, 15)).toMatchObject({ total: 17, rows: { length: 2 } })
-    const found = await Promise.all(['CASH', 'CAFÉ', '%', '  '].map((search) => list({ search })))
-    expect(found.map(({ total }) => total)).toEqual([16, 1, 1, 17])
+    const results = await Promise.all(['CASH', 'CAFÉ', '%', '  '].map((search) => list({ search })))
+    expect(results.map(({ total }) => total)).toEqual([16, 1, 1, 17])
     expect(
       await expenses.getExpensesByDateRange(shop.id, { from: '2025-03-02', to: '2025-03-02' }),
     ).toHaveLength(1)

@@ -51,10 +51,10 @@ describe('promotions', () => {
     await create({ name: 'Later', start_date: day(1), end_date: day(2) })
     await create({ name: 'Off', status: 'scheduled' })
     await create({ name: 'Unset', min_purchase: null })
-    const found = async (subtotal: number) =>
+    const offersFor = async (subtotal: number) =>
       (await promotions.getActivePromotionsForSubtotal(subtotal, shop.id)).map(({ name }) => name)
-    expect(await found(50)).toEqual(['Large', 'Small'])
-    expect(await found(49.99)).toEqual(['Small'])
+    expect(await offersFor(50)).toEqual(['Large', 'Small'])
+    expect(await offersFor(49.99)).toEqual(['Small'])
 
     const named = async (name: string) => (await promotions.findActivePromotionByName(name, shop.id))?.id
     expect(await named('Large')).toBe(large.id)
@@ -136,14 +136,14 @@ describe('campaigns', () => {
     await create({ name: 'Spent', budget: 4 })
     await create({ name: 'Web', applies_to: 'online' })
     await create({ name: 'Week', status: 'ended' })
-    const found = async () =>
+    const offers = async () =>
       (await campaigns.getActiveCampaignsForChannel(shop.id, 'pos')).map(({ name }) => name)
-    expect(await found()).toEqual(['Week'])
+    expect(await offers()).toEqual(['Week'])
     expect((await campaigns.findActiveCampaignByName('Week', shop.id, 'pos'))?.id).toBe(week.id)
     expect(await campaigns.findActiveCampaignByName('Web', shop.id, 'pos')).toBeNull()
 
     await backend.database.query('update campaigns set budget_spent = 50 where id = $1', [week.id])
-    expect(await found()).toEqual([])
+    expect(await offers()).toEqual([])
     const check = async (amount: number) =>
       (await campaigns.validateCampaignBudget(week.id, amount, shop.id)).message
     expect(await check(100)).toBe('Budget available')

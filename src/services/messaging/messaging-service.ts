@@ -199,12 +199,12 @@ const notifications = {
 
 const feedback = {
   async submitFeedback(fields: NewRow<'ecommerce_message_feedback'>) {
-    const stored = unwrap(
+    const storedMessage = unwrap(
       await backendClient.from('ecommerce_message_feedback').insert(fields).select().single(),
       'Error submitting feedback:',
     )
     await updateThread(fields.thread_id, { customer_satisfaction: fields.rating })
-    return stored
+    return storedMessage
   },
 }
 

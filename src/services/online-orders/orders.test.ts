@@ -323,39 +323,39 @@ test('only who has paid is told of a refund', async () => {
   await orders.update(paid.id, { payment_status: 'paid' }, paid.store)
   for (const { id, store } of [paid, unpaid]) await orders.update(id, { payment_status: 'refunded' }, store)
   await runJobs(backend)
-  const told = backend.mails.filter(({ subject }) => subject.includes('refunded')).map(({ to }) => to)
-  expect(told).toContain(paid.email)
-  expect(told).not.toContain(unpaid.email)
+  const recipients = backend.mails.filter(({ subject }) => subject.includes('refunded')).map(({ to }) => to)
+  expect(recipients).toContain(paid.email)
+  expect(recipients).not.toContain(unpaid.email)
 })
 
 test('the bell tells the store once of a refunded order, cancelled with it or not', async () => {
   const { id, store } = await openOrder()
-  const told = () =>
+  const mailCount = () =>
     value(
       `select count(*)::text from transactional_notification_logs
        where store_id = $1 and trigger_key = 'order_status_changed'`,
       store,
     )
   await orders.update(id, { payment_status: 'paid' }, store)
-  expect(await told()).toBe('0')
+  expect(await mailCount()).toBe('0')
   await orders.refundInPart(store, id, randomUUID(), 16)
-  expect(await told()).toBe('1')
+  expect(await mailCount()).toBe('1')
   await orders.update(id, { payment_status: 'refunded', order_status: 'cancelled' }, store)
-  expect(await told()).toBe('2')
+  expect(await mailCount()).toBe('2')
 })
 
 test('nobody moves an order on from a status that it has left', async () => {
   const { store, id, stock } = await openOrder()
-  const seen = await orders.getById(id, store)
-  if (!seen) throw new Error('no order')
+  const seenOrder = await orders.getById(id, store)
+  if (!seenOrder) throw new Error('no order')
   await orders.updateStatus(id, 'cancelled', store)
-  await expect(orders.update(id, { order_status: 'shipped' }, store, seen)).rejects.toThrow(
+  await expect(orders.update(id, { order_status: 'shipped' }, store, seenOrder)).rejects.toThrow(
     'it is now cancelled, and its payment pending',
   )
-  await expect(orders.update(id, { payment_status: 'paid' }, store, seen)).rejects.toThrow('meanwhile')
+  await expect(orders.update(id, { payment_status: 'paid' }, store, seenOrder)).rejects.toThrow('meanwhile')
   expect(await stock()).toBe(10)
   // A repeated request finds its change made.
-  expect(await orders.update(id, { order_status: 'cancelled' }, store, seen)).not.toBeNull()
+  expect(await orders.update(id, { order_status: 'cancelled' }, store, seenOrder)).not.toBeNull()
 })
 
 test('only staff with the right move an order of their own store, and never its amounts', async () => {

@@ -99,8 +99,8 @@ describe('delivery', () => {
     ])
     expect(await location.findNearbyStores(north(1100), 1000)).toEqual([])
     expect(await pricing.getApplicableDeliveryZone(shop.id, HOME)).toBeNull()
-    const found = await pricing.getApplicableDeliveryZone(shop.id, { latitude: 0, longitude: 31.375 })
-    expect(found?.zone_polygon).toEqual({ type: 'Polygon', coordinates: [square(31.375, 0.0625)] })
+    const zone = await pricing.getApplicableDeliveryZone(shop.id, { latitude: 0, longitude: 31.375 })
+    expect(zone?.zone_polygon).toEqual({ type: 'Polygon', coordinates: [square(31.375, 0.0625)] })
   })
 
   test('a zone across the date line holds the addresses on both of its sides', async () => {

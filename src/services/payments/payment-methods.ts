@@ -11,8 +11,9 @@ interface MethodDescription {
   label: string
   /** On the till's button. */
   tillName: string
-  /** Below its name in the settings, and beside it. */
+  /** Below its name in the settings. */
   description: string
+  /** Beside its name in the settings. The till shows a card for every method with a page. */
   icon: 'bank' | 'card' | 'cash' | 'phone' | 'wallet'
   /** The customer pays on a page of the provider's, which the till shows as a QR code. */
   page?: {

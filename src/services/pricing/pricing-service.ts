@@ -65,12 +65,6 @@ export const PricingService = {
   createRule: (storeId: string, rule: RuleChanges & { id: string }) => saveRule(storeId, rule),
   updateRule: saveRule,
 
-  async toggleRuleActive(storeId: string, ruleId: string) {
-    const rule = await getRuleWithConditions(storeId, ruleId)
-    if (!rule) throw new Error('Rule not found')
-    return saveRule(storeId, { id: ruleId, is_active: !rule.is_active })
-  },
-
   async deleteRule(storeId: string, ruleId: string): Promise<void> {
     const { ok } = await softDeleteRow('pricing_rules', ruleId, storeId)
     if (!ok) throw new Error('This rule could not be deleted — it may already have been removed.')

@@ -59,9 +59,11 @@ export async function addUnitBarcode(
   storeId: string,
 ): Promise<BarcodeUnit> {
   const owners = await getProductsByBarcode(barcode, storeId)
-  const shared = owners.find(({ variant_id, barcode: code }) => code === barcode && variant_id !== variantId)
+  const otherOwner = owners.find(
+    ({ variant_id, barcode: code }) => code === barcode && variant_id !== variantId,
+  )
   // The till takes a shared code for its product, whatever single unit has it too.
-  if (shared) throw new Error(`${barcode} is the barcode of ${shared.name} (${shared.sku})`)
+  if (otherOwner) throw new Error(`${barcode} is the barcode of ${otherOwner.name} (${otherOwner.sku})`)
   const { data, error } = await backendClient
     .from('barcode_inventory')
     .insert({ barcode, variant_id: variantId, store_id: storeId })

@@ -63,11 +63,11 @@ export async function updateProductByItemId(
 ): Promise<InventoryItem | null> {
   const item = await requireItem(itemId, storeId)
   const { product, variant } = partsOf(changes)
-  const changed = Object.values(variant).some((value) => value !== undefined)
-  if (changed && item.has_variants && itemId !== item.variant_id) {
+  const hasChanges = Object.values(variant).some((value) => value !== undefined)
+  if (hasChanges && item.has_variants && itemId !== item.variant_id) {
     throw new Error(`${item.name} has several variants. Choose the one to change.`)
   }
-  const variants = changed ? [{ ...variant, id: item.variant_id }] : []
+  const variants = hasChanges ? [{ ...variant, id: item.variant_id }] : []
   await updateProductWithAllVariants(item.product_id, product, variants, storeId)
   return findProductByItemId(itemId, storeId)
 }

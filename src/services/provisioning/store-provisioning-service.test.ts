@@ -146,14 +146,14 @@ test('an operator opens a whole store for someone else, and its secret stays in 
   await expect(createStore(fields)).rejects.toThrow('Store code already exists')
   clearSuperAdminContext()
 
-  const [made] = await backend.database.query<{ secret: string }>(
+  const [row] = await backend.database.query<{ secret: string }>(
     `select is_active, setup_complete, hmac_secret_seen, hmac_secret_vault_id as secret,
        (select count(*) from user_stores m where m.store_id = s.id and m.role = 'owner') as owners
      from stores s where id = $1`,
     [store.id],
   )
-  expect(made).toMatchObject({ is_active: true, setup_complete: true, hmac_secret_seen: false, owners: 1 })
-  expect(await readSecret(backend, made?.secret ?? null)).toMatch(/^[0-9a-f]{64}$/)
+  expect(row).toMatchObject({ is_active: true, setup_complete: true, hmac_secret_seen: false, owners: 1 })
+  expect(await readSecret(backend, row?.secret ?? null)).toMatch(/^[0-9a-f]{64}$/)
   expect(await backend.database.query("select from app.secrets where secret !~ '^v1'")).toEqual([])
 })
 

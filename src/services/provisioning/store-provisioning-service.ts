@@ -40,9 +40,9 @@ async function addMissing<Default, Existing, Stored>(
   insert: (missing: Default[]) => PromiseLike<PostgrestSingleResponse<Stored[]>>,
   readAll: () => PromiseLike<PostgrestSingleResponse<Stored[]>>,
 ): Promise<(Existing | Stored)[]> {
-  const missing = defaults.filter((row) => !existing.some((one) => isSame(row, one)))
-  if (!missing.length) return existing
-  const { data, error } = await insert(missing)
+  const missingRows = defaults.filter((row) => !existing.some((one) => isSame(row, one)))
+  if (!missingRows.length) return existing
+  const { data, error } = await insert(missingRows)
   if (!error) return data
   if (!isUniqueViolation(error)) throw new PostgrestError(error)
   return (await readAll()).data ?? []
@@ -72,11 +72,11 @@ export async function ensureStandardAccountTypes(storeId: string): Promise<void>
   const { account_types: types } = await storeDefaults()
   const existing = await backendClient.from('account_types').select('id').eq('store_id', storeId)
   if (existing.error) console.error('Failed to fetch existing account_types:', existing.error)
-  const missing = types.filter((type) => !existing.data?.some(({ id }) => id === type.id))
-  if (!missing.length) return
+  const missingTypes = types.filter((type) => !existing.data?.some(({ id }) => id === type.id))
+  if (!missingTypes.length) return
   const { error } = await backendClient
     .from('account_types')
-    .insert(missing.map((type) => ({ ...type, store_id: storeId })))
+    .insert(missingTypes.map((type) => ({ ...type, store_id: storeId })))
   if (error && !isUniqueViolation(error)) throw new PostgrestError(error)
 }
 
@@ -175,18 +175,18 @@ export async function setupStoreAccounting(
   })
   if (businessType) {
     await step('Failed to create expense categories', async () => {
-      const made = await provisionExpenseCategories(storeId, businessType, includeOptionalCategories)
-      result.categoriesCreated = made.created
-      errors.push(...made.errors)
+      const madeCount = await provisionExpenseCategories(storeId, businessType, includeOptionalCategories)
+      result.categoriesCreated = madeCount.created
+      errors.push(...madeCount.errors)
     })
   }
   await step('Failed to create master product categories', async () => {
     result.productCategoriesCreated = (await createMasterProductCategories(storeId)).length
   })
   await step('Failed to create master specification templates', async () => {
-    const made = await provisionSpecTemplates(storeId)
-    result.templatesCreated = made.templatesCreated
-    if (made.error) errors.push(`Failed to create specification templates: ${made.error}`)
+    const madeCount = await provisionSpecTemplates(storeId)
+    result.templatesCreated = madeCount.templatesCreated
+    if (madeCount.error) errors.push(`Failed to create specification templates: ${madeCount.error}`)
   })
   await step('Failed to create custom categories', async () => {
     for (const { name, budget } of customCategories) {

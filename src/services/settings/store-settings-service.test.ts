@@ -23,11 +23,11 @@ beforeEach(() => {
 })
 
 const secretOf = async (store: Shop) => {
-  const [kept] = await backend.database.query<{ id: string }>(
+  const [secret] = await backend.database.query<{ id: string }>(
     `select app.keep_secret('stripe_secret_key_' || $1::text, 'sk_live') as id`,
     [store.id],
   )
-  return kept?.id ?? ''
+  return secret?.id ?? ''
 }
 
 describe('the settings of a store', () => {

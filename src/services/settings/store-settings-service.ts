@@ -56,10 +56,10 @@ export async function updatePaymentSettings(
   storeId: string,
   settings: RowChanges<'payment_settings'>,
 ): Promise<Json> {
-  const stored = await upsertStoreSettings('payment_settings', storeId, settings)
+  const storedSettings = await upsertStoreSettings('payment_settings', storeId, settings)
   await refreshPaymentSettingsCache(storeId)
   void refreshStoreInfoCache(storeId)
-  return stored
+  return storedSettings
 }
 
 async function settingsRows<Table extends SettingsTable>(table: Table, storeId: string, failure: string) {

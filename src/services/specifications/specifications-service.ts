@@ -117,14 +117,14 @@ export async function updateProductSpecification(
     status,
   }: { id: string } & Partial<Pick<SpecificationInput, 'specificationData' | 'status'>>,
 ): Promise<ProductSpecification> {
-  const stored = await getProductSpecification(storeId, id)
-  if (!stored) throw new Error('Specification not found')
+  const storedSheet = await getProductSpecification(storeId, id)
+  if (!storedSheet) throw new Error('Specification not found')
   return upsert(
     storeId,
     {
-      variantId: stored.variant_id,
-      templateId: stored.template_id,
-      specificationData: specificationData ?? stored.specification_data,
+      variantId: storedSheet.variant_id,
+      templateId: storedSheet.template_id,
+      specificationData: specificationData ?? storedSheet.specification_data,
       status,
     },
     'Error updating product specification:',
@@ -173,14 +173,14 @@ export async function copyProductSpecifications(
   if (!source) throw new Error('Source product has no specifications to copy')
 
   const target = { variantId: targetVariantId, templateId: source.template_id }
-  const stored = await getProductSpecificationByVariantAndTemplate(storeId, target)
-  if (stored && !(await mayReplace())) return null
+  const storedSheet = await getProductSpecificationByVariantAndTemplate(storeId, target)
+  if (storedSheet && !(await mayReplace())) return null
   // Saved for sales channels without a field on the sheet, these are true of one variant only.
   const isOwn = ([name]: [string, unknown]) =>
     ['gtin', 'condition'].includes(name) && !source.field_values.some(({ field_name }) => field_name === name)
   const specificationData = Object.fromEntries([
     ...Object.entries(source.specification_data).filter((entry) => !isOwn(entry)),
-    ...Object.entries(stored?.specification_data ?? {}).filter(isOwn),
+    ...Object.entries(storedSheet?.specification_data ?? {}).filter(isOwn),
   ])
   return createProductSpecification(storeId, { ...target, specificationData })
 }

@@ -56,9 +56,9 @@ function categoryIdOf(nameOrId: string, categories: { id: string; name: string }
 }
 
 function fieldsOf(lines: SpecTemplateImportRow[]): SpecificationFieldInput[] {
-  const named = lines.filter((line) => line.field_name.trim())
-  if (named.length === 0) throw new Error('template has no fields')
-  return named.map((line) => ({
+  const namedLines = lines.filter((line) => line.field_name.trim())
+  if (namedLines.length === 0) throw new Error('template has no fields')
+  return namedLines.map((line) => ({
     field_name: line.field_name.trim(),
     field_label: line.field_label.trim() || line.field_name.trim(),
     field_type: IMPORTABLE_FIELD_TYPES.has(keyOf(line.field_type)) ? keyOf(line.field_type) : 'text',
@@ -98,7 +98,7 @@ export async function importSpecificationTemplates(
   }
 
   const newGroups = [...groups].filter(([key]) => !existingNames.has(key))
-  let created = 0
+  let createdCount = 0
   for (const [, lines] of newGroups) {
     const [first] = lines
     const name = first.template.trim()
@@ -110,7 +110,7 @@ export async function importSpecificationTemplates(
         description: first.description.trim(),
         fields: fieldsOf(lines),
       })
-      created++
+      createdCount++
     } catch (error) {
       errors.push({
         template: name,
@@ -121,7 +121,7 @@ export async function importSpecificationTemplates(
   }
   return {
     templates_total: groups.size,
-    templates_created: created,
+    templates_created: createdCount,
     templates_skipped: groups.size - newGroups.length,
     templates_failed: errors.length,
     errors,

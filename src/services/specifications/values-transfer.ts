@@ -131,8 +131,8 @@ export async function importSpecifications(
   const errors: SpecImportReport['errors'] = []
   const reject = ({ rowIndex, sku = '', original }: SpecImportRow, reason: string) =>
     errors.push({ row: rowIndex, sku: sku.trim(), reason, original })
-  let created = 0
-  let updated = 0
+  let createdCount = 0
+  let updatedCount = 0
 
   for (const row of rows) if (row.unreadable) reject(row, row.unreadable)
   const readable = rows.filter((row) => !row.unreadable)
@@ -151,21 +151,21 @@ export async function importSpecifications(
       for (const [at, row] of batch.entries()) {
         const outcome = outcomes[at] ?? { reason: 'Unknown error' }
         if ('reason' in outcome) reject(row, outcome.reason)
-        else if (outcome.created) created++
-        else updated++
+        else if (outcome.created) createdCount++
+        else updatedCount++
       }
     } catch (error) {
-      if (created + updated === 0) throw error
+      if (createdCount + updatedCount === 0) throw error
       for (const row of batch) reject(row, getErrorMessage(error, 'Unknown error'))
     }
-    onProgress?.(created + updated + errors.length)
+    onProgress?.(createdCount + updatedCount + errors.length)
   }
 
-  if (created + updated > 0) refreshCachesAfterSpecificationWrite(storeId)
+  if (createdCount + updatedCount > 0) refreshCachesAfterSpecificationWrite(storeId)
   return {
     rows_total: rows.length,
-    rows_created: created,
-    rows_updated: updated,
+    rows_created: createdCount,
+    rows_updated: updatedCount,
     rows_failed: errors.length,
     errors: errors.sort((a, b) => a.row - b.row),
   }

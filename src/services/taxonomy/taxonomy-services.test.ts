@@ -69,8 +69,8 @@ describe('categories', () => {
     const tools = await category('Tools')
     const top = await branch('Drills', tools, null, false)
     await branch('Cordless', tools, top)
-    const gone = await branch('Saws', tools)
-    await subcategories.deleteSubcategory(gone, shop.id)
+    const deletedBranch = await branch('Saws', tools)
+    await subcategories.deleteSubcategory(deletedBranch, shop.id)
     expect(await categories.getCategoryActiveSubcategoryCount(tools, shop.id)).toBe(1)
     const counted = await categories.getCategoriesWithSubcategoryCount(shop.id)
     expect(counted.find(({ id }) => id === tools)).toMatchObject({

@@ -36,16 +36,16 @@ export async function createWholesalePriceList(
 ) {
   await setStoreContext(storeId)
   const lists = backendClient.from('b2b_price_lists')
-  const created = await lists
+  const response = await lists
     .insert({ ...input, id, store_id: storeId })
     .select()
     .single()
-  if (created.error && isUniqueViolation(created.error)) {
+  if (response.error && isUniqueViolation(response.error)) {
     const renamed = lists.update({ name: input.name }).match({ id, ...inStore(storeId) })
     const { data } = await renamed.select().maybeSingle()
     if (data) return data
   }
-  return unwrap(created)
+  return unwrap(response)
 }
 
 export async function listPriceListItems(storeId: string, listId: string) {

@@ -22,10 +22,29 @@ export async function listMyWholesalePayables(storeId: string) {
   return unwrap(await backendClient.rpc('b2b_my_payables', { p_buyer_store_id: storeId }))
 }
 
-/** An order is placed once under its `key`. */
+interface DirectOrder {
+  accountId: string
+  items: OrderLine[]
+  /** An order is placed once under its key. */
+  key: string
+}
+
+/** What the order would cost, at the prices that were agreed with the supplier. */
+export async function priceWholesaleDirectOrder(storeId: string, { accountId, items, key }: DirectOrder) {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient.rpc('b2b_price_direct_order', {
+      p_buyer_account_id: accountId,
+      p_items: items,
+      p_idempotency_key: key,
+    }),
+  )
+}
+
+/** Refused if the order no longer costs the `agreedTotal`. */
 export async function createWholesaleDirectOrder(
   storeId: string,
-  input: { accountId: string; items: OrderLine[]; note?: string; key: string },
+  input: DirectOrder & { note?: string; agreedTotal?: number },
 ) {
   await setStoreContext(storeId)
   return unwrap(
@@ -34,6 +53,7 @@ export async function createWholesaleDirectOrder(
       p_items: input.items,
       p_idempotency_key: input.key,
       p_note: input.note,
+      p_agreed_total: input.agreedTotal,
     }),
   )
 }

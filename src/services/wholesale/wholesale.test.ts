@@ -362,6 +362,29 @@ test('a quote or a direct order that is sent again is kept once, and refused wit
   expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toHaveLength(1)
 })
 
+test('a buyer sees what a direct order costs, and pays no price that was raised meanwhile', async () => {
+  actAs(backend, buyer.token)
+  const order = { accountId: account, items: [{ variant_id: 'cup', quantity: 20 }], key: newId() }
+  const priced = await buying.priceWholesaleDirectOrder(buyer.id, order)
+  expect(priced).toMatchObject({
+    line_items: [{ name: 'Cup', quantity: 20, unit_price: 3, line_total: 60 }],
+    total: 60,
+    requires_payment: false,
+  })
+  expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toEqual([])
+
+  const raise = () => sql(`update b2b_price_list_items set unit_price = unit_price + 1 where store_id = $1`)
+  const place = () => buying.createWholesaleDirectOrder(buyer.id, { ...order, agreedTotal: priced.total })
+  await raise()
+  await expect(place()).rejects.toThrow('prices have changed')
+  const { total } = await buying.priceWholesaleDirectOrder(buyer.id, order)
+  await buying.createWholesaleDirectOrder(buyer.id, { ...order, agreedTotal: total })
+  // What was placed is asked for again at its own price, even if it left no credit.
+  await raise()
+  await sql(`update b2b_buyer_accounts set credit_limit = 90 where store_id = $1`)
+  expect(await buying.priceWholesaleDirectOrder(buyer.id, order)).toMatchObject({ total: 80 })
+})
+
 test('a price list or a branch that is sent again is kept once, as it was typed last', async () => {
   const id = randomUUID()
   const list = (name: string, key = id) =>

@@ -91,13 +91,13 @@ export function AgencyGoLivePanel({ agencyId, canGoLive = false, onWentLive }: P
   })
 
   async function askToGoLive() {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Take this agency live?',
       message:
         'Merchants can be onboarded under its brand from that moment, and its branding starts serving on its own domains.',
       confirmLabel: 'Take live',
     })
-    if (confirmed) goLive.mutate()
+    if (isConfirmed) goLive.mutate()
   }
 
   async function recheck() {

@@ -62,14 +62,14 @@ export function AgencyAppCard({ app }: { app: AgencyApp }) {
         return value === undefined ? [] : [[key, value ?? 0]]
       })
       await install.mutateAsync({
-        app: seen,
-        config: { ...seen.config, ...Object.fromEntries(edited) },
+        app: seenApp,
+        config: { ...seenApp.config, ...Object.fromEntries(edited) },
         secrets: values.secrets,
       })
       form.reset({ settings: values.settings, secrets: noSecrets() })
     },
   })
-  const seen = useSeen(app, form.formState.isDirty)
+  const seenApp = useSeen(app, form.formState.isDirty)
   const isBusy = install.isPending || toggle.isPending
 
   return (

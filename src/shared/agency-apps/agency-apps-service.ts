@@ -24,8 +24,8 @@ export async function installAgencyApp(
   { app, config, secrets }: Installation,
 ): Promise<void> {
   const readAgain = async () => {
-    const stored = await listAvailableAgencyApps(storeId)
-    return { ...config, ...stored.find(({ id }) => id === app.id)?.config }
+    const storedApps = await listAvailableAgencyApps(storeId)
+    return { ...config, ...storedApps.find(({ id }) => id === app.id)?.config }
   }
   const merged = app.installed ? await mergedRecord(config, app.config ?? {}, readAgain) : config
   const refs: Json[] = []

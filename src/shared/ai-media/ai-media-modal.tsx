@@ -97,7 +97,7 @@ function MediaDialog({
 
   const isVideo = choices.outputType === 'video'
   const noun = isPromotion ? 'promotion' : 'product'
-  const picked = formatCount(choices.pickedIds.size, 'product')
+  const pickedCount = formatCount(choices.pickedIds.size, 'product')
 
   function step() {
     if (approve.isSuccess) {
@@ -152,7 +152,9 @@ function MediaDialog({
     if (run.isPending) {
       return {
         body: (
-          <Working title={`Creating your ${isVideo ? 'video' : 'images'}${isBulk ? ` for ${picked}` : ''}…`}>
+          <Working
+            title={`Creating your ${isVideo ? 'video' : 'images'}${isBulk ? ` for ${pickedCount}` : ''}…`}
+          >
             {stitching && <p>{stitching}</p>}
             <p>{`This can take a little while${isVideo ? ' — longer videos are built in a few passes' : ''} — please don't close this window until your ${isVideo ? 'video is' : 'images are'} ready to review.`}</p>
           </Working>
@@ -194,7 +196,7 @@ function MediaDialog({
               ? 'Generate'
               : lacksPicks
                 ? `${choices.mode === 'edit' ? 'Clean up' : 'Generate'} — pick products`
-                : `${verb} ${picked}`}
+                : `${verb} ${pickedCount}`}
           </Button>
         </>
       ),

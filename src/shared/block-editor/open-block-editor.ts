@@ -49,7 +49,7 @@ function nameBoxes(holder: HTMLElement, label: string): MutationObserver {
 
 export async function openBlockEditor(options: BlockEditorOptions): Promise<OpenEditor> {
   const { setup, readOnly, holder, data, placeholder, minHeight, label, onChange } = options
-  let told: string | null = null
+  let reportedText: string | null = null
   // The editor would show it in every new paragraph.
   holder.style.setProperty('--placeholder', JSON.stringify(placeholder))
 
@@ -59,12 +59,12 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Open
   }
   const report = async () => {
     // Before it has settled everything looks like a change.
-    if (told === null) return
+    if (reportedText === null) return
     try {
       const document = await read()
       const content = contentOf(document)
-      if (content === told) return
-      told = content
+      if (content === reportedText) return
+      reportedText = content
       onChange(document)
     } catch (error) {
       // The last reported document stays.
@@ -81,7 +81,7 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Open
     onChange: () => void report(),
   })
   await editor.isReady
-  if (!readOnly) told = contentOf(await read())
+  if (!readOnly) reportedText = contentOf(await read())
   const names = nameBoxes(holder, label)
   return {
     report,
@@ -89,7 +89,7 @@ export async function openBlockEditor(options: BlockEditorOptions): Promise<Open
       names.disconnect()
       await report()
       // Its last change event may come after this.
-      told = null
+      reportedText = null
       editor.destroy()
     },
   }

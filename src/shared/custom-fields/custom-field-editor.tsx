@@ -37,17 +37,21 @@ function parsed(text: string): CustomFieldPendingValue {
 }
 
 function Choices({ definition, value, onChange }: CustomFieldEditorProps) {
-  const chosen = Array.isArray(value) ? value : []
-  const offered = chosen.filter((one) => definition.field_options.includes(String(one)))
+  const chosenOptions = Array.isArray(value) ? value : []
+  const offeredOptions = chosenOptions.filter((one) => definition.field_options.includes(String(one)))
   return (
     <fieldset aria-labelledby={useFieldLabelId()} className="flex flex-wrap gap-x-5 gap-y-2">
-      {optionsOf(definition, chosen).map((option) => (
+      {optionsOf(definition, chosenOptions).map((option) => (
         <Checkbox
           key={option}
           label={option}
-          checked={chosen.includes(option)}
+          checked={chosenOptions.includes(option)}
           onCheckedChange={(checked) =>
-            onChange({ valueJson: checked ? [...offered, option] : offered.filter((one) => one !== option) })
+            onChange({
+              valueJson: checked
+                ? [...offeredOptions, option]
+                : offeredOptions.filter((one) => one !== option),
+            })
           }
         />
       ))}

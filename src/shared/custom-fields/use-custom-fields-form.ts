@@ -51,13 +51,13 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
     async (entityId: string | null | undefined): Promise<CustomFieldErrors> => {
       const values = collected.current
       if (!storeId || !entityId || Object.keys(values).length === 0) return {}
-      const refused = await flushCustomFieldValues({ storeId, entityType, entityId, values })
+      const refusals = await flushCustomFieldValues({ storeId, entityType, entityId, values })
       // Refused values, and those edited meanwhile, wait for the next flush.
       collected.current = Object.fromEntries(
-        Object.entries(collected.current).filter(([key, value]) => key in refused || value !== values[key]),
+        Object.entries(collected.current).filter(([key, value]) => key in refusals || value !== values[key]),
       )
-      setErrors(refused)
-      return refused
+      setErrors(refusals)
+      return refusals
     },
     [storeId, entityType],
   )

@@ -34,9 +34,9 @@ beforeEach(() => void takeToasts())
 function input(label: string): HTMLInputElement {
   const names = [...document.querySelectorAll('label')]
   const id = names.find((one) => one.textContent?.replace(' *', '') === label)?.htmlFor
-  const found = document.getElementById(id ?? '')
-  if (!(found instanceof HTMLInputElement)) throw new Error(`No field "${label}"`)
-  return found
+  const element = document.getElementById(id ?? '')
+  if (!(element instanceof HTMLInputElement)) throw new Error(`No field "${label}"`)
+  return element
 }
 async function fill(label: string, text: string) {
   await act(async () => input(label).focus())

@@ -29,15 +29,17 @@ export async function mergedEdits<Fields extends object>(
   let lastRead = seen
   // The question may stay open for a while, in which more can change.
   while (Object.keys(editedValues).length > 0) {
-    const stored = await readAgain()
+    const storedRecord = await readAgain()
     const disputed = (Object.keys(editedValues) as (keyof Fields & string)[]).filter(
-      (name) => !isSameValue(stored[name], lastRead[name]) && !isSameValue(stored[name], editedValues[name]),
+      (name) =>
+        !isSameValue(storedRecord[name], lastRead[name]) &&
+        !isSameValue(storedRecord[name], editedValues[name]),
     )
     if (disputed.length === 0) break
     const choice = await ask(disputed)
     if (!choice) throw new Error('Somebody else has changed this meanwhile, so nothing was saved.')
     if (choice === 'theirs') for (const name of disputed) delete editedValues[name]
-    lastRead = stored
+    lastRead = storedRecord
   }
   return editedValues
 }
@@ -49,8 +51,8 @@ export async function mergedRecord<Fields extends object>(
   readAgain: () => Promise<NoInfer<Fields>>,
 ): Promise<Fields> {
   const editedValues = await mergedEdits(fields, seen, readAgain)
-  const stored = await readAgain()
+  const storedRecord = await readAgain()
   const record = { ...fields }
-  for (const name in record) record[name] = name in editedValues ? fields[name] : stored[name]
+  for (const name in record) record[name] = name in editedValues ? fields[name] : storedRecord[name]
   return record
 }

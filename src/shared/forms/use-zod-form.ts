@@ -98,10 +98,10 @@ export function useZodForm<Input extends FieldValues, Output>({
         if (!isMounted.current) return
       }
       await form.handleSubmit(async (parsed) => {
-        const sent = values && structuredClone(form.getValues())
+        const sentValues = values && structuredClone(form.getValues())
         setIsSubmitting(true)
         await onSubmit(parsed)
-        if (sent) markSaved(sent)
+        if (sentValues) markSaved(sentValues)
       })()
     } catch (error) {
       if (!isErrorHandled(error)) showErrorToast(error)

@@ -34,14 +34,14 @@ export function useInvitationActions<Invitation extends SentInvitation>({
   const { confirm, dialog } = useConfirmDialog()
 
   async function askToRevoke(invitation: Invitation) {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: `Revoke the invitation for ${invitation.email}?`,
       message: revokeMessage,
       confirmLabel: 'Revoke',
       tone: 'danger',
       undo: 'You can invite them again later.',
     })
-    if (confirmed) revoke.mutate(invitation)
+    if (isConfirmed) revoke.mutate(invitation)
   }
 
   const actions = (invitation: Invitation) =>

@@ -40,8 +40,8 @@ const namesQuery = (request: PageRequest<{ search: string }>) =>
     queryFn: async () => {
       if (isDown) throw new Error('Down')
       searched.add(request.filters.search)
-      const found = names.filter((name) => name.includes(request.filters.search))
-      return { rows: found.slice(request.from, request.to + 1), total: found.length }
+      const matchingNames = names.filter((name) => name.includes(request.filters.search))
+      return { rows: matchingNames.slice(request.from, request.to + 1), total: matchingNames.length }
     },
     retry: false,
     meta: { errorToast: 'Could not load names' },

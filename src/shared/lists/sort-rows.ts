@@ -10,11 +10,11 @@ export function sortRows<Row>(
   sort: SortOrder | null,
   accessors: Record<string, (row: Row) => SortValue>,
 ): readonly Row[] {
-  const read = sort && accessors[sort.key]
-  if (!read) return rows
+  const readValue = sort && accessors[sort.key]
+  if (!readValue) return rows
   const sign = sort.direction === 'ascending' ? 1 : -1
   return rows.toSorted((first, second) => {
-    const [a, b] = [read(first), read(second)]
+    const [a, b] = [readValue(first), readValue(second)]
     if (a == null || b == null) return Number(a == null) - Number(b == null)
     return sign * (typeof a === 'number' && typeof b === 'number' ? a - b : collator.compare(`${a}`, `${b}`))
   })

@@ -11,13 +11,13 @@ export function useLinkedFilters<Filters extends object>(
   choices: { [Name in keyof Filters & string]?: readonly { value: string }[] | 'any' },
 ): void {
   const [parameters, setParameters] = useSearchParams()
-  const linked = Object.entries(choices).flatMap(([name, values]) => {
+  const linkedFilters = Object.entries(choices).flatMap(([name, values]) => {
     const value = parameters.get(name)
     const isKnown = values === 'any' || (Array.isArray(values) && values.some((one) => one.value === value))
     return value !== null && isKnown ? [[name, value] as const] : []
   })
   const apply = useEffectEvent(() => {
-    list.setFilters({ ...list.initialFilters, ...Object.fromEntries(linked) })
+    list.setFilters({ ...list.initialFilters, ...Object.fromEntries(linkedFilters) })
     setParameters(
       (now) => {
         for (const name of Object.keys(choices)) now.delete(name)
@@ -26,7 +26,7 @@ export function useLinkedFilters<Filters extends object>(
       { replace: true },
     )
   })
-  const isLinked = linked.length > 0
+  const isLinked = linkedFilters.length > 0
   useEffect(() => {
     if (isLinked) apply()
   }, [isLinked])

@@ -47,8 +47,8 @@ export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }
       if (!text.trim()) return
       await send.mutateAsync(text.trim())
       // What was typed during the request stays.
-      const typed = form.getValues('text')
-      const rest = typed.startsWith(text) ? typed.slice(text.length) : typed
+      const typedText = form.getValues('text')
+      const rest = typedText.startsWith(text) ? typedText.slice(text.length) : typedText
       form.setValue('text', rest)
       onDraft(rest)
       onTyping(false)

@@ -85,18 +85,18 @@ export function MessageList({ messages, presence, onChanged }: MessageListProps)
     errorToast: { title: 'Failed to delete message' },
   })
   async function askToDelete(id: string) {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Delete message',
       message: 'It disappears for everybody in this conversation.',
       confirmLabel: 'Delete',
       tone: 'danger',
       undo: null,
     })
-    if (confirmed) remove.mutate(id)
+    if (isConfirmed) remove.mutate(id)
   }
 
-  const shown = messages.filter(({ isDeleted }) => !isDeleted)
-  const lastRead = presence.customerReadAt && shown.findLast(({ isFromUser }) => !isFromUser)
+  const shownMessages = messages.filter(({ isDeleted }) => !isDeleted)
+  const lastRead = presence.customerReadAt && shownMessages.findLast(({ isFromUser }) => !isFromUser)
   const log = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (messages.length > 0) log.current?.scrollTo({ top: log.current.scrollHeight, behavior: 'smooth' })
@@ -109,14 +109,14 @@ export function MessageList({ messages, presence, onChanged }: MessageListProps)
       aria-label="Messages"
       className="relative flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto bg-canvas p-4 text-sm"
     >
-      {shown.length === 0 && (
+      {shownMessages.length === 0 && (
         <EmptyState
           className="m-auto"
           title="No messages yet"
           description="Start the conversation by sending a message below."
         />
       )}
-      {shown.map((message) => (
+      {shownMessages.map((message) => (
         <div
           key={message.id}
           className={cn('group flex flex-col gap-1', message.isFromUser ? 'items-start' : 'items-end')}

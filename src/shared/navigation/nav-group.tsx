@@ -86,16 +86,16 @@ export function NavSubTabs({ child, onNavigate, storageKey }: NavSubTabsProps) {
       {open && (
         <ul className="my-0.5 ml-2.5 border-line border-l pl-2">
           {child.tabs?.map((tab) => {
-            const shown = isSection(path, search, tab.to)
+            const isCurrent = isSection(path, search, tab.to)
             return (
               <li key={tab.to}>
                 <Link
                   to={tab.to}
                   onClick={onNavigate}
-                  aria-current={shown ? 'true' : undefined}
+                  aria-current={isCurrent ? 'true' : undefined}
                   className={cn(
                     'focus-ring-inside tap-height flex h-7 items-center rounded-md px-2 text-[0.8125rem] transition-colors duration-100',
-                    shown ? 'font-medium text-brand-700' : 'text-ink-soft hover:text-ink',
+                    isCurrent ? 'font-medium text-brand-700' : 'text-ink-soft hover:text-ink',
                   )}
                 >
                   <span className="truncate">{tab.name}</span>

@@ -52,14 +52,14 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
 
   async function setPiece({ text, font, isRightToLeft }: Piece): Promise<SetText> {
     const pdfFont = await embed(font)
-    let shown = text
-    let run = font.layout(shown)
+    let shownText = text
+    let run = font.layout(shownText)
     // The font goes by the script: signs alone have none, and Arabic digits run against theirs.
     if (isRightToLeft !== (run.direction === 'rtl')) {
-      shown = [...text].reverse().join('')
-      run = font.layout(shown)
+      shownText = [...text].reverse().join('')
+      run = font.layout(shownText)
     }
-    const glyphs = pdfFont.encodeText(shown).asString().match(/.{4}/g) ?? []
+    const glyphs = pdfFont.encodeText(shownText).asString().match(/.{4}/g) ?? []
     return {
       width: run.advanceWidth / font.unitsPerEm,
       draw(page, x, y, size, color) {

@@ -50,9 +50,9 @@ export async function findPieces(line: string, weight: number): Promise<Piece[]>
   return stretches.map(({ start, end, level, font }) => {
     const isRightToLeft = level % 2 === 1
     const letters = [...text.slice(start, end)]
-    const shown = isRightToLeft
+    const shownText = isRightToLeft
       ? letters.map((letter) => bidi.getMirroredCharacter(letter) ?? letter)
       : letters
-    return { text: shown.join(''), font, isRightToLeft }
+    return { text: shownText.join(''), font, isRightToLeft }
   })
 }

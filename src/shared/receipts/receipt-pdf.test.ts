@@ -11,18 +11,18 @@ const SALE = '3f2a9c1e-7b45-4d10-9e8a-52c1d07b6e93'
 const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNgAAAAAgABSK+kcQAAAABJRU5ErkJggg=='
 
 /** The addresses that were asked: the app's own fonts, and logos. */
-const asked: string[] = []
+const requestedUrls: string[] = []
 let hasFonts = true
 vi.stubGlobal('location', { origin: 'https://till.test' })
 vi.stubGlobal('fetch', async (address: string) => {
-  asked.push(address)
+  requestedUrls.push(address)
   if (address.endsWith('dot.png')) return new Response(Buffer.from(DOT, 'base64'))
   if (address.startsWith('https:')) return new Response('gone', { status: 404 })
   if (!hasFonts) throw new TypeError('Failed to fetch')
   return new Response(await readFile(`.${address}`))
 })
 beforeEach(() => {
-  asked.length = 0
+  requestedUrls.length = 0
   hasFonts = true
 })
 
@@ -59,7 +59,7 @@ test('a cash sale', async () => {
   )
   expect(pages).toBe(1)
   expect(width).toBeCloseTo(226.77, 1)
-  expect(asked).toEqual([])
+  expect(requestedUrls).toEqual([])
 })
 
 test('prices that include tax, offers by name and a payment by phone', async () => {
@@ -173,8 +173,8 @@ test.each([
 ])('"%s" is drawn with a font that has it', async (name, font) => {
   const { text } = await read({ items: [{ name, quantity: 1, price: 1 }] })
   expect(text).toContain(name)
-  expect(asked.length).toBeGreaterThan(0)
-  expect(asked.some((address) => font.test(address))).toBe(true)
+  expect(requestedUrls.length).toBeGreaterThan(0)
+  expect(requestedUrls.some((address) => font.test(address))).toBe(true)
 })
 
 test.each([

@@ -19,14 +19,14 @@ function ReviewEntry({ review }: { review: ProductReview }) {
   const { confirm, dialog } = useConfirmDialog()
 
   async function askToDelete() {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Delete review',
       message: 'Shoppers no longer see it.',
       confirmLabel: 'Delete',
       tone: 'danger',
       undo: null,
     })
-    if (confirmed) mutate({ id, verb: 'delete' })
+    if (isConfirmed) mutate({ id, verb: 'delete' })
   }
 
   return (

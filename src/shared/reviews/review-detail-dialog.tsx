@@ -35,14 +35,14 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
   const disabled = action.isPending
 
   async function askToDelete() {
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Delete review',
       message: 'Shoppers no longer see it.',
       confirmLabel: 'Delete',
       tone: 'danger',
       undo: null,
     })
-    if (confirmed) action.mutate({ id, verb: 'delete' }, thenClose)
+    if (isConfirmed) action.mutate({ id, verb: 'delete' }, thenClose)
   }
 
   return (

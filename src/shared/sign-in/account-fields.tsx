@@ -41,7 +41,7 @@ export function NewPasswordFields({
   ...input
 }: NewPasswordFieldsProps) {
   const [areShown, setAreShown] = useState(false)
-  const shown = shownTogether ? areShown : undefined
+  const isShown = shownTogether ? areShown : undefined
   return (
     <>
       <PasswordField
@@ -51,7 +51,7 @@ export function NewPasswordFields({
         inputName="new-password"
         autoComplete="new-password"
         placeholder="At least 8 characters"
-        shown={shown}
+        shown={isShown}
         onShownChange={shownTogether ? setAreShown : undefined}
         {...input}
       />
@@ -62,7 +62,7 @@ export function NewPasswordFields({
         inputName="confirm-password"
         autoComplete="new-password"
         placeholder={repeatPlaceholder}
-        shown={shown}
+        shown={isShown}
         {...input}
       />
     </>

@@ -57,13 +57,13 @@ export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
     defaultValues: { password: '', confirmation: '' },
     onSubmit: reset.mutateAsync,
   })
-  const changed = reset.isSuccess
+  const isChanged = reset.isSuccess
 
   useEffect(() => {
-    if (!changed) return
+    if (!isChanged) return
     const timer = setTimeout(() => navigate(signInPath), TIME_TO_READ_MS)
     return () => clearTimeout(timer)
-  }, [changed, navigate, signInPath])
+  }, [isChanged, navigate, signInPath])
 
   if (isPending) {
     return (
@@ -80,7 +80,7 @@ export function ResetPassword({ Page, signInPath }: ResetPasswordProps) {
       <Form form={form} className="gap-5">
         {shownError && <AuthNotice>{shownError}</AuthNotice>}
         <div aria-live="polite" className="contents">
-          {changed && (
+          {isChanged && (
             <AuthNotice tone="success">
               Your password has been reset successfully. You can now log in with your new password.
             </AuthNotice>

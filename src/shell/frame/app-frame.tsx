@@ -27,14 +27,14 @@ function usePageScroll() {
   const { key, pathname } = useLocation()
   const isReturn = useNavigationType() === 'POP'
   const offsets = useRef(new Map<string, number>())
-  const shown = useRef({ key, pathname })
+  const shownPage = useRef({ key, pathname })
   useEffect(() => {
-    const before = shown.current
-    shown.current = { key, pathname }
+    const before = shownPage.current
+    shownPage.current = { key, pathname }
     if (isReturn) area.current?.scrollTo(0, offsets.current.get(key) ?? 0)
     else if (before.pathname !== pathname) area.current?.scrollTo(0, 0)
   }, [key, pathname, isReturn])
-  const onScroll = () => offsets.current.set(shown.current.key, area.current?.scrollTop ?? 0)
+  const onScroll = () => offsets.current.set(shownPage.current.key, area.current?.scrollTop ?? 0)
   return { ref: area, onScroll }
 }
 

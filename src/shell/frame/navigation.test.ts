@@ -102,8 +102,8 @@ test("a client of an agency isn't shown the integrations that it doesn't offer",
 })
 
 test('whoever may open a page begins at one that they may open', () => {
-  const asked = BACK_OFFICE_PAGES.flatMap((page) => [page.permission, page.topLevelPermission])
-  for (const permission of new Set(asked)) {
+  const permissions = BACK_OFFICE_PAGES.flatMap((page) => [page.permission, page.topLevelPermission])
+  for (const permission of new Set(permissions)) {
     if (permission)
       expect([permission, permissionOfPage(LANDINGS[permission] ?? '')]).toEqual([permission, permission])
   }

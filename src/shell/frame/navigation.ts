@@ -180,10 +180,10 @@ const INTEGRATION_SECTIONS = {
 }
 
 function integrationLinks({ flags, hiddenProviders }: MenuContext): NavTab[] {
-  const offered = Object.entries(INTEGRATION_SECTIONS).filter(([id]) =>
+  const offeredSections = Object.entries(INTEGRATION_SECTIONS).filter(([id]) =>
     isSectionOffered(id, flags, hiddenProviders),
   )
-  return sections('/integrations', 'section', Object.fromEntries(offered))
+  return sections('/integrations', 'section', Object.fromEntries(offeredSections))
 }
 
 const NAV_SUB_TABS: Record<string, NavTab[]> = {

@@ -32,15 +32,15 @@ export function useAccessChanges(): void {
   const { storeId, storeName } = useCurrentStore()
   const { permissions, loading } = usePermissions()
   const before = useRef({ storeId, held: '' })
-  const held = permissions.toSorted().join()
+  const heldPermissions = permissions.toSorted().join()
   useEffect(() => {
     if (loading || !storeId) return
     const { storeId: lastId, held: last } = before.current
-    before.current = { storeId, held }
-    if (last && lastId === storeId && last !== held)
+    before.current = { storeId, held: heldPermissions }
+    if (last && lastId === storeId && last !== heldPermissions)
       toast({
         title: 'Your role was changed',
         description: `What you may do in ${storeName} is different now.`,
       })
-  }, [loading, storeId, storeName, held])
+  }, [loading, storeId, storeName, heldPermissions])
 }

@@ -84,8 +84,8 @@ export function registrationProgress(account: Account, store: StoreDetails): num
     store.store_code,
     store.business_type,
   ]
-  const filled = texts.filter((text) => text.trim()).length + (account.terms ? 1 : 0)
-  return Math.min(90, Math.round((filled / (texts.length + 1)) * 100))
+  const filledCount = texts.filter((text) => text.trim()).length + (account.terms ? 1 : 0)
+  return Math.min(90, Math.round((filledCount / (texts.length + 1)) * 100))
 }
 
 export const typedStoreCode = (text: string) =>

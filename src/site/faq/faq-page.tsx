@@ -34,17 +34,17 @@ const STRUCTURED_DATA = JSON.stringify({
 export default function FaqPage() {
   const [search, setSearch] = useState('')
   const [open, setOpen] = useState<string[]>([])
-  const shown = searchFaq(FAQ_CATEGORIES, search)
-  const { active, bind } = useScrollSpy(shown.length, shown.map(({ id }) => id).join())
+  const shownCategories = searchFaq(FAQ_CATEGORIES, search)
+  const { active, bind } = useScrollSpy(shownCategories.length, shownCategories.map(({ id }) => id).join())
 
-  const linked = useLocation().hash.slice(1)
+  const linkedId = useLocation().hash.slice(1)
   useEffect(() => {
-    if (!linked) return
-    setOpen((anchors) => [...anchors, linked])
+    if (!linkedId) return
+    setOpen((anchors) => [...anchors, linkedId])
     // After the layout's own scroll to the top.
-    const timer = setTimeout(() => scrollToId(`faq-${linked}`, 'center'), 60)
+    const timer = setTimeout(() => scrollToId(`faq-${linkedId}`, 'center'), 60)
     return () => clearTimeout(timer)
-  }, [linked])
+  }, [linkedId])
 
   function toggle(anchor: string) {
     if (open.includes(anchor)) return setOpen(open.filter((other) => other !== anchor))
@@ -80,10 +80,10 @@ export default function FaqPage() {
                 onChange={(event) => setSearch(event.target.value)}
               />
             </label>
-            <SectionLinks items={shown} active={active} className="border-0" />
-            {shown.length > 0 && (
+            <SectionLinks items={shownCategories} active={active} className="border-0" />
+            {shownCategories.length > 0 && (
               <ul className="mt-3 flex snap-x gap-2 overflow-x-auto py-1 lg:hidden">
-                {shown.map(({ id, label }, index) => (
+                {shownCategories.map(({ id, label }, index) => (
                   <li key={id} className="snap-start">
                     <button
                       type="button"
@@ -98,13 +98,13 @@ export default function FaqPage() {
             )}
           </aside>
           <div className="grid gap-14">
-            {shown.length === 0 && (
+            {shownCategories.length === 0 && (
               <p role="status" className="lp-lead wrap-anywhere">
                 No questions match “{search}”. Try a different word, or{' '}
                 <InlineLink to="/contact">talk to us</InlineLink>.
               </p>
             )}
-            {shown.map(({ id, label, items }, index) => (
+            {shownCategories.map(({ id, label, items }, index) => (
               <section key={id} id={id} ref={bind(index)} className="scroll-mt-20 lg:scroll-mt-24">
                 <div className="mb-2 flex items-baseline gap-4">
                   <span className="lp-index text-(--lp-blue)">{twoDigits(index + 1)}</span>

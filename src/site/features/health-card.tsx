@@ -74,13 +74,13 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
 export function HealthCard() {
   const [hovered, setHovered] = useState<HealthDimension | null>(null)
   const [pinned, setPinned] = useState<HealthDimension | null>(null)
-  const shown = pinned ?? hovered
+  const shownPart = pinned ?? hovered
   return (
     <div className="lp-card show-pair mv-reveal gap-0 overflow-hidden p-0">
-      <Reading dimension={shown} onBack={() => setPinned(null)} />
+      <Reading dimension={shownPart} onBack={() => setPinned(null)} />
       <div className="flex flex-col border-(--lp-line) max-md:border-t md:border-l">
         {EXAMPLE_HEALTH_DIMENSIONS.map((dimension) => {
-          const on = dimension === shown
+          const on = dimension === shownPart
           const enter = () => setHovered(dimension)
           const leave = () => setHovered((current) => (current === dimension ? null : current))
           return (

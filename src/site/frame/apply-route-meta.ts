@@ -2,11 +2,11 @@ import { SITE_ORIGIN } from '@/foundation/deployment/platform-addresses'
 import { metaOf } from './route-meta'
 
 function headElement(tag: 'meta' | 'link', attribute: string, key: string): Element {
-  const existing = document.head.querySelector(`${tag}[${attribute}="${key}"]`)
-  if (existing) return existing
-  const created = document.createElement(tag)
-  created.setAttribute(attribute, key)
-  return document.head.appendChild(created)
+  const existingTag = document.head.querySelector(`${tag}[${attribute}="${key}"]`)
+  if (existingTag) return existingTag
+  const createdTag = document.createElement(tag)
+  createdTag.setAttribute(attribute, key)
+  return document.head.appendChild(createdTag)
 }
 
 function setMetaTag(attribute: 'name' | 'property', key: string, content: string): void {

@@ -51,14 +51,14 @@ function graphOf(path: string): object[] {
 /** Writes a page's Schema.org graph; a page without one carries none of the page before. */
 export function applyStructuredData(path: string): void {
   const graph = graphOf(path)
-  const existing = document.getElementById(ELEMENT_ID)
+  const existingScript = document.getElementById(ELEMENT_ID)
   if (graph.length === 0) {
-    existing?.remove()
+    existingScript?.remove()
     return
   }
   const script =
-    existing ??
+    existingScript ??
     Object.assign(document.createElement('script'), { id: ELEMENT_ID, type: 'application/ld+json' })
   script.textContent = JSON.stringify({ '@context': 'https://schema.org', '@graph': graph })
-  if (!existing) document.head.append(script)
+  if (!existingScript) document.head.append(script)
 }

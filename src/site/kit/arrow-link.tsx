@@ -15,7 +15,7 @@ interface Props {
 }
 
 export function ArrowLink({ to, href, onClick, children, white = false, className }: Props) {
-  const shared = {
+  const sharedProps = {
     className: clsx('lp-arrow', white && 'lp-arrow--white', className),
     children: (
       <>
@@ -23,8 +23,8 @@ export function ArrowLink({ to, href, onClick, children, white = false, classNam
       </>
     ),
   }
-  if (href) return <a href={href} target="_blank" rel="noopener" {...shared} />
-  if (to) return <Link to={to} onClick={onClick} {...shared} />
+  if (href) return <a href={href} target="_blank" rel="noopener" {...sharedProps} />
+  if (to) return <Link to={to} onClick={onClick} {...sharedProps} />
   // biome-ignore lint/a11y/useSemanticElements: it leads somewhere, but has no address.
-  return <button type="button" role="link" onClick={onClick} {...shared} />
+  return <button type="button" role="link" onClick={onClick} {...sharedProps} />
 }

@@ -28,13 +28,15 @@ export function LandingButton({
   ariaLabel,
   ...rest
 }: Props) {
-  const shared = {
+  const sharedProps = {
     ...rest,
     className: clsx('lp-btn', `lp-btn--${variant}`, size && `lp-btn--${size}`, className),
     'aria-label': ariaLabel,
   }
   if (href)
-    return <a href={href} target={target} rel={target === '_blank' ? 'noopener' : undefined} {...shared} />
-  if (to) return <Link to={to} onClick={onClick} {...shared} />
-  return <button type="button" onClick={onClick} {...shared} />
+    return (
+      <a href={href} target={target} rel={target === '_blank' ? 'noopener' : undefined} {...sharedProps} />
+    )
+  if (to) return <Link to={to} onClick={onClick} {...sharedProps} />
+  return <button type="button" onClick={onClick} {...sharedProps} />
 }

@@ -100,9 +100,9 @@ export function runInView<Root extends Element>(
  */
 export function useDemo<Root extends Element = HTMLDivElement>(run: (root: Root, clock: DemoClock) => void) {
   const ref = useRef<Root>(null)
-  const reduced = usePrefersReducedMotion()
+  const prefersReducedMotion = usePrefersReducedMotion()
   useEffect(() => {
-    return ref.current ? runInView(ref.current, reduced, run) : undefined
-  }, [run, reduced])
+    return ref.current ? runInView(ref.current, prefersReducedMotion, run) : undefined
+  }, [run, prefersReducedMotion])
   return ref
 }

@@ -115,7 +115,7 @@ export function DealSteps() {
     selectDealStep(target)
   }
 
-  const shown = DOCUMENTS[selected]
+  const shownDocument = DOCUMENTS[selected]
   return (
     <div className="mv-reveal">
       <div
@@ -173,11 +173,11 @@ export function DealSteps() {
         </div>
         <div className="flex min-h-64 flex-col gap-3 p-5 text-[15px] md:p-8">
           <p className="lp-caption flex justify-between">
-            <span>{shown?.label}</span>
-            {shown?.number}
+            <span>{shownDocument?.label}</span>
+            {shownDocument?.number}
           </p>
-          {shown?.body}
-          <p className="lp-small mt-auto pt-3">{shown?.foot}</p>
+          {shownDocument?.body}
+          <p className="lp-small mt-auto pt-3">{shownDocument?.foot}</p>
         </div>
       </div>
     </div>

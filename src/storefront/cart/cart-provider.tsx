@@ -29,18 +29,18 @@ export function CartProvider({ children }: { children: ReactNode }) {
     load: loadCart,
     loadFailure: 'Failed to load cart',
   })
-  const shown = data ?? EMPTY_CART
+  const shownCart = data ?? EMPTY_CART
 
   const state: CartState = {
     cart: data ?? null,
     isLoading,
     isOpen,
     error,
-    totalItems: shown.total_items,
-    subtotal: shown.subtotal,
-    grandTotal: shown.grand_total,
-    storesCount: shown.stores_count,
-    groupedByStore: shown.grouped_by_store,
+    totalItems: shownCart.total_items,
+    subtotal: shownCart.subtotal,
+    grandTotal: shownCart.grand_total,
+    storesCount: shownCart.stores_count,
+    groupedByStore: shownCart.grouped_by_store,
     addToCart: (product, quantity = 1) =>
       changeOrThrow({
         run: (signedIn) =>

@@ -65,12 +65,12 @@ test('lines carry the variant, are grouped by store, and are held to the stock',
 
 test('a read follows the stock, the catalogue and the pricing rules', async () => {
   const { small, large } = await listProduct(backend, storeId, 'Mug')
-  const gone = (await listProduct(backend, storeId, 'Tray')).small
-  for (const item of [small, large, gone])
+  const tray = (await listProduct(backend, storeId, 'Tray')).small
+  for (const item of [small, large, tray])
     await service.addToCart({ productId: item.product_id, variantId: item.variant_id, quantity: 5 })
   await setStock(small.variant_id, 3)
   await setStock(large.variant_id, 0)
-  await takeOffline(gone.product_id)
+  await takeOffline(tray.product_id)
   await backend.database.query(
     `insert into pricing_rules (store_id, name, rule_type, discount_value, applies_to, is_active)
      values ($1, 'Sale', 'percentage', 10, 'all', true)`,
@@ -110,10 +110,10 @@ test("nobody reads or changes another shopper's cart", async () => {
 
 test("a guest's cart is repriced on load, and tells what is no longer for sale", async () => {
   const { small, large } = await listProduct(backend, storeId, 'Mug')
-  const gone = (await listProduct(backend, storeId, 'Tray')).small
+  const tray = (await listProduct(backend, storeId, 'Tray')).small
   actAs(backend, backend.keys.anon)
-  for (const item of [small, large, small, gone]) guest.addToGuestCart(item, 1)
-  await takeOffline(gone.product_id)
+  for (const item of [small, large, small, tray]) guest.addToGuestCart(item, 1)
+  await takeOffline(tray.product_id)
   await backend.database.query('update product_variants set price = 80 where id = $1', [small.variant_id])
 
   takeToasts()

@@ -92,10 +92,16 @@ export async function loadGuestCart(): Promise<CartSummary> {
 
 export function addToGuestCart(product: CartProduct, quantity: number): CartSummary {
   const items = readGuestCart()
-  const existing = items.find((item) => item.variantId === product.variant_id)
-  if (!existing && items.length >= MAX_LINES) throw new Error('Your cart is full.')
-  const added = { ...describe(product), quantity: (existing?.quantity ?? 0) + quantity, moveKey: newId() }
-  return saveGuestCart(existing ? items.map((item) => (item === existing ? added : item)) : [...items, added])
+  const existingItem = items.find((item) => item.variantId === product.variant_id)
+  if (!existingItem && items.length >= MAX_LINES) throw new Error('Your cart is full.')
+  const addedItem = {
+    ...describe(product),
+    quantity: (existingItem?.quantity ?? 0) + quantity,
+    moveKey: newId(),
+  }
+  return saveGuestCart(
+    existingItem ? items.map((item) => (item === existingItem ? addedItem : item)) : [...items, addedItem],
+  )
 }
 
 export function setGuestQuantity(lineId: string, quantity: number): CartSummary {

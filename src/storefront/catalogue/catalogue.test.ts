@@ -254,10 +254,10 @@ test('a pricing rule decides the price shown, the price filter and the order', a
      values ($1, 'Half', 'percentage', 50, 'all', true)`,
     nairobi,
   )
-  const found = await names({ minPrice: 400, sortBy: 'price_desc' })
+  const matchingNames = await names({ minPrice: 400, sortBy: 'price_desc' })
   const shown = await products.getProductById(kettle)
   await run('delete from pricing_rules')
-  expect(found).toEqual(['BOWL', 'LARGE', 'SMALL'])
+  expect(matchingNames).toEqual(['BOWL', 'LARGE', 'SMALL'])
   expect(shown).toMatchObject({ online_price: 1000, final_price: 500, discount_percentage: 50 })
 })
 

@@ -16,9 +16,9 @@ declare global {
 
 /** Shows what came with the page at once; it is read again meanwhile, as this shopper may have other prices. */
 export function keepSentProduct(queryClient: QueryClient): void {
-  const sent = globalThis.merovantProduct
-  if (!sent) return
-  const { product, variants } = sent
+  const sentProduct = globalThis.merovantProduct
+  if (!sentProduct) return
+  const { product, variants } = sentProduct
   queryClient.setQueryData(productQuery(product.product_slug).queryKey, product, { updatedAt: 0 })
   queryClient.setQueryData(variantsQuery(product.product_id).queryKey, inSizeOrder(variants), {
     updatedAt: 0,

@@ -26,10 +26,10 @@ export default function ShopCheckoutPage() {
 
   const payment = useMarketplacePayment(finish)
   // What a seller takes off sale leaves the cart, also while the shopper pays for it.
-  const shown = cart?.items.length ? cart : payment.cart
+  const shownCart = cart?.items.length ? cart : payment.cart
 
   if (confirmed) return <OrderConfirmation checkout={confirmed} isSignedIn={userId !== null} />
-  if (shown) return <CheckoutSteps key={userId} cart={shown} userId={userId} payment={payment} />
+  if (shownCart) return <CheckoutSteps key={userId} cart={shownCart} userId={userId} payment={payment} />
   if (isLoading) return <PageLoading label="Loading Checkout" />
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} className="py-24" />
   return <Navigate to="/cart" replace />

@@ -51,14 +51,14 @@ async function placeAndPay(request: MarketplacePaymentRequest): Promise<Confirme
   // Before anything is placed: orders that can't be paid would only hold stock.
   await loadPaystack()
   const key = checkoutKey()
-  const placed = await marketplaceOrderService.createMultiStoreOrder(key, request.order)
-  if (placed.is_paid) return placed
-  if (placed.amount_minor !== Math.round(request.quote.total * 100)) {
+  const placedOrder = await marketplaceOrderService.createMultiStoreOrder(key, request.order)
+  if (placedOrder.is_paid) return placedOrder
+  if (placedOrder.amount_minor !== Math.round(request.quote.total * 100)) {
     throw new Error('The total has changed. Please review it and pay again.')
   }
-  const isReported = await openPaystackPopup(placed, paymentMetadata(placed, request))
+  const isReported = await openPaystackPopup(placedOrder, paymentMetadata(placedOrder, request))
   if (!isReported) return null
-  return marketplaceOrderService.confirmMarketplacePayment(key, placed.reference).catch((error) => {
+  return marketplaceOrderService.confirmMarketplacePayment(key, placedOrder.reference).catch((error) => {
     throw new UnconfirmedPayment(getEdgeErrorMessage(error, 'We could not check your payment just now.'))
   })
 }

@@ -1,5 +1,4 @@
 import { Link } from 'react-router'
-import { contactAddress } from '@/foundation/deployment/platform-addresses'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { settings } from '@/foundation/runtime/settings'
 import { asSentence } from '@/foundation/text/words'
@@ -8,6 +7,7 @@ import { ShopBrand } from './shop-brand'
 import { PAGE_WIDTH } from './shop-styles'
 import { useCategoryGroups } from './use-category-groups'
 import { useShopName } from './use-shop-title'
+import { useSupportAddress } from './use-support-address'
 
 const COLUMNS: Record<string, [label: string, path: string][]> = {
   Shop: [
@@ -24,8 +24,8 @@ const COLUMNS: Record<string, [label: string, path: string][]> = {
 
 export function StorefrontFooter() {
   const name = useShopName()
-  const { storefront_tagline: tagline, support_email } = useDeploymentConfig().branding
-  const support = support_email || contactAddress('support')
+  const { storefront_tagline: tagline } = useDeploymentConfig().branding
+  const support = useSupportAddress()
   const { Shop: shop = [], ...others } = COLUMNS
   const columns = {
     Shop: shop,

@@ -16,6 +16,7 @@ import { SectionHeading } from '../frame/section-heading'
 import { CHIP, PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { StorefrontErrorState } from '../frame/storefront-error-state'
 import { useShopTitle } from '../frame/use-shop-title'
+import { useSupportAddress } from '../frame/use-support-address'
 import { useShopperLocation } from '../location/use-shopper-location'
 import { StoreCollections } from './store-collections'
 import { StoreFacts } from './store-facts'
@@ -121,6 +122,7 @@ function StoreView({ store }: { store: DirectoryStore }) {
 
 export default function ShopStorePage() {
   const { storeCode = '' } = useParams()
+  const support = useSupportAddress()
   const { data: store, isPending, isError, refetch } = useQuery(storeQuery(storeCode))
   useShopTitle(store?.store_name)
   if (store) return <StoreView key={store.id} store={store} />
@@ -130,7 +132,8 @@ export default function ShopStorePage() {
     <NothingFound
       icon={<Store />}
       title="Store Not Found"
-      description="The store you are looking for does not exist or has been removed."
+      // Orders link here, also those of a store that was suspended since.
+      description={`The store you are looking for does not exist or has been removed. If you have ordered from it, write to ${support}.`}
       link={{ label: 'Back to Directory', to: '/stores' }}
     />
   )

@@ -75,15 +75,15 @@ export const retireStaleMembers = defineTemplate({
        order by array_position($3::uuid[], id) desc`,
       [context.storeId, days_without_sale, members],
     )
-    const leaving = stale.slice(0, Math.max(0, members.length - min_size)).map(({ id }) => id)
+    const leavingIds = stale.slice(0, Math.max(0, members.length - min_size)).map(({ id }) => id)
     const basis = {
       days_without_sale,
       members: members.length,
       stale: stale.length,
-      removed: leaving.length,
+      removed: leavingIds.length,
       min_size,
     }
-    if (leaving.length === 0) {
+    if (leavingIds.length === 0) {
       const summary = stale.length
         ? `"${name}" is at its minimum size.`
         : `Nothing in "${name}" has gone stale.`
@@ -91,12 +91,12 @@ export const retireStaleMembers = defineTemplate({
     }
     return {
       outcome: 'acted',
-      summary: `Removed ${formatCount(leaving.length, 'product')} that stopped selling from "${name}".`,
+      summary: `Removed ${formatCount(leavingIds.length, 'product')} that stopped selling from "${name}".`,
       basis,
       apply: setMembers(
         context.storeId,
         collection_id,
-        members.filter((id) => !leaving.includes(id)),
+        members.filter((id) => !leavingIds.includes(id)),
       ),
     }
   },
@@ -122,15 +122,15 @@ export const tagTopSellers = defineTemplate({
       `select id, id = any ($3::uuid[]) as gains from products where ${wronglyTagged}`,
       values,
     )
-    const gaining = changedProducts.flatMap(({ id, gains }) => (gains ? id : []))
-    const tagged = gaining.length
+    const gainingIds = changedProducts.flatMap(({ id, gains }) => (gains ? id : []))
+    const taggedCount = gainingIds.length
     const basis = {
       window_days,
       units_sold: unitsOf(bestProducts),
-      tagged,
-      untagged: changedProducts.length - tagged,
+      tagged: taggedCount,
+      untagged: changedProducts.length - taggedCount,
       tagged_products: bestProducts.flatMap(({ id }) =>
-        ownIds.includes(id) || gaining.includes(id) ? id : [],
+        ownIds.includes(id) || gainingIds.includes(id) ? id : [],
       ),
     }
     if (changedProducts.length === 0) {
@@ -138,7 +138,7 @@ export const tagTopSellers = defineTemplate({
     }
     return {
       outcome: 'acted',
-      summary: `Put "${tag}" on ${formatCount(tagged, 'product')} and took it off ${basis.untagged}.`,
+      summary: `Put "${tag}" on ${formatCount(taggedCount, 'product')} and took it off ${basis.untagged}.`,
       basis,
       apply: (inside) =>
         inside.query(

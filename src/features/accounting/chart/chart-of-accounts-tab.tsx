@@ -111,7 +111,7 @@ export function ChartOfAccountsTab() {
   return (
     <QueryState query={chart} loading={<ListRowsSkeleton rows={8} />} errorTitle={LOAD_FAILURES.chart}>
       {({ accounts, types }) => {
-        const shown = accounts
+        const shownAccounts = accounts
           .map((account) => withType(account, types))
           .filter((row) => matchesSearch([row.account_name, row.account_code, row.typeName], search))
         return (
@@ -126,8 +126,8 @@ export function ChartOfAccountsTab() {
               label="Search accounts"
               placeholder="Search by code, name, or type..."
             />
-            {shown.length === 0 && <EmptyState title="No accounts found" />}
-            {grouped(shown).map(([category, rows]) => (
+            {shownAccounts.length === 0 && <EmptyState title="No accounts found" />}
+            {grouped(shownAccounts).map(([category, rows]) => (
               <section key={category} className="flex flex-col gap-2">
                 <CategoryHeading category={category} count={rows.length} />
                 <ResponsiveDataList

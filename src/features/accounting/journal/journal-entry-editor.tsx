@@ -136,7 +136,7 @@ function EntryLines({ form }: { form: ZodForm<ManualEntryDraft, ManualEntry> }) 
   const isWide = useIsWide()
   const options = accountOptions('Select account', accounts.data)
   const canRemove = fields.length > 2
-  const shared = { form, hideLabel: isWide }
+  const fieldProps = { form, hideLabel: isWide }
   const clearing = (otherSide: `lines.${number}.${'debit' | 'credit'}_amount`) => (text: string) => {
     if (amountOf(text) > 0) form.setValue(otherSide, '')
   }
@@ -179,28 +179,28 @@ function EntryLines({ form }: { form: ZodForm<ManualEntryDraft, ManualEntry> }) 
         >
           <p className="self-center font-medium text-ink text-sm md:hidden">Line {at + 1}</p>
           <SelectField
-            {...shared}
+            {...fieldProps}
             name={`lines.${at}.account_id`}
             label="Account"
             className="max-md:col-span-2"
             options={options}
           />
           <TextField
-            {...shared}
+            {...fieldProps}
             name={`lines.${at}.description`}
             label="Description"
             className="max-md:col-span-2"
             placeholder="Line description"
           />
           <MoneyField
-            {...shared}
+            {...fieldProps}
             name={`lines.${at}.debit_amount`}
             label="Debit"
             placeholder="0.00"
             onValueChange={clearing(`lines.${at}.credit_amount`)}
           />
           <MoneyField
-            {...shared}
+            {...fieldProps}
             name={`lines.${at}.credit_amount`}
             label="Credit"
             placeholder="0.00"

@@ -93,11 +93,11 @@ function Donut({ chart, expanded, animate }: PlotProps) {
   const label = ({ name, value = 0 }: { name?: string; value?: number }) =>
     `${truncateLabel(name, 18)} ${total ? Math.round((value * 100) / total) : 0}%`
   // The chart library draws no sectors for a total of zero, and so none of their labels either.
-  const drawn = total === 0 && expanded ? sectors.map((sector) => ({ ...sector, value: 1 })) : sectors
+  const drawnSectors = total === 0 && expanded ? sectors.map((sector) => ({ ...sector, value: 1 })) : sectors
   return (
     <PieChart>
       <Pie
-        data={drawn}
+        data={drawnSectors}
         dataKey="value"
         innerRadius={expanded ? '48%' : '46%'}
         outerRadius={expanded ? '76%' : '74%'}

@@ -121,8 +121,8 @@ export function renderContentBlocks(content: unknown, formatPrice: FormatPrice):
       </p>,
     ]
   return content.blocks.flatMap((block, index) => {
-    const shown = isRecord(block) && renderBlock(block.type, block.data ?? {}, formatPrice)
+    const renderedBlock = isRecord(block) && renderBlock(block.type, block.data ?? {}, formatPrice)
     const key = block?.id ?? `block-${index}`
-    return shown ? [<Fragment key={key}>{shown}</Fragment>] : []
+    return renderedBlock ? [<Fragment key={key}>{renderedBlock}</Fragment>] : []
   })
 }

@@ -69,8 +69,8 @@ async function createLookbook(storeId: string, { id, ...fields }: LookbookSubmis
   const table = backendClient.from('cms_lookbooks')
   const key = { id, store_id: storeId }
   const update = table.update(fields).match(key).is('deleted_at', null)
-  const [updated] = unwrap(await update.select(), 'Error submitting lookbook:')
-  if (updated) return updated
+  const [updatedLookbook] = unwrap(await update.select(), 'Error submitting lookbook:')
+  if (updatedLookbook) return updatedLookbook
   const freeSlug = () => uniqueSlug(fields.title, (slug) => isSlugTaken(storeId, 'lookbook', slug))
   const insert = table.insert({ ...fields, ...key, slug: fields.slug ?? (await freeSlug()) })
   return unwrap(await insert.select().single(), 'Error submitting lookbook:')

@@ -36,7 +36,9 @@ export function LookbookPickerModal({ selectedLookbooks, onSelect, onClose }: Lo
   const [search, setSearch] = useState('')
   const [ids, setIds] = useState(selectedLookbooks.map(({ id }) => id))
   const published = query.data ?? []
-  const shown = published.filter(({ title, description }) => matchesSearch([title, description], search))
+  const shownLookbooks = published.filter(({ title, description }) =>
+    matchesSearch([title, description], search),
+  )
   const toggle = (id: string) => setIds(ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])
   const confirm = () => {
     onSelect(published.filter(({ id }) => ids.includes(id)))
@@ -69,7 +71,7 @@ export function LookbookPickerModal({ selectedLookbooks, onSelect, onClose }: Lo
         query={query}
         loading={<Spinner className="mx-auto my-12" />}
         errorTitle="Failed to load lookbooks"
-        isEmpty={shown.length === 0}
+        isEmpty={shownLookbooks.length === 0}
         empty={
           <EmptyState
             icon={<BookImage />}
@@ -79,7 +81,7 @@ export function LookbookPickerModal({ selectedLookbooks, onSelect, onClose }: Lo
       >
         {() => (
           <div className="grid grid-cols-2 gap-3 sm:grid-cols-3">
-            {shown.map((lookbook) => (
+            {shownLookbooks.map((lookbook) => (
               <button
                 key={lookbook.id}
                 type="button"

@@ -90,8 +90,8 @@ function PostEditor({ post, onClose }: { post: CmsPost | null; onClose: () => vo
       // Another window may have withdrawn the post since this one loaded it.
       if (dirtyFields.status || dirtyFields.scheduleDate) isMoved.current = true
       const postData = isMoved.current ? { ...fields, status, scheduled_at } : fields
-      const seen = post ? { post, links: storedLinks.data } : undefined
-      await save.mutateAsync({ id, postData, links: editedLinks, seen })
+      const seenPost = post ? { post, links: storedLinks.data } : undefined
+      await save.mutateAsync({ id, postData, links: editedLinks, seen: seenPost })
     },
   })
   const { isDirty, dirtyFields } = form.formState

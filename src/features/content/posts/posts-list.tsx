@@ -79,15 +79,15 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
     key: 'date',
     header: 'Date',
     cell: (post) => {
-      const shown = dateOf(post, timeZone)
+      const shownDate = dateOf(post, timeZone)
       const edited = post.updated_at && formatStoreDate(post.updated_at, timeZone)
       return (
         <>
           <span className={INLINE}>
             <Calendar />
-            {shown}
+            {shownDate}
           </span>
-          {edited && edited !== shown && (
+          {edited && edited !== shownDate && (
             <span className="block whitespace-nowrap text-ink-faint text-xs">{`Edited ${edited}`}</span>
           )}
         </>

@@ -56,16 +56,16 @@ export function CustomerListTab({
   const isNew = query.data?.length === 0 && !list.isFiltered
   const matches = filterCustomers(loadedCustomers, list.filters)
   const loadError = `Failed to load ${isDeletedView ? 'deleted customers' : 'data'}. Please try again.`
-  const failed = [query, statistics].filter(({ isError }) => isError)
+  const failedQueries = [query, statistics].filter(({ isError }) => isError)
   const viewFilter = <DeletedFilterSelect value={view} onChange={(view) => list.setFilters({ view })} />
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-4">
-      {query.data && failed.length > 0 && (
+      {query.data && failedQueries.length > 0 && (
         <Notice
           tone="danger"
           action={
-            <Button size="sm" onClick={() => failed.map((one) => one.refetch())}>
+            <Button size="sm" onClick={() => failedQueries.map((one) => one.refetch())}>
               Try again
             </Button>
           }

@@ -12,14 +12,14 @@ test.each<[Partial<CustomerFilters>, string]>([
   [{ segment: 'Lost' }, 'a'],
   [{ view: 'deleted', status: 'inactive', segment: 'Lost' }, 'ab'],
 ])('%j finds "%s"', (filters, ids) => {
-  const found = filterCustomers(
+  const matchingCustomers = filterCustomers(
     [
       { ...bought, id: 'a', name: 'Ada Obi', status: 'active', rfm_segment: 'Lost' },
       { ...bought, id: 'b', name: 'Ben', status: 'inactive', phone: '0712', email: null },
     ],
     { search: '', view: 'active', status: 'all', segment: 'all', ...filters },
   )
-  expect(found.map(({ id }) => id).join('')).toBe(ids)
+  expect(matchingCustomers.map(({ id }) => id).join('')).toBe(ids)
 })
 
 test.each([

@@ -40,7 +40,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
   const selected = new Set(customerIds)
 
   const searchText = list.filters.search.trim().toLowerCase()
-  const shown = (query.data ?? [])
+  const shownCustomers = (query.data ?? [])
     .filter(({ name, email }) => [name, email].some((text) => text?.toLowerCase().includes(searchText)))
     .sort((a, b) => Number(selected.has(b.id)) - Number(selected.has(a.id)))
   const select = (customers: { id: string }[], isOn: boolean) => {
@@ -77,20 +77,20 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
       <div className="flex items-center justify-between text-sm">
         <Checkbox
           label={searchText ? 'Select all shown' : 'Select all'}
-          checked={shown.length > 0 && shown.every(({ id }) => selected.has(id))}
-          onCheckedChange={(isOn) => select(shown, isOn)}
+          checked={shownCustomers.length > 0 && shownCustomers.every(({ id }) => selected.has(id))}
+          onCheckedChange={(isOn) => select(shownCustomers, isOn)}
         />
         <span className="text-ink-soft">{selected.size} selected</span>
       </div>
       <QueryState
         query={query}
-        isEmpty={shown.length === 0}
+        isEmpty={shownCustomers.length === 0}
         empty={<EmptyState title="No customers match." />}
       >
         {() => (
           <div>
             <ul className="divide-y divide-line-soft border-line-soft border-t">
-              {list.pageOf(shown).map((customer) => (
+              {list.pageOf(shownCustomers).map((customer) => (
                 <li key={customer.id} className="flex items-center justify-between gap-3 py-2">
                   <Checkbox
                     label={customer.name}
@@ -103,7 +103,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
                 </li>
               ))}
             </ul>
-            <PaginationFooter label="customers" {...list.pagination(shown.length)} />
+            <PaginationFooter label="customers" {...list.pagination(shownCustomers.length)} />
           </div>
         )}
       </QueryState>

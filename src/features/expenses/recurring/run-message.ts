@@ -5,11 +5,11 @@ import type { ToastRequest } from '@/ui/toast'
 export const PROCESSING_FAILED = 'Failed to process recurring expenses. Please try again.'
 
 export function runMessage({ processed, created, errors }: RecurringProcessingResult): ToastRequest {
-  const waiting = processed - created - errors.length
+  const waitingCount = processed - created - errors.length
   const remarks = [...errors]
-  if (waiting > 0) {
+  if (waitingCount > 0) {
     remarks.push(
-      `${formatCount(waiting, 'recurring expense is', 'recurring expenses are')} waiting for approval in the calendar.`,
+      `${formatCount(waitingCount, 'recurring expense is', 'recurring expenses are')} waiting for approval in the calendar.`,
     )
   }
   const description = remarks.join(' ') || undefined

@@ -45,12 +45,12 @@ const BALANCE_MODES = [
 
 function BalanceMode({ form, card: { value, balance } }: { form: GiftCardForm; card: GiftCard }) {
   const [text, mode] = form.watch(['value', 'balanceUpdateMode'])
-  const typed = parseMoney(text, 2) ?? value
-  const difference = roundToCents(typed - value)
+  const typedValue = parseMoney(text, 2) ?? value
+  const difference = roundToCents(typedValue - value)
   const previews = {
     topup: `${Math.max(0, roundToCents(balance + difference))} (Current ${balance} + difference ${difference})`,
     keep: `${balance} (unchanged)`,
-    replace: `${typed} (reset to match value)`,
+    replace: `${typedValue} (reset to match value)`,
   }
   return (
     <div className="flex flex-col gap-2 rounded-lg bg-canvas p-3 text-sm sm:col-span-2">

@@ -31,7 +31,9 @@ export function GiftCardFace({ card, storeName, recipientName, maskedEmail, mont
         <div className="flex justify-between gap-6">
           <div className="min-w-0 flex-1">
             <p className={LABEL}>GIFT CARD</p>
-            {storeName && <p className="truncate font-bold text-3xl leading-10">{storeName}</p>}
+            {storeName && (
+              <p className="line-clamp-2 whitespace-normal font-bold text-3xl leading-9">{storeName}</p>
+            )}
           </div>
           <div className="text-right">
             <p className={LABEL}>VALUE</p>

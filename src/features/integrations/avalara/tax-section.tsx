@@ -50,11 +50,11 @@ function AvalaraCard({ settings }: { settings: AvalaraSettings }) {
     schema: schemaFor(configured),
     defaultValues: { ...stored, accountId: '', licenseKey: '' },
     async onSubmit(values): Promise<void> {
-      await save.mutateAsync({ ...values, seen })
+      await save.mutateAsync({ ...values, seen: seenSettings })
       form.reset({ ...values, accountId: '', licenseKey: '' })
     },
   })
-  const seen = useSeen(settings, form.formState.isDirty)
+  const seenSettings = useSeen(settings, form.formState.isDirty)
   const saved = configured && {
     placeholder: SAVED_PLACEHOLDER,
     hint: 'A value is saved. Enter a new one to replace it.',

@@ -29,13 +29,13 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
       </p>
       <div className="grid gap-4 lg:grid-cols-2">
         {PROVIDER_INTERFACES.map(({ iface, label, description }) => {
-          const chosen = selections.find((selection) => selection.interface === iface)?.extension_id
+          const chosenId = selections.find((selection) => selection.interface === iface)?.extension_id
           // An agency's hosted app has no code: as a payment provider it would refuse every charge.
-          const offered = extensions.filter(
+          const offeredExtensions = extensions.filter(
             ({ id, provides, execution, agency_extension_id: appId }) =>
-              provides === iface && (id === chosen || !appId || execution === 'remote'),
+              provides === iface && (id === chosenId || !appId || execution === 'remote'),
           )
-          const isOff = extensions.some(({ id, enabled }) => id === chosen && !enabled)
+          const isOff = extensions.some(({ id, enabled }) => id === chosenId && !enabled)
           const isBusy = select.pendingInput?.interface === iface
           const noun = label.toLowerCase()
           return (
@@ -44,8 +44,8 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
               title={label}
               description={description}
               actions={
-                <Badge tone={isOff ? 'warning' : chosen ? 'brand' : 'neutral'}>
-                  {isOff ? 'Switched off' : chosen ? 'Custom' : 'Default'}
+                <Badge tone={isOff ? 'warning' : chosenId ? 'brand' : 'neutral'}>
+                  {isOff ? 'Switched off' : chosenId ? 'Custom' : 'Default'}
                 </Badge>
               }
             >
@@ -54,33 +54,33 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
                   aria-label={`${label} provider`}
                   options={[
                     { value: '', label: `${platform} (default)` },
-                    ...offered.map(({ id, name }) => ({ value: id, label: name })),
+                    ...offeredExtensions.map(({ id, name }) => ({ value: id, label: name })),
                   ]}
-                  value={chosen ?? ''}
+                  value={chosenId ?? ''}
                   disabled={isBusy}
                   onValueChange={(id) => select.mutate({ interface: iface, extension_id: id || null })}
                 />
                 {isBusy && <Spinner />}
               </div>
-              {isOff && chosen && (
+              {isOff && chosenId && (
                 <div className="mt-2 flex flex-wrap items-center gap-2 text-sm">
                   <span className="text-warning-ink">It is switched off, so the default is used.</span>
                   <Button
                     size="sm"
                     disabled={isBusy}
-                    onClick={() => select.mutate({ interface: iface, extension_id: chosen })}
+                    onClick={() => select.mutate({ interface: iface, extension_id: chosenId })}
                   >
                     Switch on
                   </Button>
                 </div>
               )}
-              {offered.length === 0 && (
+              {offeredExtensions.length === 0 && (
                 <p className="mt-2 text-ink-faint text-xs">
                   No custom {noun} providers yet. Create an automation and mark it as a {noun} provider to use
                   one here.
                 </p>
               )}
-              {chosen && iface === 'ShippingProvider' && (
+              {chosenId && iface === 'ShippingProvider' && (
                 <p className="mt-2 text-warning-ink text-xs">
                   Custom rates can be test-run, but checkout still uses your delivery settings.
                 </p>

@@ -34,23 +34,23 @@ function AccountForm({ saved }: { saved: string }) {
     ...adsQuery<{ customers: string[] }>(GOOGLE, useStoreId(), 'getAccounts'),
     enabled: isEmpty,
   })
-  const found = lookUp.data?.customers.map(hyphenated) ?? []
-  const only = found.length === 1 ? found[0] : undefined
+  const customerIds = lookUp.data?.customers.map(hyphenated) ?? []
+  const only = customerIds.length === 1 ? customerIds[0] : undefined
   const { setValue, getValues } = form
   useEffect(() => {
     if (only && !getValues('customerId')) setValue('customerId', only)
   }, [only, setValue, getValues])
-  const hint = found.length
+  const hint = customerIds.length
     ? 'Auto-detected from your Google account — pick the one to manage.'
     : 'Your account ID appears here automatically once your Google Ads API access is approved.'
   const field = { form, name: 'customerId', label: 'Ads account', className: 'flex-1' } as const
   return (
     <Form form={form} className="gap-1.5">
       <div className="flex max-w-md items-end gap-2">
-        {found.length > 1 ? (
+        {customerIds.length > 1 ? (
           <SelectField
             {...field}
-            options={['', ...found].map((id) => ({ value: id, label: id || 'Select your account…' }))}
+            options={['', ...customerIds].map((id) => ({ value: id, label: id || 'Select your account…' }))}
           />
         ) : (
           <TextField {...field} placeholder={lookUp.isFetching ? 'Finding your account…' : '123-456-7890'} />

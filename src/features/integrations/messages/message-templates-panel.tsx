@@ -44,7 +44,7 @@ function ChannelForm({ trigger, template }: { trigger: string; template: Templat
         const again = templates.find(({ trigger_key }) => trigger_key === trigger)?.channels
         return textsOf(again?.find(({ channel }) => channel === template.channel) ?? template)
       }
-      const { body, ...texts } = await mergedRecord(edited, seen, readAgain)
+      const { body, ...texts } = await mergedRecord(edited, seenTemplate, readAgain)
       await saveTemplate(storeId, { ...key, ...texts, tpl_body: body })
     },
     invalidates: [TEMPLATES_KEY],
@@ -56,7 +56,7 @@ function ChannelForm({ trigger, template }: { trigger: string; template: Templat
     onSubmit: ({ subject, body, enabled }) =>
       save.mutateAsync({ subject: isEmail ? subject : null, body, enabled }),
   })
-  const seen = useSeen(template, form.formState.isDirty)
+  const seenTemplate = useSeen(template, form.formState.isDirty)
   const reset = useStoreMutation({
     mutationFn: resetTemplate,
     invalidates: [TEMPLATES_KEY],

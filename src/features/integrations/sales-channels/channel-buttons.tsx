@@ -9,8 +9,8 @@ interface ChannelButtonsProps {
 }
 
 export function ChannelButtons({ value, onChange, withAll }: ChannelButtonsProps) {
-  const offered = useOfferedChannels()
-  const choices = withAll ? [{ value: 'all', label: 'All channels' }, ...offered] : offered
+  const offeredChannels = useOfferedChannels()
+  const choices = withAll ? [{ value: 'all', label: 'All channels' }, ...offeredChannels] : offeredChannels
   return (
     <div className="flex flex-wrap gap-2">
       {choices.map((choice) => (

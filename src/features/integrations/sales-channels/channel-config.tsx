@@ -43,8 +43,8 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
       return queryClient.invalidateQueries({ queryKey })
     },
   })
-  const shown = { ...channel, ...edits }
-  const chosen = shown.custom_field_names ?? []
+  const shownChannel = { ...channel, ...edits }
+  const chosenFields = shownChannel.custom_field_names ?? []
 
   function save(patch: ChannelConfig) {
     setEdits({ ...edits, ...patch })
@@ -60,7 +60,7 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
         <Field label="Sync every">
           <Select
             options={SYNC_FREQUENCY_OPTIONS}
-            value={String(shown.sync_frequency_hours ?? DEFAULT_SYNC_HOURS)}
+            value={String(shownChannel.sync_frequency_hours ?? DEFAULT_SYNC_HOURS)}
             onValueChange={(hours) => save({ sync_frequency_hours: Number(hours) })}
           />
         </Field>
@@ -68,7 +68,7 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
           <Field key={name} label={label}>
             <Input
               placeholder={placeholder}
-              value={shown[name] ?? ''}
+              value={shownChannel[name] ?? ''}
               onChange={(event) => save({ [name]: event.target.value })}
             />
           </Field>
@@ -86,12 +86,12 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
               key={field_name}
               label={field_label}
               hint={help_text}
-              checked={chosen.includes(field_name)}
+              checked={chosenFields.includes(field_name)}
               onCheckedChange={(isChosen) =>
                 save({
                   custom_field_names: isChosen
-                    ? [...chosen, field_name]
-                    : chosen.filter((name) => name !== field_name),
+                    ? [...chosenFields, field_name]
+                    : chosenFields.filter((name) => name !== field_name),
                 })
               }
             />

@@ -34,8 +34,8 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
   const previews = useQuery(previewsQuery(storeId))
   const returnDialog = useChannelReturn(storeId)
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('channels')
-  const offered = useOfferedChannels()
-  const first = offered[0]?.value ?? 'google'
+  const offeredChannels = useOfferedChannels()
+  const first = offeredChannels[0]?.value ?? 'google'
   const [previewChannel = first, setPreviewChannel] = useState<string>()
   const [referenceChannel = first, setReferenceChannel] = useState<string>()
   const [historyFilter, setHistoryFilter] = useState('all')
@@ -71,7 +71,7 @@ export default function SalesChannelsSection({ storeId }: SectionProps) {
           <ZeroPricedProductsNotice storeId={storeId} context="channel syncs" />
           <QueryState {...ofChannels}>
             {(rows) =>
-              offered.map(({ value }) => (
+              offeredChannels.map(({ value }) => (
                 <ChannelCard
                   key={value}
                   provider={value}

@@ -120,7 +120,7 @@ function SettingsCard({ provider, channel, currency }: SettingsCardProps) {
 
 export function SettingsTab({ channels }: { channels: SalesChannel[] }) {
   const currency = useCurrentStore().store?.currency
-  const offered = useOfferedChannels()
+  const offeredChannels = useOfferedChannels()
   return (
     <>
       <p className="text-ink-soft text-sm">
@@ -128,7 +128,7 @@ export function SettingsTab({ channels }: { channels: SalesChannel[] }) {
         set before you connect. Currency defaults to your store currency{currency && ` (${currency})`} unless
         you override it here.
       </p>
-      {offered.map(({ value }) => (
+      {offeredChannels.map(({ value }) => (
         <SettingsCard
           key={value}
           provider={value}

@@ -32,11 +32,11 @@ function ShippoCard({ settings }: { settings: ShippoSettings }) {
     }),
     defaultValues: { ...stored, token: '' },
     async onSubmit(values): Promise<void> {
-      await save.mutateAsync({ ...values, seen })
+      await save.mutateAsync({ ...values, seen: seenSettings })
       form.reset({ ...values, token: '' })
     },
   })
-  const seen = useSeen(settings, form.formState.isDirty)
+  const seenSettings = useSeen(settings, form.formState.isDirty)
   return (
     <SwitchedConnectorCard
       title="Shippo — multi-carrier shipping"

@@ -143,12 +143,12 @@ export async function applyProductTexts(
         variants: [],
       }
     })
-    for (let done = 0; done < rows.length; ) {
-      const batch = nextProductRows(rows, done, (row) => row)
+    for (let doneCount = 0; doneCount < rows.length; ) {
+      const batch = nextProductRows(rows, doneCount, (row) => row)
       const answers = await writeProductRows(batch, storeId)
       writtenCount += answers.filter(({ error }) => !error).length
-      done += batch.length
-      onProgress(done)
+      doneCount += batch.length
+      onProgress(doneCount)
     }
   } finally {
     await refreshProductCatalog(storeId)

@@ -120,8 +120,8 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
     if (!searchText && category === 'all') return state.groups
     return state.groups.filter((group) => {
       // Filters by the stored values: a row must not vanish while its name is being typed.
-      const stored = state.stored.get(group.product_id) ?? group
-      return (category === 'all' || stored.category_id === category) && isSought(stored, searchText)
+      const storedGroup = state.stored.get(group.product_id) ?? group
+      return (category === 'all' || storedGroup.category_id === category) && isSought(storedGroup, searchText)
     })
   }, [state, category, searchText])
 

@@ -119,28 +119,29 @@ export function BulkGrid({ groups, state, dispatch, storeId, isSaving, choices }
             )}
           >
             {({ group, variant }, index, measure) => {
-              const stored = state.stored.get(group.product_id)
+              const storedGroup = state.stored.get(group.product_id)
               const row = variant ?? group.variants[0]
-              const before = stored?.variants.find(({ variant_id }) => variant_id === row?.variant_id) ?? row
+              const before =
+                storedGroup?.variants.find(({ variant_id }) => variant_id === row?.variant_id) ?? row
               const isTyped = row?.counts !== before?.counts
-              const shared = {
+              const cellProps = {
                 ...{ group, choices, uploadingKey, dispatch, onPickImage, index },
                 rowRef: measure.ref,
-                isChanged: stored !== undefined,
+                isChanged: storedGroup !== undefined,
                 stockNow: row && !isTyped ? state.stocks.get(row.variant_id) : undefined,
               }
               return variant ? (
-                <BulkVariantLine key={variant.variant_id} variant={variant} {...shared} />
+                <BulkVariantLine key={variant.variant_id} variant={variant} {...cellProps} />
               ) : (
                 <ProductGroupRow
                   key={group.product_id}
-                  {...shared}
+                  {...cellProps}
                   problem={
-                    (stored && problemOf({ now: group, stored })) ??
+                    (storedGroup && problemOf({ now: group, stored: storedGroup })) ??
                     state.refusals.get(group.product_id) ??
                     null
                   }
-                  isMoved={stored !== undefined && stored.category_id !== group.category_id}
+                  isMoved={storedGroup !== undefined && storedGroup.category_id !== group.category_id}
                   isExpanded={expanded.has(group.product_id)}
                   onToggleExpand={onToggleExpand}
                 />

@@ -21,10 +21,10 @@ interface Edit {
 
 function editsOf(state: BulkState): Edit[] {
   return state.groups.flatMap((now) => {
-    const stored = state.stored.get(now.product_id)
-    if (!stored) return []
-    const { product, variants } = changesOf({ now, stored })
-    return { now, stored, row: { product: { ...product, id: now.product_id }, variants } }
+    const storedGroup = state.stored.get(now.product_id)
+    if (!storedGroup) return []
+    const { product, variants } = changesOf({ now, stored: storedGroup })
+    return { now, stored: storedGroup, row: { product: { ...product, id: now.product_id }, variants } }
   })
 }
 

@@ -39,10 +39,10 @@ function withStored(state: BulkState, products: readonly BulkProductGroup[]): Bu
   const changedProducts = new Map(state.stored)
   const refusals = new Map(state.refusals)
   for (const now of state.groups) {
-    const stored = byId.get(now.product_id)
-    if (!stored) continue
-    if (isSame(now, stored)) changedProducts.delete(now.product_id)
-    else changedProducts.set(now.product_id, stored)
+    const storedGroup = byId.get(now.product_id)
+    if (!storedGroup) continue
+    if (isSame(now, storedGroup)) changedProducts.delete(now.product_id)
+    else changedProducts.set(now.product_id, storedGroup)
     refusals.delete(now.product_id)
   }
   return { ...state, stored: changedProducts, refusals }
@@ -80,7 +80,9 @@ export function bulkReducer(state: BulkState, action: BulkAction): BulkState {
   }
   const group = state.groups.find(({ product_id }) => product_id === productId)
   if (!group) return state
-  const stored = state.stored.get(productId) ?? group
+  const storedGroup = state.stored.get(productId) ?? group
   const groups = state.groups.map((one) => (one === group ? action.change(one) : one))
-  return withStored({ ...state, groups }, [action.type === 'store' ? action.change(stored) : stored])
+  return withStored({ ...state, groups }, [
+    action.type === 'store' ? action.change(storedGroup) : storedGroup,
+  ])
 }

@@ -73,7 +73,7 @@ function ProductForm({
   const description = useDescription(product?.product_id)
   const { pendingWork, closing, settle } = usePendingWork()
   const [openedForm] = useState(() => loadProductForm(product))
-  const stored = useRef(openedForm)
+  const storedForm = useRef(openedForm)
 
   const unitsOf = (scannedCodes: readonly string[]) =>
     countUnits(
@@ -83,7 +83,7 @@ function ProductForm({
     )
 
   const form = useZodForm({
-    schema: productSchema({ stored: () => stored.current, countUnits: unitsOf }),
+    schema: productSchema({ stored: () => storedForm.current, countUnits: unitsOf }),
     defaultValues: openedForm,
     beforeSubmit: settle,
     onSubmit: async function submitProductForm(input) {
@@ -91,7 +91,7 @@ function ProductForm({
       if (ownFields.current && !(await ownFields.current.save())) return flushSync(showAllFields)
       const submission = productSubmission({
         input,
-        stored: stored.current,
+        stored: storedForm.current,
         product,
         unitCount: unitsOf(input.scannedBarcodes),
         formatPrice,
@@ -108,7 +108,7 @@ function ProductForm({
   /** For an image that the product already has, so that a save doesn't write it again. */
   const takeStoredImage = (url: string) => {
     const image = { url, isUploaded: url !== '' }
-    stored.current = { ...stored.current, image }
+    storedForm.current = { ...storedForm.current, image }
     form.resetField('image', { defaultValue: image })
   }
   const images = useImageUploads(storeId, product?.product_id, takeStoredImage, closing.signal)
@@ -194,7 +194,7 @@ function ProductForm({
         <TabPanel value="media">
           <ProductMediaTab
             productId={product?.product_id}
-            initialPrimaryUrl={stored.current.image.url}
+            initialPrimaryUrl={storedForm.current.image.url}
             categoryName={categories.find(({ id }) => id === form.getValues('category'))?.name}
             onPrimaryChange={takeStoredImage}
           />

@@ -55,7 +55,7 @@ function VariantsForm({
   const [description] = useState(() => ({ document: storedDocument(product) }))
   const { pendingWork, closing, settle } = usePendingWork()
   const [openedForm] = useState(() => openedVariants(product))
-  const stored = useRef(openedForm)
+  const storedForm = useRef(openedForm)
 
   function countStock(row: VariantRow): number {
     if (row.tracking_mode === 'quantity') return row.stock ?? 0
@@ -65,11 +65,11 @@ function VariantsForm({
   }
 
   const form = useZodForm({
-    schema: variantsSchema({ stored: () => stored.current, countStock }),
+    schema: variantsSchema({ stored: () => storedForm.current, countStock }),
     defaultValues: openedForm,
     beforeSubmit: settle,
     onSubmit: async (input) => {
-      const { details, variants } = variantsSubmission(product, input, stored.current.image.url)
+      const { details, variants } = variantsSubmission(product, input, storedForm.current.image.url)
       await onSubmit(details, variants).catch((error: unknown) => {
         if (error instanceof DuplicateSkuError) {
           const at = variants.findIndex(({ sku }) => sku === error.sku)
@@ -87,7 +87,7 @@ function VariantsForm({
   const productId = product?.id
   const takeStoredImage = (url: string) => {
     const image = { url, isUploaded: true }
-    stored.current = { ...stored.current, image }
+    storedForm.current = { ...storedForm.current, image }
     form.resetField('image', { defaultValue: image })
   }
   const images = useImageUploads(storeId, productId, takeStoredImage, closing.signal)

@@ -54,10 +54,10 @@ async function imported(rows: Cells[]) {
 async function read(text: string): Promise<ImportRun> {
   const file = { ...parseCsvText(text), filename: 'shop.csv' }
   const customFields = await fields.getCustomFieldsForEntity(shop.id, 'products')
-  const wanted = { storeId: shop.id, file, customFields, mappings: buildInitialMappings(file, customFields) }
-  const { rows } = await reading.readImport(wanted, await reading.readStoreCatalogue(shop.id))
+  const request = { storeId: shop.id, file, customFields, mappings: buildInitialMappings(file, customFields) }
+  const { rows } = await reading.readImport(request, await reading.readStoreCatalogue(shop.id))
   return {
-    ...wanted,
+    ...request,
     previewed: rows,
     wanted: new Set(file.rows.map((_, index) => index + 1)),
     actions: new Map(),

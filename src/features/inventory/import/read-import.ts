@@ -111,8 +111,8 @@ interface ReadImport {
 /** Parses every row of the file and compares it with the catalogue. */
 export async function readImport(request: Import, catalogue: StoreCatalogue): Promise<ReadImport> {
   const { file, mappings, customFields, fixes } = request
-  const read = rowReader(file, mappings, categoryFinder(catalogue.categories))
-  const rows = file.rows.map((_, index) => read(index + 1, fixes?.get(index + 1)))
+  const readRow = rowReader(file, mappings, categoryFinder(catalogue.categories))
+  const rows = file.rows.map((_, index) => readRow(index + 1, fixes?.get(index + 1)))
   const details = await readDetails(request, rows, catalogue.items)
   return { rows: planImport(rows, { ...catalogue, details, customFields }), details }
 }

@@ -131,7 +131,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
 
   const { latitude, longitude, location_source, delivery_radius_meters, allow_delivery } = form.watch()
   const hasPoint = latitude !== null && longitude !== null
-  const updated = stored.location_updated_at
+  const updatedAt = stored.location_updated_at
   const coordinate = {
     form,
     required: true,
@@ -188,7 +188,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
             </p>
             {hasPoint && (
               <Notice tone="success" title="Location Configured">
-                <p>{`Last updated: ${updated ? formatStoreDateTime(updated, timeZone) : 'Never'}`}</p>
+                <p>{`Last updated: ${updatedAt ? formatStoreDateTime(updatedAt, timeZone) : 'Never'}`}</p>
                 <p className="mt-1.5 flex flex-wrap gap-1.5 tabular-nums">
                   <Badge>{`${latitude.toFixed(6)}, ${longitude.toFixed(6)}`}</Badge>
                   <Badge>{SOURCES[location_source]}</Badge>

@@ -38,10 +38,10 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
   const save = useStoreMutation({
     mutationFn: (storeId, fields: z.output<typeof schema>) => {
       if (!zone) return DeliveryPricing.createDeliveryZone({ ...fields, id, store_id: storeId })
-      const stored = { ...zone, zone_polygon: readZoneShape(zone.zone_polygon) }
+      const storedZone = { ...zone, zone_polygon: readZoneShape(zone.zone_polygon) }
       // Without a shape on the map, the zone keeps its own.
-      const kept = { ...fields, zone_polygon: fields.zone_polygon ?? stored.zone_polygon }
-      return DeliveryPricing.updateDeliveryZone(zone.id, storeId, editedFields(kept, stored))
+      const zoneToSave = { ...fields, zone_polygon: fields.zone_polygon ?? storedZone.zone_polygon }
+      return DeliveryPricing.updateDeliveryZone(zone.id, storeId, editedFields(zoneToSave, storedZone))
     },
     invalidates: [['delivery-zones']],
     onSuccess: onClose,

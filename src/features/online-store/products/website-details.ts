@@ -42,8 +42,11 @@ export const toDetailsFormValues = (row: WebsiteProductRow) => ({
  * price typed back is no online price either, so that later changes of the base price are followed.
  */
 export function changedDetails(row: WebsiteProductRow, details: WebsiteDetails): Partial<WebsiteDetails> {
-  const shown = { ...websiteDetailsSchema.safeParse(toDetailsFormValues(row)).data, featured: row.featured }
-  const before = new Map(Object.entries(shown))
+  const shownDetails = {
+    ...websiteDetailsSchema.safeParse(toDetailsFormValues(row)).data,
+    featured: row.featured,
+  }
+  const before = new Map(Object.entries(shownDetails))
   const changes: Partial<WebsiteDetails> = Object.fromEntries(
     Object.entries(details).filter(
       ([key, value]) => JSON.stringify(value) !== JSON.stringify(before.get(key)),

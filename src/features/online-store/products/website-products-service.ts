@@ -84,7 +84,7 @@ export interface BulkChange {
 /** Counts the rows that changed and those that didn't; a failure doesn't stop the rest. */
 export async function updateWebsiteProducts(storeId: string, { rows, online, featured }: BulkChange) {
   const ids = [...new Set(rows.map((row) => row.productId))]
-  const changed = new Set<string>()
+  const changedIds = new Set<string>()
   for (let start = 0; start < ids.length; start += BATCH_SIZE) {
     await setStoreContext(storeId)
     const { data } = await backendClient.rpc('set_website_products', {
@@ -93,9 +93,9 @@ export async function updateWebsiteProducts(storeId: string, { rows, online, fea
       p_online: online,
       p_featured: featured,
     })
-    for (const id of data ?? []) changed.add(id)
+    for (const id of data ?? []) changedIds.add(id)
   }
-  if (changed.size > 0) await refreshCatalogProductsNow(storeId)
-  const updated = rows.filter((row) => changed.has(row.productId)).length
-  return { updated, failed: rows.length - updated }
+  if (changedIds.size > 0) await refreshCatalogProductsNow(storeId)
+  const updatedCount = rows.filter((row) => changedIds.has(row.productId)).length
+  return { updated: updatedCount, failed: rows.length - updatedCount }
 }

@@ -27,18 +27,18 @@ export function CheckoutCustomerPicker({
   disabled,
 }: CheckoutCustomerPickerProps) {
   const [search, setSearch] = useState('')
-  const found = useMemo(
+  const matchingCustomers = useMemo(
     () => customers.filter(({ name, email, phone }) => matchesSearch([name, email, phone], search)),
     [customers, search],
   )
   const options = useMemo(() => {
-    if (!search.trim()) return [WALK_IN_OPTION, ...found.map(toOption)]
+    if (!search.trim()) return [WALK_IN_OPTION, ...matchingCustomers.map(toOption)]
     // Enter takes the first, and the box still has to name who is chosen.
-    const chosen = customers.filter((one) => one.id === selected && !found.includes(one))
-    return [...found.map(toOption), WALK_IN_OPTION, ...chosen.map(toOption)]
-  }, [customers, found, search, selected])
+    const chosenCustomers = customers.filter((one) => one.id === selected && !matchingCustomers.includes(one))
+    return [...matchingCustomers.map(toOption), WALK_IN_OPTION, ...chosenCustomers.map(toOption)]
+  }, [customers, matchingCustomers, search, selected])
   return (
-    <Field label="Customer" aside={search && `${formatCount(found.length, 'customer')} found`}>
+    <Field label="Customer" aside={search && `${formatCount(matchingCustomers.length, 'customer')} found`}>
       <SearchableSelect
         options={options}
         value={selected}

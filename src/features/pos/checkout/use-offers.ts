@@ -58,7 +58,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
 
   // The cart doesn't change while it is at the checkout, so it detects once each time a customer is selected.
-  const found = useStoreQuery(
+  const offerQuery = useStoreQuery(
     ['checkout', 'offers', checkoutKey, selectedCustomer],
     (store) =>
       detectEligibleOffers(store, cart, selectedCustomer).catch((error: unknown) => {
@@ -75,10 +75,10 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     },
   )
   const [last, setLast] = useState({ checkoutKey, offers: EMPTY_ELIGIBLE_OFFERS })
-  if (found.data && found.data !== last.offers) setLast({ checkoutKey, offers: found.data })
+  if (offerQuery.data && offerQuery.data !== last.offers) setLast({ checkoutKey, offers: offerQuery.data })
   // A failed detection keeps the earlier offers, except the gift cards: those were another customer's.
   const eligibleOffers =
-    found.data ??
+    offerQuery.data ??
     (last.checkoutKey === checkoutKey ? { ...last.offers, giftCards: [] } : EMPTY_ELIGIBLE_OFFERS)
   const selectedPromotions = choice.promotions ?? idsOf(eligibleOffers.promotions)
   const selectedCampaigns = choice.campaigns ?? idsOf(eligibleOffers.campaigns)
@@ -125,9 +125,9 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     eligibleOffers,
     chosen: chosenOffers,
     /** The current customer's offers have loaded, or failed to. */
-    isSettled: !found.isPlaceholderData && !found.isPending,
-    offersFailed: found.isLoadingError,
-    retryOffers: () => void found.refetch(),
+    isSettled: !offerQuery.isPlaceholderData && !offerQuery.isPending,
+    offersFailed: offerQuery.isLoadingError,
+    retryOffers: () => void offerQuery.refetch(),
     /** Another customer has other cards; a selection that was emptied starts over. */
     forgetCustomer() {
       giftCardLookup.onChange('')

@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { isNetworkError, normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { isNetworkError, isUnanswered, normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { StoreDetails } from '@/services/checkout/cart'
@@ -83,7 +83,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         text: isShortage
           ? OUT_OF_STOCK
           : `Failed to complete transaction. ${isNetworkError(failure) ? '' : message}`.trim(),
-        isUnanswered: !code,
+        isUnanswered: !code || isUnanswered(failure),
       })
       if (isShortage) void catalogue.readStock(cart)
       // Prices or offers may have changed. Without a response the sale may be committed, so it must be resent unchanged.

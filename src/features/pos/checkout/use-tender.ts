@@ -53,13 +53,13 @@ export function useTender(input: TenderInput) {
     onComplete,
   })
   const paid = stage.step === 'paid' ? stage.sale : null
-  const held = stage.step === 'awaited' ? stage.payment.sale : paid
-  const [chosenMethod, setChosenMethod] = useState(held?.details.method)
-  const [phoneNumber, setPhoneNumber] = useState(held?.details.phoneNumber ?? '')
-  const [typedCash, setTypedCash] = useState(moneyText(held?.details.amountPaid, CENTS) || null)
+  const heldSale = stage.step === 'awaited' ? stage.payment.sale : paid
+  const [chosenMethod, setChosenMethod] = useState(heldSale?.details.method)
+  const [phoneNumber, setPhoneNumber] = useState(heldSale?.details.phoneNumber ?? '')
+  const [typedCash, setTypedCash] = useState(moneyText(heldSale?.details.amountPaid, CENTS) || null)
 
-  const total = held?.details.total ?? figures.totals.total
-  const hasTotal = held !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
+  const total = heldSale?.details.total ?? figures.totals.total
+  const hasTotal = heldSale !== null || figures.totals !== EMPTY_CHECKOUT_TOTALS
   const till = useTillPayments({
     checkoutKey,
     total,
@@ -71,7 +71,7 @@ export function useTender(input: TenderInput) {
   // Providers reject a zero amount.
   const isCovered = hasTotal && total === 0 && methods.length > 0
   const usual = usualPaymentMethod(methods, paymentSettings)
-  const method = held?.details.method ?? (isCovered ? 'cash' : (chosenMethod ?? usual?.id ?? ''))
+  const method = heldSale?.details.method ?? (isCovered ? 'cash' : (chosenMethod ?? usual?.id ?? ''))
   const cashText = (isCovered ? null : typedCash) ?? (isCurrent ? moneyText(total, CENTS) : '')
   const cashAmount = String(parseMoney(cashText, CENTS) ?? '')
   const tender = { method, cashAmount, phoneNumber }
@@ -95,7 +95,7 @@ export function useTender(input: TenderInput) {
     void begin(
       saleBy(method),
       async (storeId) => {
-        const asked = await openPaymentLink({
+        const link = await openPaymentLink({
           storeId,
           checkoutKey,
           method,
@@ -104,7 +104,7 @@ export function useTender(input: TenderInput) {
           customerId,
           currency,
         })
-        return { step: 'awaited', payment: { asked, sale: saleBy(method) } }
+        return { step: 'awaited', payment: { asked: link, sale: saleBy(method) } }
       },
       'Could not start payment',
     )

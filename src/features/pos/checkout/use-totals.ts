@@ -30,11 +30,11 @@ export function useTotals({
   enabled,
 }: TotalsInput) {
   const { appliedPromotions, appliedCampaigns, automationRule, giftCard } = offers
-  const chosen = [...appliedPromotions, ...appliedCampaigns, automationRule, giftCard].map(
+  const chosenOffers = [...appliedPromotions, ...appliedCampaigns, automationRule, giftCard].map(
     (offer) => offer?.id,
   )
   const answer = useStoreQuery(
-    ['checkout', 'totals', checkoutKey, chosen, isTaxAutomatic && [customer?.id, customer?.address]],
+    ['checkout', 'totals', checkoutKey, chosenOffers, isTaxAutomatic && [customer?.id, customer?.address]],
     (storeId) =>
       refreshCheckoutTotals({
         storeId,

@@ -36,9 +36,9 @@ export function OverridesToolbar({
 }: OverridesProps & { categories: { id: string; name: string }[] }) {
   const { list, context, isPreviewOpen } = state
   const hasContext = contextParts(context).length > 0
-  const offered = filterableRules(byPriority(rules), context)
+  const offeredRules = filterableRules(byPriority(rules), context)
   // The chosen rule stays listed for as long as it filters.
-  const listed = [...new Set([...offered, ...rules.filter(({ id }) => id === list.filters.rule)])]
+  const listedRules = [...new Set([...offeredRules, ...rules.filter(({ id }) => id === list.filters.rule)])]
   return (
     <Toolbar filtered={list.isNarrowed || hasContext}>
       <SearchField
@@ -66,7 +66,7 @@ export function OverridesToolbar({
           { value: 'all', label: 'All Rules' },
           { value: 'with-discount', label: 'With Discount' },
           { value: 'no-discount', label: 'No Discount' },
-          ...listed.map((rule) => ({ ...ruleOption(rule, 30), group: 'Filter by Rule' })),
+          ...listedRules.map((rule) => ({ ...ruleOption(rule, 30), group: 'Filter by Rule' })),
         ]}
       />
       {choices.currencies.length > 1 && (

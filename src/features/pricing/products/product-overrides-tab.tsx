@@ -121,11 +121,11 @@ export function ProductOverridesTab(props: OverridesProps) {
     if (isConfirmed) removeDiscount.mutate(rule.id)
   }
   const actions = (product: Product) => {
-    const shown = shownRule(product)
+    const ruleShown = shownRule(product)
     // Without a preview, a discount on more than this product leaves room for a price of its own.
     const isOwn =
-      contextParts(context).length > 0 || (shown?.priority === 1 && shown.applies_to === 'product')
-    const rule = chosenRule ?? (isOwn ? shown : undefined)
+      contextParts(context).length > 0 || (ruleShown?.priority === 1 && ruleShown.applies_to === 'product')
+    const rule = chosenRule ?? (isOwn ? ruleShown : undefined)
     return (
       <>
         <IconButton
@@ -134,13 +134,13 @@ export function ProductOverridesTab(props: OverridesProps) {
           icon={<Pencil />}
           onClick={() => onEdit({ rule, product })}
         />
-        {shown && (
+        {ruleShown && (
           <IconButton
             size="sm"
             label="Remove discount"
             icon={<X />}
             disabled={removeDiscount.isPending}
-            onClick={() => askToRemove(shown, product)}
+            onClick={() => askToRemove(ruleShown, product)}
           />
         )}
       </>

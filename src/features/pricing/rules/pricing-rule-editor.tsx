@@ -3,7 +3,7 @@ import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { PRICING_PRIORITY_OPTIONS, windowState } from '@/services/pricing/pricing-rules'
-import { PricingService } from '@/services/pricing/pricing-service'
+import { PricingService, type RuleChanges } from '@/services/pricing/pricing-service'
 import { NumberField, SelectField, SwitchField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
@@ -16,6 +16,7 @@ import { AdvancedOptions, ConditionsSection, ProductPreview } from './rule-edito
 import {
   defaultName,
   type EditorSubject,
+  mergedRuleChanges,
   type RuleFields,
   ruleChanges,
   ruleFields,
@@ -46,7 +47,11 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
   const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useDeleteRule(onClose)
   const save = useStoreMutation({
-    mutationFn: PricingService.updateRule,
+    mutationFn: async (storeId, changes: RuleChanges) => {
+      const readAgain = () => PricingService.getRuleWithConditions(storeId, id)
+      const merged = rule ? await mergedRuleChanges(changes, rule, readAgain) : changes
+      return PricingService.updateRule(storeId, { ...merged, id })
+    },
     invalidates: [['pricing', 'rules']],
     successToast: successToast(rule ? 'Pricing rule updated' : 'Pricing rule created'),
     errorToast: errorToast('Failed to save pricing rule'),
@@ -55,7 +60,7 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
   const form = useZodForm({
     schema: ruleSchema,
     defaultValues: ruleFields(subject),
-    onSubmit: (values) => save.mutateAsync({ ...ruleChanges(values, subject), id }),
+    onSubmit: (values) => save.mutateAsync(ruleChanges(values, subject)),
   })
   const askToDelete = async () => {
     if (await confirmDelete(`"${rule?.name}"`, { effect: DELETED_RULE_EFFECT })) remove.mutate(id)

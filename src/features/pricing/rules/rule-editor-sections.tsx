@@ -65,8 +65,8 @@ export function ProductPreview({
 export function ConditionsSection({ form, choices }: SectionProps) {
   const { currency, regions, segment, tier } = form.watch()
   const inUse = [regions.length > 0, segment, tier].filter(Boolean).length
-  const offered = choices.regions.filter((one) => currency === 'all' || one.currency === currency)
-  const unmapped = regions.filter((name) => !offered.some((one) => one.name === name))
+  const offeredRegions = choices.regions.filter((one) => currency === 'all' || one.currency === currency)
+  const unmapped = regions.filter((name) => !offeredRegions.some((one) => one.name === name))
   const narrowed = ` Showing only regions that use ${currency}, since a region on another currency could never match this rule.`
   return (
     <section className="flex flex-col gap-3">
@@ -84,7 +84,10 @@ export function ConditionsSection({ form, choices }: SectionProps) {
         searchPlaceholder="Select Regions (multi-select)"
         hint={`Regions are configured in Currency Management. The built-in storefront doesn't know where a shopper is, so a rule for a region never applies there.${currency === 'all' ? '' : narrowed}`}
         options={[
-          ...offered.map((one) => ({ value: one.name, label: `${one.displayName} (${one.currency})` })),
+          ...offeredRegions.map((one) => ({
+            value: one.name,
+            label: `${one.displayName} (${one.currency})`,
+          })),
           ...namedOptions(unmapped),
         ]}
       />

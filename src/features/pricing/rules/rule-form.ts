@@ -2,6 +2,7 @@ import * as z from 'zod'
 import type { PricingRule, PricingRuleCondition } from '@/services/pricing/pricing-rules'
 import type { RuleChanges } from '@/services/pricing/pricing-service'
 import { editedFields } from '@/shared/forms/edited-fields'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { requiredNumber } from '@/shared/forms/schemas'
 
 /** What the editor is opened for. Without any of these it creates a store-wide rule. */
@@ -95,6 +96,23 @@ function conditionsOf(
   ]
 }
 
+const TOGETHER: ('rule_type' | 'discount_value' | 'currency_code')[] = [
+  'rule_type',
+  'discount_value',
+  'currency_code',
+]
+
+/** The rule as the form would write it unedited, to compare with. */
+const asWritten = (rule: PricingRule) => ({ ...rule, conditions: conditionsOf(ruleFields({ rule }), rule) })
+
+/** Asks if somebody else has changed the same since the editor opened, such as whom the rule is for. */
+export const mergedRuleChanges = (
+  changes: RuleChanges,
+  seen: PricingRule,
+  readAgain: () => Promise<PricingRule | null>,
+): Promise<RuleChanges> =>
+  mergedEdits(changes, asWritten(seen), async () => asWritten((await readAgain()) ?? seen), TOGETHER)
+
 /** An existing rule keeps its targets, also when it is edited from one of its products. */
 export function ruleChanges(values: RuleValues, { rule, product, selection }: EditorSubject): RuleChanges {
   const targets = product ? [product.id] : selection
@@ -115,6 +133,5 @@ export function ruleChanges(values: RuleValues, { rule, product, selection }: Ed
     ...(!product && { conditions: conditionsOf(values, rule) }),
   }
   if (!rule) return changes
-  const stored = { ...rule, conditions: conditionsOf(ruleFields({ rule }), rule) }
-  return editedFields(changes, stored, ['rule_type', 'discount_value', 'currency_code'])
+  return editedFields(changes, asWritten(rule), TOGETHER)
 }

@@ -64,7 +64,7 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
   const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useDeleteRule()
   const toggle = useStoreMutation({
-    mutationFn: PricingService.toggleRuleActive,
+    mutationFn: PricingService.updateRule,
     invalidates: [['pricing', 'rules']],
     successToast: (rule) => successToast(`"${rule.name}" is now ${rule.is_active ? 'active' : 'inactive'}`),
     errorToast: errorToast('Failed to update pricing rule'),
@@ -110,7 +110,10 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
         }
         onEdit={onEdit}
         onDelete={askToDelete}
-        onToggleActive={({ id }) => toggle.pendingInput !== id && toggle.mutate(id)}
+        // What the button says, whatever somebody else has switched since.
+        onToggleActive={({ id, is_active }) =>
+          toggle.pendingInput?.id !== id && toggle.mutate({ id, is_active: !is_active })
+        }
       />
       <PaginationFooter label="rules" {...list.pagination(matches.length)} />
       <DeletedRecords table="pricing_rules" label="rules" invalidates={[['pricing', 'rules']]} />

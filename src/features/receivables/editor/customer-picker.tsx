@@ -30,7 +30,7 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
   })
 
   const options = useMemo(() => {
-    const listed = (customers.data ?? []).map(
+    const customerOptions = (customers.data ?? []).map(
       ({ id, name, phone, email }): SelectOption => ({
         value: id,
         label: name,
@@ -40,8 +40,8 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
     )
     // The customer may have been deleted since.
     const own = collection?.customer_id
-    if (!own || listed.some(({ value }) => value === own)) return listed
-    return [{ value: own, label: collection.customer_name ?? 'N/A' }, ...listed]
+    if (!own || customerOptions.some(({ value }) => value === own)) return customerOptions
+    return [{ value: own, label: collection.customer_name ?? 'N/A' }, ...customerOptions]
   }, [customers.data, collection])
 
   if (customers.isLoadingError) {

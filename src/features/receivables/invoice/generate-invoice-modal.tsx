@@ -48,8 +48,8 @@ export function GenerateInvoiceModal({
   const receipt = useStoreMutation({ mutationFn: downloadPaymentReceipt, errorToast: false })
 
   const methods = query.data?.filter((method) => method.is_active) ?? []
-  const chosen = methods.filter(({ id }) => !unticked.includes(id))
-  const lacksMethod = methods.length > 0 && chosen.length === 0
+  const chosenMethods = methods.filter(({ id }) => !unticked.includes(id))
+  const lacksMethod = methods.length > 0 && chosenMethods.length === 0
   const paid = collection.balance === 0 || collection.status === 'paid'
   const request = { collectionId: collection.id, currency }
 
@@ -67,7 +67,7 @@ export function GenerateInvoiceModal({
             busy={invoice.isPending}
             disabled={!query.data || lacksMethod || receipt.isPending}
             title={lacksMethod ? 'Select at least one payment method' : undefined}
-            onClick={() => invoice.mutate({ ...request, paymentMethods: chosen })}
+            onClick={() => invoice.mutate({ ...request, paymentMethods: chosenMethods })}
           >
             {invoice.isPending ? 'Generating...' : 'Generate & Download'}
           </Button>
@@ -117,7 +117,7 @@ export function GenerateInvoiceModal({
         <div className="flex items-baseline justify-between gap-4">
           <h3 className="font-medium">Payment Instructions</h3>
           {methods.length > 0 && (
-            <span className="text-ink-faint text-xs">{`${chosen.length} of ${methods.length} selected`}</span>
+            <span className="text-ink-faint text-xs">{`${chosenMethods.length} of ${methods.length} selected`}</span>
           )}
         </div>
         <QueryState

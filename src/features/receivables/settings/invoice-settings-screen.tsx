@@ -81,7 +81,7 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
   useUnsavedChangesGuard(isDirty)
   useLeaveGuard(isDirty)
 
-  const confirmed = {
+  const confirmedSettings = {
     async submit(event?: { preventDefault(): void }) {
       event?.preventDefault()
       const message = 'Your invoice format and default values will be updated.'
@@ -95,7 +95,7 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
     <Tabs label="Invoice settings" items={TABS} value={tab} onValueChange={setTab} className="max-w-3xl">
       <TabPanel value="general">
         <ReadOnlyWithout permissions={ACTIONS.change_bank_details.permissions}>
-          <Form form={confirmed}>
+          <Form form={confirmedSettings}>
             <Card
               title="General Invoice Settings"
               description="Customize your invoice format and default values."

@@ -111,9 +111,9 @@ export function computeTrendMetrics(series: TrendSeriesPoint[]): TrendMetrics {
     confidence,
     anomalies: series
       .map(({ date, value }, x) => {
-        const expected = line.expectedAt(x)
-        const deviation = expected > 0 ? Math.abs(value - expected) / expected : 0
-        return { date, value, expected: Math.round(expected), deviation: Math.round(deviation * 100) }
+        const expectedValue = line.expectedAt(x)
+        const deviation = expectedValue > 0 ? Math.abs(value - expectedValue) / expectedValue : 0
+        return { date, value, expected: Math.round(expectedValue), deviation: Math.round(deviation * 100) }
       })
       .filter(({ deviation }) => deviation > 30)
       .slice(-5),

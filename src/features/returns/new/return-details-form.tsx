@@ -52,8 +52,11 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
     ),
     placeholderData: keepPreviousData,
   })
-  const kept = (items.length > 0 && gifts.data) || []
-  const total = [...items.map(lineAmount), ...kept.map(({ amount }) => -amount)].reduce((a, b) => a + b, 0)
+  const keptGifts = (items.length > 0 && gifts.data) || []
+  const total = [...items.map(lineAmount), ...keptGifts.map(({ amount }) => -amount)].reduce(
+    (a, b) => a + b,
+    0,
+  )
   const upload = useStoreMutation({
     mutationFn: (storeId, { files }: { lineId: string; files: File[] }) => uploadReturnPhotos(storeId, files),
     onSuccess: (urls, { lineId }) => {
@@ -115,7 +118,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
             />
           ))}
         </ul>
-        {kept.map(({ name, amount }) => (
+        {keptGifts.map(({ name, amount }) => (
           <p key={name} className="flex justify-between gap-4 pb-3 text-warning-ink">
             {`${name} was free with this purchase. It isn’t in the return, so its price is taken off${type === 'exchange' ? ' unless they are exchanged' : ''}.`}
             <span className="shrink-0 tabular-nums">{formatPrice(-amount)}</span>

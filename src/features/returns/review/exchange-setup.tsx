@@ -35,9 +35,9 @@ export function ExchangeSetup({ targetValue, submitting, onConfirm }: ExchangeSe
   const setQuantity = (line: Line, quantity: number) =>
     setLines(lines.map((one) => (one === line ? { ...line, quantity } : one)))
   const add = (id: string) => {
-    const chosen = lines.find(({ variant_id }) => variant_id === id)
+    const chosenLine = lines.find(({ variant_id }) => variant_id === id)
     const option = options.find(({ variant_id }) => variant_id === id)
-    if (chosen) setQuantity(chosen, chosen.quantity + 1)
+    if (chosenLine) setQuantity(chosenLine, chosenLine.quantity + 1)
     else if (option) setLines([...lines, { ...option, quantity: 1 }])
   }
 

@@ -153,6 +153,26 @@ test('mails show the logo that suits a white page best', async () => {
   expect(await mailedLogo()).toBe('primary')
 })
 
+test('guidance for a logo keeps the image that somebody else has uploaded meanwhile', async () => {
+  const shop = await openDollarShop()
+  const stored = () =>
+    backend
+      .client(shop.token)
+      .from('store_logo_variants')
+      .select('id, url, usage_note')
+      .single()
+      .throwOnError()
+  await logos.upsertStoreLogoVariant(shop.id, 'icon', 'https://shop.example/old')
+  const { id } = (await stored()).data
+  await logos.upsertStoreLogoVariant(shop.id, 'icon', 'https://shop.example/new')
+  await logos.updateLogoGuidance(shop.id, { id, usage_note: 'Never stretch it' })
+  expect((await stored()).data).toEqual({
+    id,
+    url: 'https://shop.example/new',
+    usage_note: 'Never stretch it',
+  })
+})
+
 test('a store has one open wholesale request, and may ask again after a rejection', async () => {
   const shop = await openDollarShop()
   const ask = () =>

@@ -57,7 +57,7 @@ export function GeneralSettings({ children }: { children?: ReactNode }) {
 /** The cards below the form are saved on their own; the form's bar stands below them, to stay in view. */
 function StoreDetailsForm({ store, children }: { store: Store; children: ReactNode }) {
   const { confirm, dialog } = useConfirmDialog()
-  const stored = toStoreDetails(store)
+  const storedDetails = toStoreDetails(store)
   const save = useStoreMutation({
     mutationFn: saveStoreDetails,
     // Name and time zone are part of many of the store's queries.
@@ -75,7 +75,7 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
   })
   const form = useZodForm({
     schema: storeDetailsSchema,
-    values: stored,
+    values: storedDetails,
     onSubmit: (details): ReturnType<typeof saveStoreDetails> => save.mutateAsync(form.edited(details)),
   })
 
@@ -87,9 +87,9 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
       (await confirm({
         title: 'Save changes to general settings?',
         message:
-          currency === stored.currency
+          currency === storedDetails.currency
             ? 'Your store information will be updated.'
-            : currencyWarning(stored.currency, currency),
+            : currencyWarning(storedDetails.currency, currency),
         confirmLabel: 'Save',
       }))
     if (isConfirmed) await form.submit()
@@ -128,7 +128,8 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
             label="Currency"
             options={CURRENCY_OPTIONS}
             hint={
-              form.watch('currency') !== stored.currency && 'Prices keep their numbers: none is converted.'
+              form.watch('currency') !== storedDetails.currency &&
+              'Prices keep their numbers: none is converted.'
             }
           />
         </DeploymentFlagGate>

@@ -17,6 +17,7 @@ import {
   deleteStoreLogoVariant,
   type LogoVariantSlot,
   type StoreLogoVariant,
+  updateLogoGuidance,
   upsertStoreLogoVariant,
 } from './logo-variants-service'
 
@@ -43,7 +44,7 @@ export function LogoVariantCard({
   const upload = useStoreMutation({
     mutationFn: async (storeId, file: File) => {
       const { url, path } = await uploadStoreLogo(storeId, file)
-      await upsertStoreLogoVariant(storeId, slot.key, url, { r2Key: path })
+      await upsertStoreLogoVariant(storeId, slot.key, url, path)
     },
     invalidates: [[]],
     successToast: 'Mark saved',
@@ -130,8 +131,7 @@ function GuidanceForm({
   onClose: () => void
 }) {
   const save = useStoreMutation({
-    mutationFn: (storeId, usageNote: string | null) =>
-      upsertStoreLogoVariant(storeId, row.variant, row.url, { r2Key: row.r2_key, usageNote }),
+    mutationFn: updateLogoGuidance,
     invalidates: [['logo-variants']],
     successToast: 'Guidance saved',
     errorToast: 'Could not save that',
@@ -139,7 +139,8 @@ function GuidanceForm({
   const form = useZodForm({
     schema: guidanceSchema,
     defaultValues: { usageNote: row.usage_note ?? '' },
-    onSubmit: ({ usageNote }) => save.mutateAsync(usageNote, { onSuccess: onClose }),
+    onSubmit: ({ usageNote }) =>
+      save.mutateAsync({ id: row.id, usage_note: usageNote }, { onSuccess: onClose }),
   })
   return (
     <Form form={form} className="gap-2">

@@ -37,19 +37,36 @@ async function listStoreLogoVariants(storeId: string): Promise<StoreLogoVariant[
 export const logoVariantsQuery = (storeId: string) =>
   queryOptions({ queryKey: [storeId, 'logo-variants'], queryFn: () => listStoreLogoVariants(storeId) })
 
-/** Replaces the slot's whole row: without a note, the earlier one is gone. */
+/** Replaces the slot's whole row, with the guidance that was written for the earlier image. */
 export async function upsertStoreLogoVariant(
   storeId: string,
   variant: Variant,
   url: string,
-  { r2Key, usageNote }: { r2Key?: string | null; usageNote?: string | null } = {},
+  r2Key: string | null = null,
 ): Promise<void> {
   await setStoreContext(storeId)
-  const row = { store_id: storeId, variant, url, r2_key: r2Key ?? null, usage_note: usageNote ?? null }
+  const row = { store_id: storeId, variant, url, r2_key: r2Key, usage_note: null }
   unwrap(
     await backendClient
       .from('store_logo_variants')
       .upsert({ ...row, updated_at: new Date().toISOString() }, { onConflict: 'store_id,variant' }),
+  )
+  void refreshStoreInfoCache(storeId)
+}
+
+export async function updateLogoGuidance(
+  storeId: string,
+  { id, usage_note }: Pick<StoreLogoVariant, 'id' | 'usage_note'>,
+): Promise<void> {
+  await setStoreContext(storeId)
+  const changes = { usage_note, updated_at: new Date().toISOString() }
+  unwrap(
+    await backendClient
+      .from('store_logo_variants')
+      .update(changes)
+      .match({ id, store_id: storeId })
+      .select('id')
+      .single(),
   )
   void refreshStoreInfoCache(storeId)
 }

@@ -22,14 +22,14 @@ export const storeDetailsQuery = (storeId: string) =>
 
 /** Today's rate of a currency against the store's default; asked for only if the store has no rate of its own. */
 async function getMarketRate(storeId: string, from: string, to: string): Promise<number | undefined> {
-  const stored = unwrap(
+  const storedRow = unwrap(
     await backendClient
       .from('store_currencies')
       .select('currency_code, exchange_rate, is_default')
       .eq('store_id', storeId),
   )
-  if (stored.some((row) => row.currency_code === to && Number(row.exchange_rate) > 0)) return undefined
-  const base = stored.find((row) => row.is_default)?.currency_code ?? from
+  if (storedRow.some((row) => row.currency_code === to && Number(row.exchange_rate) > 0)) return undefined
+  const base = storedRow.find((row) => row.is_default)?.currency_code ?? from
   return (await storeCurrencyService.getLatestExchangeRates(base))[to]
 }
 
@@ -38,9 +38,9 @@ export async function saveStoreDetails(
   storeId: string,
   edited: Partial<StoreDetails>,
 ): Promise<{ currencyChanged: boolean }> {
-  const stored = toStoreDetails(await getStore(storeId))
-  const previousCurrency = stored.currency
-  const { currency, ...details } = { ...stored, ...edited }
+  const storedDetails = toStoreDetails(await getStore(storeId))
+  const previousCurrency = storedDetails.currency
+  const { currency, ...details } = { ...storedDetails, ...edited }
   const currencyChanged = currency !== previousCurrency
   unwrap(
     await backendClient.rpc('save_store_details', {

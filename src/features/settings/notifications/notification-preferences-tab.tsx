@@ -58,7 +58,7 @@ export function NotificationPreferencesTab() {
               </thead>
               <tbody className="divide-y divide-line-soft">
                 {MERCHANT_NOTIFICATION_EVENTS.map(({ key, label, hint }) => {
-                  const stored = preferences.find(({ event_key }) => event_key === key)
+                  const storedPreference = preferences.find(({ event_key }) => event_key === key)
                   return (
                     <tr key={key}>
                       <th scope="row" className="py-2.5 pr-2 text-left font-normal">
@@ -71,7 +71,7 @@ export function NotificationPreferencesTab() {
                             label={`${label}: ${name}`}
                             eventKey={key}
                             channel={channel}
-                            isOn={stored?.[`${channel}_enabled`] ?? true}
+                            isOn={storedPreference?.[`${channel}_enabled`] ?? true}
                           />
                         </td>
                       ))}

@@ -81,10 +81,10 @@ function PayoutAccountCard({ account }: { account: PayoutAccountStatus }) {
 
 export function MarketplaceOnboardingTab() {
   const storeId = useStoreId()
-  const stored = useQuery(storedPayoutAccountQuery(storeId))
+  const storedAccount = useQuery(storedPayoutAccountQuery(storeId))
   const livePayoutAccount = useQuery({
     ...livePayoutAccountQuery(storeId),
-    enabled: Boolean(stored.data?.account_id),
+    enabled: Boolean(storedAccount.data?.account_id),
   })
   return (
     <div className="flex flex-col gap-4">
@@ -94,7 +94,7 @@ export function MarketplaceOnboardingTab() {
       />
       <ListingReviewCard />
       <QueryState
-        query={stored}
+        query={storedAccount}
         loading={<SectionSkeleton cards={1} />}
         errorTitle="Failed to load onboarding status"
       >

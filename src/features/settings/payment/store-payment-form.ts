@@ -18,9 +18,9 @@ export async function storePaymentForm(
   const empty = Object.entries(toPaymentRow(toPaymentForm({}), storeCurrency))
   const before = new Map<string, unknown>(known && empty)
   for (const [column, value] of Object.entries(known ?? {})) if (value !== null) before.set(column, value)
-  const shown = toPaymentRow(form, storeCurrency)
+  const shownRow = toPaymentRow(form, storeCurrency)
   const row: RowChanges<'payment_settings'> = Object.fromEntries(
-    Object.entries(shown).filter(([column, value]) => value !== before.get(column)),
+    Object.entries(shownRow).filter(([column, value]) => value !== before.get(column)),
   )
   // One after another, so that the first refusal leaves the settings as they were.
   for (const name of typedCredentials(form)) {
@@ -32,7 +32,7 @@ export async function storePaymentForm(
       provider,
     )
     // A key belongs to the environment that it was typed for.
-    row[`${provider}_environment`] = shown[`${provider}_environment`]
+    row[`${provider}_environment`] = shownRow[`${provider}_environment`]
   }
   await updatePaymentSettings(storeId, row)
   return row

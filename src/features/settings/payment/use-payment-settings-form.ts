@@ -24,20 +24,25 @@ export function usePaymentSettingsForm() {
   const { store, storeId, hasStore, isLoading: storeLoading } = useCurrentStore()
   const { currencyCode } = useCurrency()
   const storeCurrency = (currencyCode || 'USD').toUpperCase()
-  const stored = useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, gcTime: 0 })
+  const storedSettings = useStoreQuery(['payment-settings'], getPaymentSettings, { staleTime: 0, gcTime: 0 })
   /** What was edited, and the row that it was made from, with what this window has saved since. */
   const [draft, setDraft] = useState<Draft | null>(null)
   const { confirm, dialog } = useConfirmDialog()
-  const form = draft?.form ?? toPaymentForm(stored.data ?? null)
+  const form = draft?.form ?? toPaymentForm(storedSettings.data ?? null)
   const tests = useProviderTests(storeId, form)
-  const known = toPaymentForm(draft ? draft.known : (stored.data ?? null))
+  const known = toPaymentForm(draft ? draft.known : (storedSettings.data ?? null))
   // What was changed back by hand is as stored.
   const isDirty = draft !== null && !draft.isSaved && JSON.stringify(form) !== JSON.stringify(known)
 
   const write = useStoreMutation({
     mutationFn: async (id, edited: PaymentSettingsForm) => {
-      const written = await storePaymentForm(id, edited, storeCurrency, draft?.known ?? stored.data ?? null)
-      return { written, read: await stored.refetch() }
+      const written = await storePaymentForm(
+        id,
+        edited,
+        storeCurrency,
+        draft?.known ?? storedSettings.data ?? null,
+      )
+      return { written, read: await storedSettings.refetch() }
     },
     onSuccess: ({ written, read: { data, error } }, edited) =>
       setDraft((now) => {
@@ -57,7 +62,7 @@ export function usePaymentSettingsForm() {
   const failure = write.error ?? write.data?.read.error
 
   const setForm = (edited: PaymentSettingsForm) =>
-    setDraft((now) => ({ form: edited, known: now?.known ?? stored.data ?? null }))
+    setDraft((now) => ({ form: edited, known: now?.known ?? storedSettings.data ?? null }))
 
   const save = async () => {
     const isMeant = await confirm({
@@ -71,9 +76,12 @@ export function usePaymentSettingsForm() {
   return {
     form,
     setForm,
-    loading: stored.isLoading,
-    loadError: stored.isError && !stored.data ? stored.error.message || 'Failed to load settings' : null,
-    reload: stored.refetch,
+    loading: storedSettings.isLoading,
+    loadError:
+      storedSettings.isError && !storedSettings.data
+        ? storedSettings.error.message || 'Failed to load settings'
+        : null,
+    reload: storedSettings.refetch,
     success: write.isSuccess,
     error: failure ? getErrorMessage(failure, 'Failed to save settings') : null,
     isSwitchSaved: (method: PaymentMethod) =>
@@ -81,7 +89,7 @@ export function usePaymentSettingsForm() {
     formState: { isDirty },
     isSubmitting: write.isPending,
     discard: () => setDraft((now) => now && { form: toPaymentForm(now.known), known: now.known }),
-    settingsId: stored.data?.id ?? null,
+    settingsId: storedSettings.data?.id ?? null,
     storeId,
     storeLoading,
     hasStore,

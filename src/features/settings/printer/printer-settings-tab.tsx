@@ -61,19 +61,19 @@ export function PrinterSettingsTab() {
   // The others may still try a printer.
   const maySave = hasPermission(PERMISSIONS.MANAGE_SETTINGS)
   const platformName = usePlatformDisplayName()
-  const stored = useStoreQuery(['printer-settings'], getPrinterSettings, { staleTime: 0, gcTime: 0 })
+  const storedSettings = useStoreQuery(['printer-settings'], getPrinterSettings, { staleTime: 0, gcTime: 0 })
   const { printers, detecting, testing, detect, testPrint } = usePrinters()
   const { confirm, dialog } = useConfirmDialog()
   const save = useStoreMutation({
     mutationFn: (store, printerForm: PrinterSettingsForm) =>
-      updatePrinterSettings(store, editedFields(toPrinterRow(printerForm), stored.data?.[0] ?? {})),
-    onSuccess: () => stored.refetch(),
+      updatePrinterSettings(store, editedFields(toPrinterRow(printerForm), storedSettings.data?.[0] ?? {})),
+    onSuccess: () => storedSettings.refetch(),
     successToast: 'Printer settings saved successfully',
     errorToast: (error) => ({ title: SAVE_FAILED, description: getErrorMessage(error, SAVE_FAILED) }),
   })
   const form = useZodForm({
     schema: printerSchema,
-    values: toPrinterForm(stored.data?.[0]),
+    values: toPrinterForm(storedSettings.data?.[0]),
     onSubmit: save.mutateAsync,
   })
   const { field: defaultPrinter } = useController({ control: form.control, name: 'defaultPrinter' })
@@ -88,26 +88,26 @@ export function PrinterSettingsTab() {
       />
     )
   }
-  if (stored.isLoading) return <SectionSkeleton cards={2} />
-  if (!stored.data) {
+  if (storedSettings.isLoading) return <SectionSkeleton cards={2} />
+  if (!storedSettings.data) {
     return (
       <FailedState
         title="Failed to load settings"
-        error={stored.error?.message}
-        onRetry={() => void stored.refetch()}
-        retrying={stored.isFetching}
+        error={storedSettings.error?.message}
+        onRetry={() => void storedSettings.refetch()}
+        retrying={storedSettings.isFetching}
       />
     )
   }
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
-    const confirmed = await confirm({
+    const isConfirmed = await confirm({
       title: 'Save changes to printer settings?',
       message: 'Your receipt printer settings and preferences will be updated.',
       confirmLabel: 'Save',
     })
-    if (!confirmed) return
+    if (!isConfirmed) return
     // A blank margin is stored as 0, which would otherwise come back as an unsaved change.
     for (const [side] of MARGINS) {
       if (!form.getValues(`margins.${side}`)) form.setValue(`margins.${side}`, '0', { shouldDirty: true })

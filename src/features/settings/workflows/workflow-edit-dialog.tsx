@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
@@ -25,13 +26,15 @@ const schema = z.object({
 })
 
 export function WorkflowEditDialog({
-  workflow,
+  workflow: listed,
   onClose,
 }: {
   workflow: AutomationWorkflow
   onClose: () => void
 }) {
-  const stored = workflow.interval_hours ?? 24
+  // As it was when the dialog opened: the list goes on loading.
+  const [workflow] = useState(listed)
+  const storedHours = workflow.interval_hours ?? 24
   const fewest = minWorkflowIntervalHours(workflow.template_key)
   const offeredIntervals = WORKFLOW_INTERVAL_OPTIONS.filter(({ value }) => value >= fewest)
   const save = useStoreMutation({
@@ -45,14 +48,14 @@ export function WorkflowEditDialog({
     schema,
     defaultValues: {
       name: workflow.name,
-      isCustom: !offeredIntervals.some(({ value }) => value === stored),
-      hours: String(stored),
+      isCustom: !offeredIntervals.some(({ value }) => value === storedHours),
+      hours: String(storedHours),
     },
     onSubmit: ({ name, hours }) =>
       save.mutateAsync({
         ...editedFields(
           { name, intervalHours: Number(hours) },
-          { name: workflow.name, intervalHours: stored },
+          { name: workflow.name, intervalHours: storedHours },
         ),
         id: workflow.id,
       }),
@@ -72,7 +75,7 @@ export function WorkflowEditDialog({
       title="Edit workflow"
       submitLabel="Save changes"
       onClose={onClose}
-      submitDisabled={!isValid || (name.trim() === workflow.name && interval === stored)}
+      submitDisabled={!isValid || (name.trim() === workflow.name && interval === storedHours)}
     >
       <TextField
         form={form}

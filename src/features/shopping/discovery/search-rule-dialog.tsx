@@ -88,7 +88,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
   const endsTooEarly = ends_on !== '' && ends_on < starts_on
   const isOrdered = action === 'pin' && chosen.length > 1
   const nameOf = (id: string) => productNames.get(id) ?? 'Product no longer available'
-  const listed = [...new Set([...productNames.keys(), ...targeted])]
+  const listedIds = [...new Set([...productNames.keys(), ...targeted])]
     .sort((a, b) => Number(targeted.includes(b)) - Number(targeted.includes(a)))
     .filter((id) => nameOf(id).toLowerCase().includes(find.trim().toLowerCase()))
     .slice(0, MAX_LISTED)
@@ -136,7 +136,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
           onValueChange={setFind}
         />
         <div className="flex max-h-48 flex-col gap-2 overflow-y-auto rounded-lg border border-line p-3">
-          {listed.map((id) => (
+          {listedIds.map((id) => (
             <div key={id} className="flex items-center justify-between gap-2">
               <Checkbox
                 label={nameOf(id)}
@@ -148,7 +148,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
               )}
             </div>
           ))}
-          {listed.length === 0 && <p className="text-ink-soft">No products match that.</p>}
+          {listedIds.length === 0 && <p className="text-ink-soft">No products match that.</p>}
         </div>
         <FieldError>
           {hasTooMany &&

@@ -102,7 +102,7 @@ export function SearchRulesPanel() {
       {({ rules, productNames, performance }) => {
         const namesOf = (rule: SearchRule) =>
           rule.target_product_ids.map((id) => productNames.get(id) ?? 'Product no longer available')
-        const shown = (rule: SearchRule) => {
+        const shownTexts = (rule: SearchRule) => {
           const names = namesOf(rule)
           return (
             <>
@@ -111,7 +111,7 @@ export function SearchRulesPanel() {
             </>
           )
         }
-        const found = rules.filter(
+        const matchingRules = rules.filter(
           (rule) =>
             (status === 'all' || (status === 'active') === Boolean(rule.is_active)) &&
             [rule.query_pattern, rule.note, ...namesOf(rule)].some((text) =>
@@ -155,10 +155,10 @@ export function SearchRulesPanel() {
                   placeholder="Search rules by query, product or note"
                   filters={[{ name: 'status', label: 'Status', options: STATUSES }]}
                 />
-                <p className="text-ink-soft text-sm">{`Showing ${found.length} of ${rules.length} rules`}</p>
+                <p className="text-ink-soft text-sm">{`Showing ${matchingRules.length} of ${rules.length} rules`}</p>
                 <ResponsiveDataList<SearchRule>
                   label="Search rules"
-                  items={list.pageOf(found)}
+                  items={list.pageOf(matchingRules)}
                   rowKey={(rule) => rule.id}
                   primary={phrase}
                   secondary={matching}
@@ -176,7 +176,7 @@ export function SearchRulesPanel() {
                         </>
                       ),
                     },
-                    { key: 'show', header: 'Show', mobileLabel: 'Products', cell: shown },
+                    { key: 'show', header: 'Show', mobileLabel: 'Products', cell: shownTexts },
                     { key: 'runs', header: 'Runs', cell: formatRuleWindow },
                     {
                       key: 'doing',
@@ -206,7 +206,7 @@ export function SearchRulesPanel() {
                     </>
                   )}
                 />
-                <PaginationFooter label="rules" {...list.pagination(found.length)} />
+                <PaginationFooter label="rules" {...list.pagination(matchingRules.length)} />
               </>
             )}
             <DeletedRecords table="search_rules" label="rules" invalidates={[['search-rules']]} />

@@ -36,9 +36,9 @@ export async function listSearchRules(storeId: string) {
 export async function createSearchRule(storeId: string, fields: SearchRuleFields) {
   await setStoreContext(storeId)
   const row = { ...normalizeSearchRule(fields), store_id: storeId }
-  const created = unwrap(await backendClient.from('search_rules').upsert(row).select().single())
+  const createdRule = unwrap(await backendClient.from('search_rules').upsert(row).select().single())
   await invalidateSearchCache(storeId)
-  return created
+  return createdRule
 }
 
 export async function updateSearchRule(storeId: string, ruleId: string, fields: Partial<SearchRuleFields>) {

@@ -69,9 +69,13 @@ function SpecSelectInput({ field, value, onValueChange, readOnly }: SpecInputPro
 
 function SpecMultiSelectInput({ field, value, onValueChange, readOnly }: SpecInputProps) {
   const control = useFieldControl()
-  const chosen = Array.isArray(value) ? value.map(valueText) : []
+  const chosenValues = Array.isArray(value) ? value.map(valueText) : []
   const toggle = (option: string) =>
-    onValueChange(chosen.includes(option) ? chosen.filter((other) => other !== option) : [...chosen, option])
+    onValueChange(
+      chosenValues.includes(option)
+        ? chosenValues.filter((other) => other !== option)
+        : [...chosenValues, option],
+    )
   // The chips overlay the button that opens the list, because buttons can't be nested.
   return (
     <div className="relative">
@@ -97,7 +101,7 @@ function SpecMultiSelectInput({ field, value, onValueChange, readOnly }: SpecInp
         {field.field_options.map((option) => (
           <MenuCheckItem
             key={option}
-            checked={chosen.includes(option)}
+            checked={chosenValues.includes(option)}
             onCheckedChange={() => toggle(option)}
             onSelect={(event) => event.preventDefault()}
           >
@@ -106,10 +110,10 @@ function SpecMultiSelectInput({ field, value, onValueChange, readOnly }: SpecInp
         ))}
       </Menu>
       <div className="pointer-events-none relative flex min-h-9 flex-wrap items-center gap-1 p-1.5 pr-8 pointer-coarse:min-h-11">
-        {chosen.length === 0 && (
+        {chosenValues.length === 0 && (
           <span className="px-1.5 text-ink-faint text-sm">Select {field.field_label}</span>
         )}
-        {chosen.map((option) => (
+        {chosenValues.map((option) => (
           <RemovableChip key={option} text={option} onRemove={readOnly ? undefined : () => toggle(option)} />
         ))}
       </div>

@@ -65,15 +65,17 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
       { specificationData, ...input }: Parameters<typeof publishProductSpecifications>[1],
     ) => {
       const readAgain = async () => {
-        const stored = await getVariantSheets(storeId, product.variant_id)
-        return stored.find(({ template_id }) => template_id === input.templateId)?.specification_data ?? {}
+        const storedSheets = await getVariantSheets(storeId, product.variant_id)
+        return (
+          storedSheets.find(({ template_id }) => template_id === input.templateId)?.specification_data ?? {}
+        )
       }
-      const seen = sheet?.specification_data ?? {}
+      const seenData = sheet?.specification_data ?? {}
       // A field that was cleared is missing from what the form gives.
-      const cleared = Object.fromEntries(Object.keys(seen).map((name) => [name, null]))
+      const cleared = Object.fromEntries(Object.keys(seenData).map((name) => [name, null]))
       const edited = await mergedEdits<SpecificationData>(
         { ...cleared, ...specificationData },
-        seen,
+        seenData,
         readAgain,
       )
       const merged = { ...(await readAgain()) }

@@ -117,7 +117,7 @@ export function MappingStep({
 }
 
 export function PreviewStep({ file, fields, mapping }: MappedFileProps) {
-  const shown = file.rows.slice(0, ROWS_PREVIEWED).map((row, at) => ({ row, number: at + 1 }))
+  const shownRows = file.rows.slice(0, ROWS_PREVIEWED).map((row, at) => ({ row, number: at + 1 }))
   return (
     <>
       <p>Review your data before importing.</p>
@@ -131,7 +131,7 @@ export function PreviewStep({ file, fields, mapping }: MappedFileProps) {
           </tr>
         </thead>
         <tbody>
-          {shown.map(({ row, number }) => (
+          {shownRows.map(({ row, number }) => (
             <tr key={number}>
               <TableCell numeric>{number}</TableCell>
               {fields.map((field, at) => (

@@ -18,8 +18,8 @@ const isValueColumn = (key: string) => key !== SKU_COLUMN && key !== NAME_COLUMN
 
 /** The template's fields, then the other keys that the rows have values under. */
 function valueColumns(template: Template, rows: TemplateSeedRow[]): string[] {
-  const stored = [...new Set(rows.flatMap((row) => Object.keys(row.values)))].sort()
-  return [...new Set([...fieldNames(template), ...stored])].filter(isValueColumn)
+  const storedNames = [...new Set(rows.flatMap((row) => Object.keys(row.values)))].sort()
+  return [...new Set([...fieldNames(template), ...storedNames])].filter(isValueColumn)
 }
 
 /** Only a multiselect is split at commas when it is read back, so any other list is written as JSON. */

@@ -33,7 +33,7 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
   const { search, entityType, actorType } = list.filters
   const sought = search.trim().toLowerCase()
   const entityTypes = [...new Set(entries.flatMap((entry) => entry.entity_type || []))].sort()
-  const matching = entries.filter(
+  const matchingEntries = entries.filter(
     (entry) =>
       (!entityType || entry.entity_type === entityType) &&
       (!actorType || entry.actor_type === actorType) &&
@@ -41,15 +41,15 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
         text?.toLowerCase().includes(sought),
       ),
   )
-  const shown = list.pageOf(matching)
+  const shownEntries = list.pageOf(matchingEntries)
 
   return (
     <div ref={list.topRef} className="flex flex-col gap-3">
       <Toolbar
         end={
           <p className="text-ink-soft text-sm tabular-nums">
-            Showing {shown.length} of {matching.length}
-            {matching.length !== entries.length && ` (filtered from ${entries.length})`}
+            Showing {shownEntries.length} of {matchingEntries.length}
+            {matchingEntries.length !== entries.length && ` (filtered from ${entries.length})`}
           </p>
         }
       >
@@ -80,11 +80,11 @@ export function ActivityLog({ entries }: { entries: AuditLogEntry[] }) {
         aria-label="Activity"
         className="divide-y divide-line-soft rounded-lg border border-line bg-surface empty:hidden"
       >
-        {shown.map((entry) => (
+        {shownEntries.map((entry) => (
           <ActivityEntry key={entry.id} entry={entry} />
         ))}
       </ul>
-      <PaginationFooter {...list.pagination(matching.length)} />
+      <PaginationFooter {...list.pagination(matchingEntries.length)} />
     </div>
   )
 }

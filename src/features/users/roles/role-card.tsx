@@ -6,6 +6,7 @@ import { editedFields } from '@/shared/forms/edited-fields'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
+import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -25,11 +26,11 @@ const renameSchema = z.object({ label: requiredText('Label is required'), descri
 function RenameForm({ role, onClose }: { role: Role; onClose: () => void }) {
   const update = useUpdateRole(role.id)
   // The list reloads under the open form.
-  const [seen] = useState(role)
+  const [seenRole] = useState(role)
   const form = useZodForm({
     schema: renameSchema,
     defaultValues: { label: role.label ?? '', description: role.description ?? '' },
-    onSubmit: (values) => update.mutateAsync(editedFields(values, seen)).then(onClose),
+    onSubmit: (values) => update.mutateAsync(editedFields(values, seenRole)).then(onClose),
   })
   return (
     <Form form={form} className="min-w-0 flex-1 flex-row items-start gap-1">
@@ -62,12 +63,14 @@ interface RoleCardProps {
 function RolePermissions({ role, canModify, canGrantAll, isExpanded }: Omit<RoleCardProps, 'onToggle'>) {
   const [draft, setDraft] = useState<string[] | null>(null)
   const [isConfirming, setIsConfirming] = useState(false)
-  const update = useChangePermissions(role)
+  // What a colleague grants meanwhile is not for this draft to take away.
+  const seen = useSeen(role, draft !== null)
+  const update = useChangePermissions(seen)
   if (!isExpanded) return null
 
   const permissions = draft ?? role.permissions ?? []
   const hasAll = permissions.includes('all')
-  const changes = describeChanges(role.permissions ?? [], permissions)
+  const changes = describeChanges(seen.permissions ?? [], permissions)
   const close = () => setIsConfirming(false)
   const onSuccess = () => {
     setDraft(null)

@@ -97,8 +97,8 @@ export default function B2BApprovalsPage() {
       const description = `${buyerOf(row)} has no active approver other than the person who asked. Add one under Buyers → People, then decide this.`
       return toast({ title: 'No one can approve this yet', description, variant: 'destructive' })
     }
-    const told = approver.customers?.email ? ', who is told by email' : ''
-    const what = `${buyerOf(row)} — ${money(row)}. Your decision is recorded in the name of ${nameOf(approver.id)}${told}.`
+    const mailNote = approver.customers?.email ? ', who is told by email' : ''
+    const what = `${buyerOf(row)} — ${money(row)}. Your decision is recorded in the name of ${nameOf(approver.id)}${mailNote}.`
     const isSure = await confirm(
       decision === 'approved'
         ? {
@@ -138,8 +138,10 @@ export default function B2BApprovalsPage() {
   )
 
   const all = query.data?.[tab] ?? []
-  const passing = all.filter((row) => matchesSearch([buyerOf(row), subjectOf(row)], list.filters.search))
-  const rows = list.pageOf(passing)
+  const matchingRequests = all.filter((row) =>
+    matchesSearch([buyerOf(row), subjectOf(row)], list.filters.search),
+  )
+  const rows = list.pageOf(matchingRequests)
   return (
     <PageFrame
       query={query}
@@ -176,7 +178,7 @@ export default function B2BApprovalsPage() {
                   <ListFilters
                     list={list}
                     placeholder="Search by buyer"
-                    count={`Showing ${rows.length} of ${passing.length}`}
+                    count={`Showing ${rows.length} of ${matchingRequests.length}`}
                   />
                 )}
                 <ResponsiveDataList
@@ -217,7 +219,7 @@ export default function B2BApprovalsPage() {
                   )}
                   empty={<EmptyState icon={<BadgeCheck />} {...EMPTY[tab]} />}
                 />
-                <PaginationFooter label="approvals" {...list.pagination(passing.length)} />
+                <PaginationFooter label="approvals" {...list.pagination(matchingRequests.length)} />
               </div>
             </TabPanel>
           </Tabs>

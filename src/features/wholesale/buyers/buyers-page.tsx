@@ -42,7 +42,7 @@ export default function B2BBuyersPage() {
   const [editing, setEditing] = useState<{ account?: B2BBuyerAccount } | null>(null)
   const [organisation, setOrganisation] = useState<B2BBuyerAccount | null>(null)
   const { search, status } = list.filters
-  const passing = (query.data?.accounts ?? []).filter(
+  const matchingBuyers = (query.data?.accounts ?? []).filter(
     (row) =>
       ['all', row.on_hold ? 'on_hold' : 'active'].includes(status) &&
       matchesSearch([customerLabel(row), row.payment_terms, paymentTermsLabel(row.payment_terms)], search),
@@ -89,12 +89,12 @@ export default function B2BBuyersPage() {
                 list={list}
                 placeholder="Search buyers..."
                 statuses={STATUSES}
-                count={`Showing ${passing.length} of ${accounts.length} buyers`}
+                count={`Showing ${matchingBuyers.length} of ${accounts.length} buyers`}
               />
               <ResponsiveDataList
                 label="Buyers"
-                items={passing}
-                maxHeight={heightFor(passing)}
+                items={matchingBuyers}
+                maxHeight={heightFor(matchingBuyers)}
                 rowKey={(row) => row.id}
                 primary={customerLabel}
                 trailing={statusOf}

@@ -85,8 +85,8 @@ export default function B2BCataloguesPage() {
       deleting.mutate(catalog.id)
   }
 
-  const passing = catalogs.filter((catalog) => matchesSearch([catalog.name], list.filters.search))
-  const rows = list.pageOf(passing)
+  const matchingCatalogs = catalogs.filter((catalog) => matchesSearch([catalog.name], list.filters.search))
+  const rows = list.pageOf(matchingCatalogs)
   const add = (
     <Button variant="primary" icon={<Plus />} onClick={() => opening.mutate(null)}>
       New catalogue
@@ -122,7 +122,7 @@ export default function B2BCataloguesPage() {
             <ListFilters
               list={list}
               placeholder="Search catalogues"
-              count={`Showing ${rows.length} of ${passing.length}`}
+              count={`Showing ${rows.length} of ${matchingCatalogs.length}`}
             />
           )}
           <ResponsiveDataList
@@ -192,7 +192,7 @@ export default function B2BCataloguesPage() {
               />
             }
           />
-          <PaginationFooter label="catalogues" {...list.pagination(passing.length)} />
+          <PaginationFooter label="catalogues" {...list.pagination(matchingCatalogs.length)} />
           {dialog}
           {opening.data && (
             <CatalogueEditorModal

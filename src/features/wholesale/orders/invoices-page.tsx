@@ -38,7 +38,7 @@ export default function B2BInvoicesPage() {
   useLinkedFilters(list, { status: STATUSES })
   const { actionsOf, dialogs } = useInvoiceActions()
   const { search, status } = list.filters
-  const passing = (query.data ?? []).filter(
+  const matchingInvoices = (query.data ?? []).filter(
     (row) =>
       (status === 'open' ? isOpenInvoice(row) : ['all', row.status].includes(status)) &&
       matchesSearch([row.invoice_number, row.order?.po_number, row.buyer_name], search),
@@ -78,12 +78,12 @@ export default function B2BInvoicesPage() {
                 list={list}
                 placeholder="Search by invoice #, PO # or buyer..."
                 statuses={STATUSES}
-                count={`Showing ${passing.length} of ${invoices.length} invoices`}
+                count={`Showing ${matchingInvoices.length} of ${invoices.length} invoices`}
               />
               <ResponsiveDataList
                 label="Invoices"
-                items={passing}
-                maxHeight={heightFor(passing)}
+                items={matchingInvoices}
+                maxHeight={heightFor(matchingInvoices)}
                 rowKey={(row) => row.id}
                 primary={numberAndOrder}
                 secondary={(row) => row.buyer_name}
@@ -98,7 +98,7 @@ export default function B2BInvoicesPage() {
                   },
                   {
                     key: 'buyer',
-                    className: 'whitespace-normal text-ink-soft',
+                    className: 'min-w-36 whitespace-normal text-ink-soft',
                     header: 'Buyer',
                     mobile: 'hidden',
                     cell: (row) => row.buyer_name ?? '—',

@@ -40,7 +40,7 @@ export default function B2BPurchaseOrdersPage() {
   useLinkedFilters(list, { status: STATUSES })
   const { actionsOf, dialogs } = useOrderActions()
   const { search, status } = list.filters
-  const passing = (query.data ?? []).filter(
+  const matchingOrders = (query.data ?? []).filter(
     (order) =>
       (status === 'to_ship' ? TO_SHIP.includes(order.status) : ['all', order.status].includes(status)) &&
       matchesSearch([order.po_number, order.buyer_name, paymentTermsLabel(order.payment_terms)], search),
@@ -85,11 +85,11 @@ export default function B2BPurchaseOrdersPage() {
                 list={list}
                 placeholder="Search by PO #, buyer or terms..."
                 statuses={STATUSES}
-                count={`Showing ${passing.length} of ${orders.length} purchase orders`}
+                count={`Showing ${matchingOrders.length} of ${orders.length} purchase orders`}
               />
               <ResponsiveDataList
                 label="Purchase orders"
-                items={list.pageOf(passing)}
+                items={list.pageOf(matchingOrders)}
                 rowKey={(order) => order.id}
                 primary={numberAndNote}
                 trailing={(order) => <B2bStatusBadge status={order.status} />}
@@ -147,7 +147,7 @@ export default function B2BPurchaseOrdersPage() {
                 actions={actionsOf}
                 empty={<EmptyState title="No purchase orders match your search." />}
               />
-              <PaginationFooter label="purchase orders" {...list.pagination(passing.length)} />
+              <PaginationFooter label="purchase orders" {...list.pagination(matchingOrders.length)} />
             </>
           )}
           {dialogs}

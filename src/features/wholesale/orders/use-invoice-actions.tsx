@@ -19,12 +19,12 @@ const REVERSAL = 'This reverses its receivable with a contra journal entry.'
 /** What voiding an invoice does to its order. */
 function consequenceOf({ order, buyer_email }: B2BInvoice): string {
   if (!order) return ''
-  const told = buyer_email ? ' The buyer is told by email.' : ''
+  const mailNote = buyer_email ? ' The buyer is told by email.' : ''
   if (order.status === 'partially_fulfilled')
-    return `What has shipped of ${order.po_number} is billed on a new invoice, and the rest is cancelled.${told}`
+    return `What has shipped of ${order.po_number} is billed on a new invoice, and the rest is cancelled.${mailNote}`
   if (order.status === 'fulfilled')
     return `${order.po_number} has shipped: the buyer will owe nothing for it.`
-  return `${order.po_number} is cancelled.${told}`
+  return `${order.po_number} is cancelled.${mailNote}`
 }
 
 const canVoid = (invoice: B2BInvoice) =>

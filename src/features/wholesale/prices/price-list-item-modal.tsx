@@ -69,8 +69,8 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
   const save = useStoreMutation({
     mutationFn: async (storeId, typed: z.output<typeof schema>) => {
       const readAgain = async () => {
-        const stored = await listPriceListItems(storeId, listId)
-        return termsOf(stored.find((item) => item.variant_id === typed.variant_id) ?? typed)
+        const storedItems = await listPriceListItems(storeId, listId)
+        return termsOf(storedItems.find((item) => item.variant_id === typed.variant_id) ?? typed)
       }
       const terms = seen ? await mergedRecord(typed, seen, readAgain) : typed
       await upsertPriceListItem(storeId, { ...terms, price_list_id: listId })
@@ -97,14 +97,14 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
   })
   const tiers = useFieldArray({ control: form.control, name: 'tier_breaks' })
   const showStored = (variantId: string) => {
-    const stored = items.find((item) => item.variant_id === variantId)
-    setSeen(stored)
+    const storedItem = items.find((item) => item.variant_id === variantId)
+    setSeen(storedItem)
     // Terms typed before a new variant was chosen are its own; those of the one chosen before are not.
-    if (!stored && !seen) return
-    form.setValue('unit_price', stored ? moneyText(stored.unit_price, 2) : '')
-    form.setValue('moq', stored?.moq ?? 1)
-    form.setValue('pack_size', stored?.pack_size ?? 1)
-    tiers.replace(stored?.tier_breaks.map((tier) => ({ ...tier, price: moneyText(tier.price, 2) })) ?? [])
+    if (!storedItem && !seen) return
+    form.setValue('unit_price', storedItem ? moneyText(storedItem.unit_price, 2) : '')
+    form.setValue('moq', storedItem?.moq ?? 1)
+    form.setValue('pack_size', storedItem?.pack_size ?? 1)
+    tiers.replace(storedItem?.tier_breaks.map((tier) => ({ ...tier, price: moneyText(tier.price, 2) })) ?? [])
   }
   return (
     <FormDialog form={form} title="Price-list item" submitLabel="Save" onClose={onClose}>

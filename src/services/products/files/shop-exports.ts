@@ -183,6 +183,13 @@ function countAvailable(file: Table): Table {
   }
 }
 
+/** Five lists of 20 sizes would make three million rows. */
+const MOST_LISTED_SIZES = 100_000
+
+export class TooManySizes extends Error {
+  override message = 'The file lists more than 100,000 sizes. Split it into several files.'
+}
+
 const combine = (lists: readonly string[][]): string[][] =>
   lists.reduce<string[][]>(
     (combinations, list) => combinations.flatMap((one) => list.map((text) => [...one, text])),
@@ -202,8 +209,13 @@ function splitListedSizes(file: Table): Table {
   )
   const pictures = columnsOf(headers, 'image')?.image
   const listIn = (text = '') => text.split(',').flatMap((one) => one.trim() || [])
+  let sizeCount = 0
   const rows = file.rows.flatMap((cells) => {
-    const sizes = combine(values.map((column) => listIn(cells[column])).filter((list) => list.length > 0))
+    const lists = values.map((column) => listIn(cells[column])).filter((list) => list.length > 0)
+    const rowSizes = lists.reduce((product, list) => product * list.length, 1)
+    if (rowSizes > 1) sizeCount += rowSizes
+    if (sizeCount > MOST_LISTED_SIZES) throw new TooManySizes()
+    const sizes = combine(lists)
     const wholeRow = headers.map((_, column) => cells[column] ?? '')
     if (sizes.length < 2) return [[...wholeRow, '', sizes[0]?.join(' / ') ?? '']]
     const skus = listIn(cells[at.sku])

@@ -74,7 +74,7 @@ export function startSalesSimulator(root: Element, clock: DemoClock): void {
     (_, index) => 34 + 6 * Math.sin(index / 4) + 0.4 * index + Math.random() * 4,
   )
   let revenue = OPENING_REVENUE
-  let shown = revenue
+  let shownRevenue = revenue
   let stock = 128
   figure.textContent = wholeDollars(revenue)
 
@@ -82,10 +82,10 @@ export function startSalesSimulator(root: Element, clock: DemoClock): void {
     const amount = 20 + randomBelow(230)
     revenue += amount
     stock = Math.max(40, stock - 1)
-    const from = shown
+    const from = shownRevenue
     tween(clock, 500, (progress) => {
-      shown = from + (revenue - from) * progress
-      figure.textContent = wholeDollars(shown)
+      shownRevenue = from + (revenue - from) * progress
+      figure.textContent = wholeDollars(shownRevenue)
     })
     writePart(root, 'change', `+${((revenue / OPENING_REVENUE - 1) * 100).toFixed(1)}%`)
     writePart(root, 'stock', String(stock))

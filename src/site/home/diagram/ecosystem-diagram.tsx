@@ -21,7 +21,7 @@ function DiagramStat({ label, value }: { label: string; value: string }) {
 /** Plays its scenarios only while it is in view. */
 export function EcosystemDiagram() {
   const section = useRef<HTMLElement>(null)
-  const reduced = usePrefersReducedMotion()
+  const prefersReducedMotion = usePrefersReducedMotion()
   const narrow = useMediaQuery('(max-width: 760px)')
   const [playback, setPlayback] = useState(OPENING)
   const [visible, setVisible] = useState(false)
@@ -38,10 +38,10 @@ export function EcosystemDiagram() {
     return () => observer.disconnect()
   }, [])
   useEffect(() => {
-    if (reduced || !visible) return
+    if (prefersReducedMotion || !visible) return
     const timer = setTimeout(() => setPlayback(advance), delayOf(playback))
     return () => clearTimeout(timer)
-  }, [playback, visible, reduced])
+  }, [playback, visible, prefersReducedMotion])
 
   return (
     <section ref={section} className="lp-section lp-band">
@@ -75,7 +75,7 @@ export function EcosystemDiagram() {
             <span className="truncate text-(--lp-blue)">{scenario.label}</span>
           </div>
           <div className="mv-eco-pan" tabIndex={narrow ? 0 : undefined} onScroll={() => setPanned(true)}>
-            <EcosystemDrawing label={scenario.label} step={step} still={reduced} />
+            <EcosystemDrawing label={scenario.label} step={step} still={prefersReducedMotion} />
           </div>
           {narrow && !panned && (
             <div className="lp-mono show-muted flex items-center justify-center gap-2 pb-3 text-[11px]">

@@ -67,7 +67,7 @@ export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
   const query = useQuery(orderHistoryQuery(profile))
   const pictures = useQuery(orderPicturesQuery(query.data ?? [])).data
   const [parameters] = useSearchParams()
-  const linked = parameters.get('order')
+  const linkedId = parameters.get('order')
   const part = parameters.has('review') ? 'review' : 'order'
   return (
     <>
@@ -109,7 +109,7 @@ export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
                 key={order.id}
                 order={order}
                 pictureOf={(id) => pictures?.[id] ?? null}
-                opensAt={order.orderNumber === linked ? part : undefined}
+                opensAt={order.orderNumber === linkedId ? part : undefined}
               />
             ))}
           </ul>

@@ -1,11 +1,10 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { startTransition, useEffect, useEffectEvent, useOptimistic, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { KEEP_SCROLL } from '../../frame/use-scroll-to-top'
 import { useNearbyFilters } from '../../location/use-shopper-location'
 import { type MarketplaceProductFilters, PRODUCTS_PER_PAGE } from '../product-service'
 import { type ListAddress, readListAddress, writeListAddress } from './list-address'
-import { useDraft } from './use-draft'
 
 const amount = (text: string) => (text === '' ? undefined : Number(text))
 
@@ -14,15 +13,18 @@ export type ProductList = ReturnType<typeof useProductList>
 /** The product list's state, and the catalogue filters that it comes to. Any change returns to page 1. */
 export function useProductList() {
   const [params, setParams] = useSearchParams()
-  const [written, setWritten] = useDraft(params.toString())
+  // The router updates its address late: until then this one holds, unless another navigation takes its place.
+  const [written, setWritten] = useOptimistic(params.toString())
   const address = readListAddress(new URLSearchParams(written))
   const near = useNearbyFilters()
   const { brands, minPrice, maxPrice, inStockOnly, deliveryOnly } = address
 
   function go(changes: Partial<ListAddress>, replace = false) {
     const next = writeListAddress({ ...address, page: 1, ...changes })
-    setWritten(next.toString())
-    setParams(next, { replace, state: KEEP_SCROLL })
+    startTransition(() => {
+      setWritten(next.toString())
+      setParams(next, { replace, state: KEEP_SCROLL })
+    })
   }
 
   const area = Object.values(near ?? {}).join()

@@ -77,7 +77,7 @@ export function TwoWaySyncDialog({ source, locations: known, onClose }: TwoWaySy
     onSuccess: onClose,
   })
   const locations = test.data?.locations ?? known
-  const picked = locations.find(({ id }) => id === pickedId)
+  const pickedLocation = locations.find(({ id }) => id === pickedId)
 
   return (
     <Dialog
@@ -134,8 +134,8 @@ export function TwoWaySyncDialog({ source, locations: known, onClose }: TwoWaySy
             />
             <Button
               busy={save.isPending}
-              disabled={!picked || picked.id === source.synced_location_id}
-              onClick={() => picked && save.mutate({ ...picked, sourceId: source.id })}
+              disabled={!pickedLocation || pickedLocation.id === source.synced_location_id}
+              onClick={() => pickedLocation && save.mutate({ ...pickedLocation, sourceId: source.id })}
             >
               {save.isPending ? 'Saving…' : 'Use this location'}
             </Button>

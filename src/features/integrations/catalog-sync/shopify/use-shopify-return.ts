@@ -23,11 +23,11 @@ export function useShopifyReturn(storeId: string, onConnected: (locations: Shopi
     const query = new URLSearchParams(location.search)
     // The settings page put it there, and Shopify didn't sign it.
     query.delete('section')
-    const returned = readShopifyReturn(query, storeId, sessionStorage.getItem(PENDING_KEY))
-    if (!returned) return
+    const shopifyReturn = readShopifyReturn(query, storeId, sessionStorage.getItem(PENDING_KEY))
+    if (!shopifyReturn) return
     sessionStorage.removeItem(PENDING_KEY)
     void navigate(location.pathname, { replace: true })
-    if (returned.shop) complete.mutate(returned)
+    if (shopifyReturn.shop) complete.mutate(shopifyReturn)
     else toastError('Import not completed', 'Could not determine the Shopify store domain.')
   })
   useEffect(() => takeReturn(), [])

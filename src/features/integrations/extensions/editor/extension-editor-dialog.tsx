@@ -207,11 +207,12 @@ function Editor({ extensionId: id, initialDraft, onClose }: EditorProps) {
 }
 
 function StoredEditor({ storeId, id, onClose }: { storeId: string; id: string; onClose: () => void }) {
-  const stored = useQuery(extensionQuery(storeId, id))
-  if (stored.data) return <Editor extensionId={id} initialDraft={stored.data} onClose={onClose} />
+  const storedExtension = useQuery(extensionQuery(storeId, id))
+  if (storedExtension.data)
+    return <Editor extensionId={id} initialDraft={storedExtension.data} onClose={onClose} />
   return (
     <Dialog size="lg" title="Edit automation" onClose={onClose}>
-      <QueryState query={stored} loading={<FormSkeleton />}>
+      <QueryState query={storedExtension} loading={<FormSkeleton />}>
         {() => null}
       </QueryState>
     </Dialog>

@@ -26,9 +26,9 @@ export function useChannelReturn(storeId: string) {
   })
 
   const takeReturn = useEffectEvent(async () => {
-    const returned = readChannelReturn(new URLSearchParams(location.search), storeId)
-    if (!returned) return
-    const { provider, code, state, shop, params } = returned
+    const channelReturn = readChannelReturn(new URLSearchParams(location.search), storeId)
+    if (!channelReturn) return
+    const { provider, code, state, shop, params } = channelReturn
     if (provider === 'shopify') {
       if (!shop) return fail('Connection not completed', 'Could not determine the Shopify store domain.')
       return finish.mutate({ provider, code, shop, hmac: params.hmac ?? '', params })

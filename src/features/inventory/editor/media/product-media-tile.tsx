@@ -54,11 +54,11 @@ function Preview({ item }: { item: ProductMedia }) {
 }
 
 function AltText({ item, onAltTextChange, readOnly }: ProductMediaTileProps): ReactNode {
-  const stored = item.alt_text ?? ''
+  const storedText = item.alt_text ?? ''
   const [text, setText] = useState<string | null>(null)
   const finish = () => {
     setText(null)
-    if (text !== null && text !== stored) onAltTextChange(item.id, text)
+    if (text !== null && text !== storedText) onAltTextChange(item.id, text)
   }
   if (text !== null) {
     return (
@@ -79,13 +79,13 @@ function AltText({ item, onAltTextChange, readOnly }: ProductMediaTileProps): Re
       />
     )
   }
-  const words = stored || <span className="text-ink-faint italic">Add alt text…</span>
+  const words = storedText || <span className="text-ink-faint italic">Add alt text…</span>
   if (readOnly) return <p className="truncate text-ink-soft text-xs">{words}</p>
   return (
     <button
       type="button"
-      title={stored || 'Click to add alt text'}
-      onClick={() => setText(stored)}
+      title={storedText || 'Click to add alt text'}
+      onClick={() => setText(storedText)}
       className="focus-ring tap-height w-full truncate rounded-sm text-left text-ink-soft text-xs hover:text-ink"
     >
       {words}

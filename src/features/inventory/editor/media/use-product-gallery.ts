@@ -42,10 +42,10 @@ export function useProductGallery({
   const queryKey = [storeId, 'product-media', variantId ?? productId]
 
   async function load(): Promise<ProductMedia[]> {
-    const stored = variantId
+    const storedMedia = variantId
       ? await getVariantMedia(variantId, storeId)
       : await getBaseProductMedia(productId ?? '', storeId)
-    if (stored.length > 0 || !initialPrimaryUrl) return stored
+    if (storedMedia.length > 0 || !initialPrimaryUrl) return storedMedia
     try {
       const fields = { ...owner, url: initialPrimaryUrl, media_type: 'image' as const }
       const starter = await addProductMedia({ ...fields, is_primary: true, position: 1 }, storeId)

@@ -35,14 +35,14 @@ export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
     const axes = usableAxes(getValues('options'))
     const droppedVariants = generateVariants(getValues('variants'), axes).dropped
     if (droppedVariants.length > 0) {
-      const agreed = await confirm({
+      const isConfirmed = await confirm({
         title: `Regenerating will remove ${droppedVariants.length} variant(s) that already have data (${variantNames(droppedVariants)}).`,
         message: 'Variants matching the new axes keep their data.',
         confirmLabel: 'Regenerate',
         tone: 'danger',
         undo: 'Nothing is deleted before you save the product.',
       })
-      if (!agreed) return
+      if (!isConfirmed) return
     }
     onGenerate(generateVariants(getValues('variants'), axes).rows)
   }

@@ -120,7 +120,7 @@ function findMatchingHeader(
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
   const synonyms: readonly string[] = COLUMN_NAMES[field]
   const fittingHeaders = headers.filter((_, column) => holds(field, samples[column] ?? []))
-  const filled = headers.filter(
+  const filledHeaders = headers.filter(
     (header, column) => samples[column]?.length && fittingHeaders.includes(header),
   )
   const exactIn = (candidates: readonly string[]) => {
@@ -132,9 +132,9 @@ function findMatchingHeader(
     }
     return undefined
   }
-  const exact = exactIn(filled) ?? exactIn(fittingHeaders)
+  const exact = exactIn(filledHeaders) ?? exactIn(fittingHeaders)
   if (exact) return exact
-  const options = field === 'variant_name' ? filled.findLast(isOptionHeader) : undefined
+  const options = field === 'variant_name' ? filledHeaders.findLast(isOptionHeader) : undefined
   if (options !== undefined) return { header: options, isGuess: false }
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.

@@ -93,8 +93,8 @@ export function differs(
     const name = customFieldName(target)
     const field = customFields.get(name)
     const text = record.custom[name] ?? ''
-    const stored = details.customValues.get(existing.product_id)?.get(name)
-    return field !== undefined && JSON.stringify(readCustomValue(field, text)) !== JSON.stringify(stored)
+    const storedValue = details.customValues.get(existing.product_id)?.get(name)
+    return field !== undefined && JSON.stringify(readCustomValue(field, text)) !== JSON.stringify(storedValue)
   }
   switch (target) {
     case 'sku':
@@ -123,9 +123,9 @@ export function differs(
         (record.category_id !== undefined && record.category_id !== existing.category_id)
       )
     case 'description': {
-      const stored = details.descriptions.get(existing.product_id)?.trim() ?? ''
+      const storedDescription = details.descriptions.get(existing.product_id)?.trim() ?? ''
       const text = record.description ?? ''
-      return text !== stored && details.clean(text).trim() !== stored
+      return text !== storedDescription && details.clean(text).trim() !== storedDescription
     }
     case 'image': {
       // In an export, variants without an image of their own have their product's.
@@ -143,11 +143,11 @@ export function differs(
     case 'is_online_enabled':
       return record.is_online_enabled !== existing.is_online_enabled
     default: {
-      const stored = existing[target]
+      const storedValue = existing[target]
       const value = record[target]
       return typeof value === 'number'
-        ? value !== stored
-        : String(value ?? '') !== String(stored ?? '').trim()
+        ? value !== storedValue
+        : String(value ?? '') !== String(storedValue ?? '').trim()
     }
   }
 }
