@@ -31,13 +31,13 @@ export function Badge({ children, tone = 'neutral', icon, className }: BadgeProp
   return (
     <span
       className={cn(
-        'inline-flex h-5 max-w-full items-center gap-1 truncate rounded-md px-1.5 font-medium text-xs [&_svg]:size-3 [&_svg]:shrink-0',
+        'inline-flex h-5 max-w-full items-center gap-1 overflow-hidden whitespace-nowrap rounded-md px-1.5 font-medium text-xs [&_svg]:size-3 [&_svg]:shrink-0',
         GROUND[tone],
         className,
       )}
     >
       {icon}
-      {children}
+      <span className="truncate">{children}</span>
     </span>
   )
 }

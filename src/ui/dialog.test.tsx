@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { Dialog } from '@/ui/dialog'
 import { Input } from '@/ui/input'
+import { SearchableSelect } from '@/ui/searchable-select'
 import { click, find, press, render } from '@/ui/testing/render'
 
 function Steps({ withField = false }) {
@@ -45,4 +46,14 @@ test('the focus goes back to the opener of a dialog whose field has taken it', a
   expect(document.activeElement).toBe(find('input', 'Name'))
   await press('Escape')
   await expect.poll(() => document.activeElement).toBe(find('button', 'Begin'))
+})
+
+test('the focus begins at the first field, also where that is a picker', async () => {
+  await render(
+    <Dialog title="New buyer" onClose={() => undefined}>
+      <SearchableSelect aria-label="Customer" options={[]} onChange={() => undefined} />
+      <Input aria-label="Credit limit" />
+    </Dialog>,
+  )
+  expect(document.activeElement).toBe(find('combobox', 'Customer'))
 })

@@ -16,8 +16,9 @@ const WIDTH = {
 
 const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear'
 
-const FIELD =
-  'input:not(:disabled, [type=hidden], [type=file]), textarea:not(:disabled), select:not(:disabled)'
+const FIELD = ['input:not([type=hidden], [type=file])', 'textarea', 'select', '[role=combobox]']
+  .map((field) => `${field}:not(:disabled)`)
+  .join()
 
 /** People open a dialog to fill it in: the focus goes to what is marked for it, else to the first field. */
 function placeFocus(event: Event) {

@@ -36,11 +36,14 @@ export function Notice({ tone = 'info', title, children, action, onDismiss, clas
       )}
     >
       {icon}
-      <div className="min-w-0 flex-1">
-        {title && <p className="font-medium text-ink">{title}</p>}
-        {children && <div className="text-ink-soft">{children}</div>}
+      {/* In a narrow place the button goes below the text, instead of leaving it a column of single words. */}
+      <div className="flex min-w-0 flex-1 flex-wrap items-start gap-2.5">
+        <div className="min-w-0 flex-1 basis-52">
+          {title && <p className="font-medium text-ink">{title}</p>}
+          {children && <div className="text-ink-soft">{children}</div>}
+        </div>
+        {action}
       </div>
-      {action}
       {onDismiss && (
         <IconButton label="Dismiss" icon={<X />} size="sm" className="-my-1 -mr-2" onClick={onDismiss} />
       )}

@@ -1,6 +1,7 @@
 import { Tabs as Radix } from 'radix-ui'
-import { type ReactNode, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { useFadingBar } from '@/ui/use-fading-bar'
 
 export interface TabItem<T extends string = string> {
   value: T
@@ -24,21 +25,6 @@ export interface TabsProps<T extends string> {
   className?: string
 }
 
-/** Whether tabs are hidden beyond the right edge; a few pixels are a rounding error. */
-const hasMore = (bar: HTMLElement) => bar.scrollLeft + bar.clientWidth < bar.scrollWidth - 4
-
-/** How far the bar fades out where more tabs follow. */
-const FADE = 48
-
-/** A link can open a tab beyond the edge of a narrow bar. `scrollIntoView` would move the page as well. */
-function reveal(bar: HTMLElement) {
-  const tab = bar.querySelector('[aria-selected=true]')?.getBoundingClientRect()
-  if (!tab) return
-  const { left, right } = bar.getBoundingClientRect()
-  if (tab.right > right - FADE) bar.scrollLeft += tab.right - right + FADE
-  else if (tab.left < left) bar.scrollLeft += tab.left - left
-}
-
 export function Tabs<T extends string>({
   label,
   items,
@@ -47,20 +33,7 @@ export function Tabs<T extends string>({
   children,
   className,
 }: TabsProps<T>) {
-  const [isCut, setIsCut] = useState(false)
-  const [bar, setBar] = useState<HTMLElement | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is the open one then.
-  useEffect(() => {
-    if (!bar) return
-    // Also when the labels get their font, which makes them wider.
-    const observer = new ResizeObserver(() => {
-      reveal(bar)
-      setIsCut(hasMore(bar))
-    })
-    for (const element of [bar, ...bar.children]) observer.observe(element)
-    return () => observer.disconnect()
-  }, [bar, value])
-
+  const { className: fading, ...bar } = useFadingBar(value)
   return (
     <Radix.Root
       value={value}
@@ -71,14 +44,9 @@ export function Tabs<T extends string>({
       className={cn('flex min-w-0 flex-col gap-4', className)}
     >
       <Radix.List
-        ref={setBar}
+        {...bar}
         aria-label={label}
-        onScroll={({ currentTarget }) => setIsCut(hasMore(currentTarget))}
-        className={cn(
-          '[scrollbar-width:none] flex gap-5 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)] [&_svg]:size-4',
-          // It fades out where more tabs follow.
-          isCut && 'mask-r-from-[calc(100%-3rem)]',
-        )}
+        className={cn('flex gap-5 shadow-[inset_0_-1px_0_var(--mv-line)] [&_svg]:size-4', fading)}
       >
         {items.map((item) => (
           <Radix.Trigger

@@ -51,7 +51,8 @@ test('a sale and a manual entry agree in every book and in its exports', async (
   const sale = await sell(store)
   await signIn(page, store, '/accounting?tab=journal-entries')
 
-  await press(page, 'New Journal Entry')
+  // Until the sale is posted, the journal is empty and its first step stands in for the button.
+  await page.getByRole('button', { name: /^(New Journal Entry|Write your first entry)$/ }).click()
   await page.getByPlaceholder('Describe the journal entry...').fill('=Rent "May"')
   const line = (number: number) => page.getByRole('group', { name: `Line ${number}` })
   await line(1).getByLabel('Account').selectOption({ label: '6001 - Rent Expense' })

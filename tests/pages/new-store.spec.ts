@@ -9,6 +9,8 @@ const EMPTY_LISTS = [
   ['/customers', 'No customers found'],
   ['/gift-cards', 'No gift cards found'],
   ['/expenses', 'No expenses yet'],
+  ['/sales/history', 'No sales yet'],
+  ['/sales/sold-items', 'No sales yet'],
   ['/returns?tab=credits', 'No store credit yet'],
   ['/cms?tab=subscribers', 'No subscribers yet'],
 ] as const

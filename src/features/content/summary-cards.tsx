@@ -35,7 +35,12 @@ export function ContentSummary() {
 export function SubscriberSummary() {
   const query = useQuery(subscriberCountsQuery(useStoreId()))
   return (
-    <QueryState query={query} loading={LOADING} errorTitle="The subscriber figures could not be loaded">
+    <QueryState
+      isExtra
+      query={query}
+      loading={LOADING}
+      errorTitle="The subscriber figures could not be loaded"
+    >
       {({ active, all, synced }) => (
         <StatGrid>
           <StatCard label="Subscribers" value={active} detail="Active on your list" />

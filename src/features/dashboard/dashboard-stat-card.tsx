@@ -47,7 +47,9 @@ export function DashboardStatCard({ title, value, error, caption, icon, to }: Da
         ) : (
           <p
             title={value}
-            className="truncate font-semibold text-[clamp(0.875rem,11.5cqw,1.75rem)] text-ink leading-9 tracking-tight tabular-nums"
+            // An amount that lacks its last digits reads as another one: long ones are set smaller.
+            style={{ fontSize: `clamp(0.75rem, ${Math.min(11.5, 165 / value.length)}cqw, 1.75rem)` }}
+            className="truncate font-semibold text-ink leading-9 tracking-tight tabular-nums"
           >
             {value}
           </p>

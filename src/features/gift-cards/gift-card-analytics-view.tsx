@@ -13,7 +13,7 @@ import { giftCardAnalyticsQuery } from './gift-card-queries'
 function Figure({ label, children }: { label: ReactNode; children: ReactNode }) {
   return (
     <p className="flex justify-between gap-4 py-1.5 text-sm">
-      <span className="text-ink-soft">{label}</span>
+      <span className="wrap-anywhere min-w-0 text-ink-soft">{label}</span>
       <span className="whitespace-nowrap font-medium text-ink tabular-nums">{children}</span>
     </p>
   )

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import { cn } from '@/ui/cn'
+import { useFadingBar } from '@/ui/use-fading-bar'
 
 interface SubTabBarProps<Id extends string> {
   value: Id
@@ -9,8 +10,9 @@ interface SubTabBarProps<Id extends string> {
 
 /** Switches between the views inside a section. */
 export function SubTabBar<Id extends string>({ value, onChange, tabs }: SubTabBarProps<Id>) {
+  const { className, ...bar } = useFadingBar(value)
   return (
-    <div className="[scrollbar-width:none] flex gap-4 overflow-x-auto shadow-[inset_0_-1px_0_var(--mv-line)]">
+    <div {...bar} className={cn('flex gap-4 shadow-[inset_0_-1px_0_var(--mv-line)]', className)}>
       {tabs.map(({ id, label, icon: Icon }) => (
         <button
           key={id}

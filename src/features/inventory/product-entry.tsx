@@ -65,7 +65,11 @@ export function ProductName({ entry }: { entry: CatalogueEntry }) {
       >
         {entry.item.name}
       </span>{' '}
-      {variant && <span className="wrap-anywhere text-ink-soft">{variant}</span>}
+      {variant && (
+        <span className="wrap-anywhere text-ink-soft sm:truncate" title={variant}>
+          {variant}
+        </span>
+      )}
     </span>
   )
 }

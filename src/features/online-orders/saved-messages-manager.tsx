@@ -81,7 +81,7 @@ export function SavedMessagesManager({
 
   const title = (preset: Preset) => (
     <span className="flex items-center gap-2 font-medium text-ink">
-      {preset.name}
+      <span className="wrap-anywhere min-w-0 md:truncate">{preset.name}</span>
       {preset.is_system_template && (
         <span title="A starter we wrote for you — edit it to sound like you">
           <Badge>Starter</Badge>

@@ -26,7 +26,7 @@ const COLUMNS: DataListColumn<InventoryItem>[] = [
           <p title={row.name} className="truncate font-medium text-ink">
             {row.name}
           </p>
-          <p className="text-ink-faint text-xs">{variantOf(row)}</p>
+          <p className="truncate text-ink-faint text-xs">{variantOf(row)}</p>
         </div>
       </div>
     ),

@@ -99,6 +99,7 @@ export default function UsersPage() {
       <QueryState
         query={roles}
         loading={<PageSkeleton statCards={0} body="table" />}
+        pageTitle="User Management"
         errorTitle="Failed to load data"
       >
         {(loaded) => <StaffArea roles={loaded} />}

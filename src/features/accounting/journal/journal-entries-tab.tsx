@@ -18,7 +18,6 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Select } from '@/ui/select'
-import { Toolbar } from '@/ui/toolbar'
 import { journalQuery, LOAD_FAILURES } from '../accounting-queries'
 import { CodeChip, PeriodFilter, TwoLines, useIsWide, ViewEntryAction } from '../book-parts'
 import { SectionTitle } from '../section-title'
@@ -99,27 +98,25 @@ export function JournalEntriesTab() {
   return (
     <>
       {!isNew && (
-        <>
-          <ListToolbar
-            end={addButton}
-            list={list}
-            label="Search journal entries"
-            placeholder="Number, description, sale or order..."
-          />
-          <Toolbar className="items-end">
-            <Field label="Status" className="max-sm:w-full">
-              <Select
-                options={[{ value: '', label: 'All statuses' }, ...STATUSES]}
-                value={list.filters.status}
-                onValueChange={(status) => list.setFilters({ status })}
-              />
-            </Field>
-            <PeriodFilter period={list.filters} onChange={list.setFilters} />
-            <Button variant="ghost" className="max-sm:w-full" onClick={list.resetFilters}>
-              Clear Filters
-            </Button>
-          </Toolbar>
-        </>
+        <ListToolbar
+          end={addButton}
+          list={list}
+          label="Search journal entries"
+          placeholder="Number, description, sale or order..."
+          className="items-end"
+        >
+          <Field label="Status" className="max-sm:w-full">
+            <Select
+              options={[{ value: '', label: 'All statuses' }, ...STATUSES]}
+              value={list.filters.status}
+              onValueChange={(status) => list.setFilters({ status })}
+            />
+          </Field>
+          <PeriodFilter period={list.filters} onChange={list.setFilters} />
+          <Button variant="ghost" className="max-sm:w-full" onClick={list.resetFilters}>
+            Clear Filters
+          </Button>
+        </ListToolbar>
       )}
       <SectionTitle
         ref={list.topRef}

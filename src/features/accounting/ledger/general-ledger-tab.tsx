@@ -71,7 +71,8 @@ export function GeneralLedgerTab() {
     successToast: (_, format) => successToast(FORMATS[format].done),
     errorToast: (_, format) => failureToast(FORMATS[format].failed),
   })
-  const isBusy = download.isPending || ledger.isFetching
+
+  const whileBusy = { busy: download.isPending, disabled: ledger.isFetching }
 
   function apply() {
     if (list.page === 1 && JSON.stringify(controls) === JSON.stringify(list.filters)) void ledger.refetch()
@@ -134,10 +135,10 @@ export function GeneralLedgerTab() {
         className="items-end"
         end={
           <>
-            <ExportCsvButton disabled={isBusy} onClick={() => download.mutate('csv')}>
+            <ExportCsvButton {...whileBusy} onClick={() => download.mutate('csv')}>
               {download.isPending ? 'Exporting...' : undefined}
             </ExportCsvButton>
-            <DownloadPdfButton disabled={isBusy} onClick={() => download.mutate('pdf')}>
+            <DownloadPdfButton {...whileBusy} onClick={() => download.mutate('pdf')}>
               {download.isPending ? 'Generating...' : undefined}
             </DownloadPdfButton>
           </>
@@ -151,7 +152,7 @@ export function GeneralLedgerTab() {
           />
         </Field>
         <PeriodFilter period={controls} onChange={(changes) => setControls({ ...controls, ...changes })} />
-        <Button variant="primary" className="max-sm:w-full" disabled={ledger.isFetching} onClick={apply}>
+        <Button variant="primary" className="max-sm:w-full" busy={ledger.isFetching} onClick={apply}>
           Apply Filter
         </Button>
       </Toolbar>

@@ -135,7 +135,7 @@ function StatementPanel({ about, dates, onDatesChange }: StatementPanelProps) {
           ) : (
             <PeriodFilter period={dates} onChange={onDatesChange} />
           )}
-          <Button variant="primary" className="max-sm:w-full" disabled={query.isFetching} onClick={generate}>
+          <Button variant="primary" className="max-sm:w-full" busy={query.isFetching} onClick={generate}>
             Generate Report
           </Button>
         </Toolbar>

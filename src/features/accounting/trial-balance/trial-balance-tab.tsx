@@ -58,7 +58,7 @@ export function TrialBalanceTab() {
         <>
           <Toolbar>
             <p className="mr-auto text-ink-soft text-sm">{asOfToday(timeZone)}</p>
-            <Button icon={<RefreshCw />} disabled={query.isFetching} onClick={() => query.refetch()}>
+            <Button icon={<RefreshCw />} busy={query.isFetching} onClick={() => query.refetch()}>
               Refresh
             </Button>
             <DownloadPdfButton

@@ -58,7 +58,7 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
     cell: (post) => (
       <span className={INLINE}>
         <Picture url={post.author_avatar} icon={<User />} className="size-6 rounded-full [&_svg]:size-3.5" />
-        {post.author_name || 'Your store'}
+        <span className="max-w-48 truncate">{post.author_name || 'Your store'}</span>
       </span>
     ),
   },

@@ -16,7 +16,7 @@ export const recommendationColumns = (
     className: 'font-medium text-ink',
     cell: ({ customerName, segment }) => (
       <span className="flex items-center gap-2">
-        {customerName} <SegmentBadge segment={segment} />
+        <span className="truncate">{customerName}</span> <SegmentBadge segment={segment} />
       </span>
     ),
   },

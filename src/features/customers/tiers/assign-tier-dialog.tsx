@@ -99,7 +99,7 @@ export function AssignTierDialog({ tiers, onClose }: { tiers: CustomerTier[]; on
                     checked={selected.has(customer.id)}
                     onCheckedChange={(isOn) => select([customer], isOn)}
                   />
-                  {customer.tier && <Badge>{customer.tier}</Badge>}
+                  {customer.tier && <Badge className="max-w-2/5 shrink-0">{customer.tier}</Badge>}
                 </li>
               ))}
             </ul>

@@ -43,7 +43,7 @@ export function DeliveryPriceRow({
       {swatch && <span className="mr-2 size-4 shrink-0 rounded-sm" style={{ background: swatch }} />}
       <div className="min-w-0 flex-1">
         <p className="flex flex-wrap items-center gap-x-2 font-medium">
-          {name}
+          <span className="wrap-anywhere min-w-0">{name}</span>
           {badge}
         </p>
         <p className="text-ink-soft tabular-nums">

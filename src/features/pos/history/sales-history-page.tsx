@@ -19,6 +19,7 @@ import { type HistoryView, INITIAL_FILTER } from './history-filter'
 import { HistoryToolbar } from './history-toolbar'
 import { LoadFailure } from './load-failure'
 import { MarketingSummaryPanel } from './marketing-summary-panel'
+import { NoSalesYet } from './no-sales-yet'
 import { Outdated } from './outdated'
 import { RowAction } from './row-action'
 import { MarketingDialog, SaleItemsDialog } from './sale-dialogs'
@@ -26,6 +27,7 @@ import { countMarketing, customerLabel, sellerOf } from './sale-figures'
 import { SaleList } from './sale-list'
 import { type ListedSale, PAGE_SIZE } from './sales-history-service'
 import { UnclaimedPayments } from './unclaimed-payments'
+import { useIsUnsold } from './use-is-unsold'
 import { useReceiptDownload } from './use-receipt-download'
 import { useSalesHistory } from './use-sales-history'
 import { UserAnalyticsTab } from './user-analytics-tab'
@@ -102,6 +104,9 @@ export default function SalesHistoryPage() {
   const [marketingOf, setMarketingOf] = useState<ListedSale | null>(null)
   const search = useDebouncedValue(filter.search)
   const history = useSalesHistory({ ...filter, search }, view, page)
+  const isUnsold = useIsUnsold(
+    (view === 'analytics' ? history.people.data?.length : history.count.data) === 0,
+  )
   const { downloading, downloadSaleReceipt } = useReceiptDownload()
 
   const show = (next: (typeof VIEWS)[number]['value']) => {
@@ -247,7 +252,7 @@ export default function SalesHistoryPage() {
         <FailedState title="No store selected. Please select a store to continue." />
       ) : (
         <Tabs label="Views" items={VIEWS} value={tab} onValueChange={show}>
-          {tab !== 'payments' && (
+          {tab !== 'payments' && !isUnsold && (
             <HistoryToolbar
               filter={filter}
               view={view}
@@ -260,6 +265,8 @@ export default function SalesHistoryPage() {
               <UnclaimedPayments />
             ) : history.failed.length > 0 ? (
               <LoadFailure reads={history.failed} />
+            ) : isUnsold ? (
+              <NoSalesYet />
             ) : (
               views[view]
             )}

@@ -18,6 +18,7 @@ import { StatCard, StatGrid } from '@/ui/stat-card'
 import { Toolbar } from '@/ui/toolbar'
 import { BackToSales } from './back-to-sales'
 import { csvOf, downloadCsv, downloadWorkbook, sheetOf } from './export-files'
+import { NoSalesYet } from './no-sales-yet'
 import { Outdated } from './outdated'
 import { type PeriodChoice, periodFileLabel } from './period'
 import { PeriodFilter } from './period-filter'
@@ -30,6 +31,7 @@ import {
   WORKBOOK_COLUMNS,
 } from './sold-items'
 import { useExport } from './use-export'
+import { useIsUnsold } from './use-is-unsold'
 
 const PAGE_SIZE = 25
 const INITIAL_FILTERS: { period: PeriodChoice; search: string; sort: SoldItemsSort } = {
@@ -53,6 +55,7 @@ export default function SoldItemsPage() {
     { staleTime: 0, placeholderData: keepPreviousData },
   )
   const items = useMemo(() => shownSoldItems(data ?? [], search, sort), [data, search, sort])
+  const isUnsold = useIsUnsold(data?.length === 0)
   const revenue = sumOf(items, 'total_revenue')
   const error =
     isInitialized && !hasStore
@@ -128,9 +131,18 @@ export default function SoldItemsPage() {
     },
   ]
 
+  const header = <PageHeader back={<BackToSales />} title="Sold Items Report" />
+  if (isUnsold) {
+    return (
+      <div className="flex flex-col gap-4">
+        {header}
+        <NoSalesYet />
+      </div>
+    )
+  }
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader back={<BackToSales />} title="Sold Items Report" />
+      {header}
       <Outdated when={isPlaceholderData}>
         <StatGrid>
           <StatCard
@@ -151,49 +163,46 @@ export default function SoldItemsPage() {
           />
         </StatGrid>
       </Outdated>
-      <div className="flex flex-col gap-2">
-        <Toolbar
-          end={
-            <>
-              <Button
-                icon={<Download />}
-                busy={exportSoldItemsCsv.isRunning}
-                onClick={exportSoldItemsCsv.start}
-              >
-                CSV
-              </Button>
-              <Button
-                icon={<FileSpreadsheet />}
-                busy={exportSoldItemsWorkbook.isRunning}
-                onClick={exportSoldItemsWorkbook.start}
-              >
-                Excel
-              </Button>
-            </>
-          }
-        >
-          <SearchField
-            label="Search sold items"
-            placeholder="Search by product name, SKU, or category..."
-            className="sm:w-96"
-            value={search}
-            onValueChange={(text) => list.setFilters({ search: text })}
-          />
-        </Toolbar>
-        <Toolbar>
-          <PeriodFilter value={period} onChange={(choice) => list.setFilters({ period: choice })} />
-          <Select
-            aria-label="Sort"
-            className="sm:w-auto"
-            value={sort}
-            onValueChange={(value) => list.setFilters({ sort: value === 'revenue' ? 'revenue' : 'quantity' })}
-            options={[
-              { value: 'quantity', label: 'Sort by Quantity' },
-              { value: 'revenue', label: 'Sort by Revenue' },
-            ]}
-          />
-        </Toolbar>
-      </div>
+      <Toolbar
+        filtered={period !== INITIAL_FILTERS.period || sort !== INITIAL_FILTERS.sort}
+        end={
+          <>
+            <Button
+              icon={<Download />}
+              busy={exportSoldItemsCsv.isRunning}
+              onClick={exportSoldItemsCsv.start}
+            >
+              CSV
+            </Button>
+            <Button
+              icon={<FileSpreadsheet />}
+              busy={exportSoldItemsWorkbook.isRunning}
+              onClick={exportSoldItemsWorkbook.start}
+            >
+              Excel
+            </Button>
+          </>
+        }
+      >
+        <SearchField
+          label="Search sold items"
+          placeholder="Search by product name, SKU, or category..."
+          className="sm:w-72"
+          value={search}
+          onValueChange={(text) => list.setFilters({ search: text })}
+        />
+        <PeriodFilter value={period} onChange={(choice) => list.setFilters({ period: choice })} />
+        <Select
+          aria-label="Sort"
+          className="sm:w-auto"
+          value={sort}
+          onValueChange={(value) => list.setFilters({ sort: value === 'revenue' ? 'revenue' : 'quantity' })}
+          options={[
+            { value: 'quantity', label: 'Sort by Quantity' },
+            { value: 'revenue', label: 'Sort by Revenue' },
+          ]}
+        />
+      </Toolbar>
       {error && data && <Notice tone="danger">{error}</Notice>}
       {error && !data ? (
         <FailedState

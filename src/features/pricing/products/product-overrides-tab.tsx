@@ -20,6 +20,7 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { errorToast, successToast } from '../labels'
+import { priceIn } from '../price-in'
 import { pricingCatalogueQuery } from '../pricing-queries'
 import { PriorityBadge } from '../priority-badge'
 import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
@@ -79,7 +80,7 @@ export function ProductOverridesTab(props: OverridesProps) {
   const viewCurrency = state.viewCurrency ?? baseCurrency
   const money = (amount: number) => {
     const { convertedPrice, toCurrency } = convertPrice(amount, baseCurrency, viewCurrency, currencies)
-    return `${toCurrency} ${convertedPrice.toLocaleString(undefined, { maximumFractionDigits: 2 })}`
+    return priceIn(toCurrency, convertedPrice)
   }
   const inBaseCurrency = (rule: PricingRule) =>
     rule.rule_type.startsWith('fixed')

@@ -15,6 +15,7 @@ import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { namedOptions } from '../labels'
+import { priceIn } from '../price-in'
 import type { PricingChoices } from '../pricing-queries'
 import { priceUnder } from '../products/price-preview'
 import type { EditorSubject, RuleFields, RuleValues } from './rule-form'
@@ -44,7 +45,7 @@ export function ProductPreview({
       <p className="font-medium">{`Applying to: ${product.name}`}</p>
       <p>{`Base Price: ${baseCurrency} ${product.price.toLocaleString()}`}</p>
       {value !== null && (
-        <p className="font-medium text-success-ink">{`Final Price: ${baseCurrency} ${final.toLocaleString(undefined, { maximumFractionDigits: 2 })}`}</p>
+        <p className="font-medium text-success-ink">{`Final Price: ${priceIn(baseCurrency, final)}`}</p>
       )}
       {value !== null && others.length > 0 && (
         <details>

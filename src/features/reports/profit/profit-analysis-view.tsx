@@ -109,7 +109,7 @@ export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
               onValueChange={(endDate) => setFields({ ...fields, endDate })}
             />
           </Field>
-          <Button className="sm:mt-6.5" disabled={isFetching || isReversed} onClick={() => load(fields)}>
+          <Button className="sm:mt-6.5" busy={isFetching} disabled={isReversed} onClick={() => load(fields)}>
             Apply Filter
           </Button>
           <Button className="sm:mt-6.5" variant="ghost" onClick={() => load(ALL_TIME)}>

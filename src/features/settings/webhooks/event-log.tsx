@@ -47,16 +47,18 @@ export function EventLog() {
           />
         }
       >
-        <Select
-          aria-label="Event type"
-          className="sm:w-auto"
-          options={[
-            { value: '', label: 'All event types' },
-            ...types.map((value) => ({ value, label: value })),
-          ]}
-          value={type}
-          onValueChange={(type) => list.setFilters({ type })}
-        />
+        {(type !== '' || query.data?.length !== 0) && (
+          <Select
+            aria-label="Event type"
+            className="sm:w-auto"
+            options={[
+              { value: '', label: 'All event types' },
+              ...types.map((value) => ({ value, label: value })),
+            ]}
+            value={type}
+            onValueChange={(type) => list.setFilters({ type })}
+          />
+        )}
       </Toolbar>
       {query.isRefetchError && <Notice tone="danger">Failed to load events</Notice>}
       <QueryState

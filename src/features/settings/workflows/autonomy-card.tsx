@@ -33,7 +33,12 @@ export function AutonomyCard({ storeId, canManage }: { storeId: string; canManag
   const close = () => !turn.isPending && setIsExplaining(false)
 
   return (
-    <QueryState query={query} loading={<Skeleton className="h-24" />}>
+    <QueryState
+      isExtra
+      query={query}
+      loading={<Skeleton className="h-24" />}
+      errorTitle={`Whether ${name} manages these could not be loaded`}
+    >
       {({ enabled, pausedReason }) => (
         <Card>
           <div className="flex flex-wrap items-start gap-3 text-sm">
