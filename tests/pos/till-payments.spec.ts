@@ -248,6 +248,8 @@ test('mobile money: a prompt on the phone is refused, then paid', async ({ page 
   await payBy(page, 'M-Pesa (STK Push)')
   await expect(page.getByText('Test mode — no real payment will be taken.')).toBeVisible()
   await summary(page).getByLabel('Phone Number').fill('0712345678')
+  // While the total is being computed, the till takes no payment.
+  await expect(summary(page).getByRole('button', { name: 'Complete Payment' })).toBeEnabled()
   await page.keyboard.press('Enter')
   await expect(page.getByText('STK Push sent to 0712345678.')).toBeVisible()
   await providers.settle(latestPayment(), 'refused', report)
