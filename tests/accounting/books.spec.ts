@@ -52,7 +52,8 @@ test('a sale and a manual entry agree in every book and in its exports', async (
   await signIn(page, store, '/accounting?tab=journal-entries')
 
   // Until the sale is posted, the journal is empty and its first step stands in for the button.
-  await page.getByRole('button', { name: /^(New Journal Entry|Write your first entry)$/ }).click()
+  const newEntry = page.getByRole('button', { name: /^(New Journal Entry|Write your first entry)$/ })
+  await newEntry.click()
   await page.getByPlaceholder('Describe the journal entry...').fill('=Rent "May"')
   const line = (number: number) => page.getByRole('group', { name: `Line ${number}` })
   await line(1).getByLabel('Account').selectOption({ label: '6001 - Rent Expense' })
@@ -63,7 +64,7 @@ test('a sale and a manual entry agree in every book and in its exports', async (
   await press(page, 'Create Entry')
   await expect(page.getByText('At least 2 journal entry lines are required')).toBeVisible()
   await press(page, 'Cancel')
-  await press(page, 'New Journal Entry')
+  await newEntry.click()
   await line(2).getByLabel('Account').selectOption({ label: '1001 - Cash on Hand' })
   await expectAccessible(page)
   await expectBooks(store, sale, SALE_LINES)

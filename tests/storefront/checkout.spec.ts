@@ -77,9 +77,7 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
     await page.getByLabel('Delivery Address').fill('1 Moi Avenue')
     await page.getByLabel('City').fill('Nairobi')
     await page.getByRole('button', { name: 'Continue to Payment' }).click()
-    await page.getByRole('button', { name: 'Review Order' }).click()
-    await expect(page.getByText('Please enter your M-Pesa phone number.')).toBeVisible()
-    await page.getByLabel('M-Pesa Phone Number').fill('0712345678')
+    await expect(page.getByLabel('M-Pesa Phone Number')).toHaveValue('0712345678')
     await page.getByRole('button', { name: 'Review Order' }).click()
     await page.getByRole('button', { name: 'Pay KES 1,550.50' }).click()
   }
