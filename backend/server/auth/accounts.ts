@@ -51,11 +51,11 @@ export async function isKnown(on: Queries, email: string): Promise<boolean> {
 
 /** The id of a person whom a store entered, and who has no account so far. */
 async function enteredPerson(inside: Queries, email: string): Promise<string | undefined> {
-  const [newUser] = await inside.query<{ id: string }>(
+  const [person] = await inside.query<{ id: string }>(
     'select id from users u where email = $1 and not exists (select from auth.accounts a where a.id = u.id) for update',
     [email],
   )
-  return newUser?.id
+  return person?.id
 }
 
 /**
@@ -65,18 +65,18 @@ async function enteredPerson(inside: Queries, email: string): Promise<string | u
 export async function addAccount(inside: Queries, account: NewAccount): Promise<string> {
   const { email, passwordHash, metadata = {}, confirmed = false, openedBy = null } = account
   const name = [metadata.name, metadata.full_name].find((one) => typeof one === 'string' && one.trim())
-  const [address] = await inside.query<{ id: string }>(
+  const [newUser] = await inside.query<{ id: string }>(
     'insert into users (name, email) values ($1, $2) on conflict do nothing returning id',
     [typeof name === 'string' ? name.trim() : null, email],
   )
-  const id = address?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
+  const id = newUser?.id ?? (confirmed ? await enteredPerson(inside, email) : undefined)
   if (!id) throw new HttpError('user_already_exists', 'This email address already has an account.', 422)
   await inside.query(
     `insert into auth.accounts (id, password_hash, metadata, confirmed_at, opened_by)
      values ($1, $2, $3::text::jsonb, case when $4::boolean then now() end, $5)`,
     [id, passwordHash, JSON.stringify(metadata), confirmed, openedBy],
   )
-  if (!address) await inside.query('select auth.reactivate($1)', [id])
+  if (!newUser) await inside.query('select auth.reactivate($1)', [id])
   return id
 }
 
