@@ -132,7 +132,8 @@ export default function ChartPlot({
 
   const lying = kind === 'horizontal-bar'
   const style = lying ? ROW_NAME : look.slantedNames ? SLANTED.tick : TICK
-  const linkedName = (tick: XAxisTickContentProps | YAxisTickContentProps) => {
+  // As an object, the axis would leave out `maxLines`.
+  const nameTick = (tick: XAxisTickContentProps | YAxisTickContentProps) => {
     const name = String(tick.payload.value)
     const row = rows.find((one) => String(one[category]) === name)
     const text = (
@@ -216,7 +217,7 @@ export default function ChartPlot({
             minTickGap={16}
             padding={kind === 'bar' || isSingle ? undefined : ROOM_FOR_ENDS}
             {...(look.slantedNames && SLANTED)}
-            {...(links && { tick: linkedName })}
+            {...(links && { tick: nameTick })}
           />
         )}
         {lying ? (
@@ -224,7 +225,7 @@ export default function ChartPlot({
             type="category"
             width={120}
             {...names}
-            tick={links ? linkedName : ROW_NAME}
+            tick={nameTick}
             tickSize={0}
             tickMargin={6}
             interval={0}
