@@ -11,7 +11,7 @@ import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
 import { MarketplaceOrder } from '../orders/marketplace-order'
-import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfilment-service'
+import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfillment-service'
 import { OrderSteps } from './order-steps'
 
 const FULFILLMENT_QUEUE_STATUSES = [
