@@ -1,6 +1,6 @@
 import { PageSizes, PDFDocument, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib'
 import { formatStoreDateTime, utcToday } from '@/foundation/locale/dates'
-import { loadLogo } from '@/shared/pdf/document-images'
+import { loadLogoImage } from '@/shared/pdf/document-images'
 import { createTextSetter, type SetLine, type SetText } from '@/shared/pdf/pdf-text'
 import { wrapText } from '@/shared/pdf/wrap-text'
 import type { ReportContext } from './report-files'
@@ -90,7 +90,7 @@ export class ReportPdf {
   ) {
     const pdf = await ReportPdf.blank()
     const generated = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
-    const logo = await loadLogo(pdf.document, logoUrl)
+    const logo = await loadLogoImage(pdf.document, logoUrl)
     if (logo) {
       const size = logo.scaleToFit(18 * MM, 18 * MM)
       pdf.page.drawImage(logo, { x: MARGIN * MM, y: (HEIGHT - 14) * MM - size.height, ...size })

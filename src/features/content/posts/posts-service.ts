@@ -149,7 +149,7 @@ const idsOf = ({ products, lookbooks }: LinkedIds) => ({
   p_lookbook_ids: lookbooks.map(({ id }) => id),
 })
 
-async function updatePost(
+async function updateCmsPost(
   storeId: string,
   { id, postData, links, seen }: PostSubmission & Required<Pick<PostSubmission, 'seen'>>,
 ) {
@@ -169,7 +169,7 @@ async function updatePost(
   return agreed
 }
 
-async function createPost(storeId: string, { id, postData, links }: PostSubmission) {
+async function createCmsPost(storeId: string, { id, postData, links }: PostSubmission) {
   const key = { id, store_id: storeId }
   const updated = unwrap(
     await backendClient.from('cms_posts').update(postData).match(key).is('deleted_at', null).select('id'),
@@ -192,8 +192,8 @@ export async function saveCmsPost(storeId: string, submission: PostSubmission): 
   const { content } = submission.postData
   const postData = { ...submission.postData, content: content && sanitizeBlockContent(content) }
   const links = await (seen
-    ? updatePost(storeId, { ...submission, postData, seen })
-    : createPost(storeId, { ...submission, postData }))
+    ? updateCmsPost(storeId, { ...submission, postData, seen })
+    : createCmsPost(storeId, { ...submission, postData }))
   if (links) {
     unwrap(
       await backendClient.rpc('set_post_links', { p_store_id: storeId, p_post_id: id, ...links }),

@@ -8,7 +8,7 @@ import {
 } from '@/foundation/money/money'
 import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
-import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
+import { loadItemPictures, loadLogoImage } from '@/shared/pdf/document-images'
 import { grey, PageWriter } from '@/shared/pdf/page-writer'
 import { type CustomerDetails, type DocumentLineItem, type StoreDetails, storeLines } from './document-input'
 import { DOCUMENT_PAGE, LEFT, RIGHT } from './document-page'
@@ -44,7 +44,10 @@ const FOOTER_BASELINE = 60
 
 async function drawHeading(out: PageWriter, input: InvoiceDocumentInput): Promise<void> {
   const { collection, storeDetails, customerDetails: customer } = input
-  const logo = await loadLogo(out.pdf, input.invoiceSettings.show_logo === false ? null : storeDetails.logo)
+  const logo = await loadLogoImage(
+    out.pdf,
+    input.invoiceSettings.show_logo === false ? null : storeDetails.logo,
+  )
   if (logo) out.down(out.picture(logo, 75) + 15)
   await out.lines(
     storeDetails.name?.toUpperCase(),

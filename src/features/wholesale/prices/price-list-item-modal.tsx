@@ -45,7 +45,7 @@ const schema = z.object({
     ),
 })
 
-type PriceListItem = Awaited<ReturnType<typeof listPriceListItems>>[number]
+type B2BPriceListItem = Awaited<ReturnType<typeof listPriceListItems>>[number]
 
 const termsOf = ({ variant_id, unit_price, moq, pack_size, tier_breaks }: z.output<typeof schema>) => ({
   variant_id,
@@ -58,14 +58,14 @@ const termsOf = ({ variant_id, unit_price, moq, pack_size, tier_breaks }: z.outp
 interface PriceListItemModalProps {
   listId: string
   /** Choosing the variant of one of them edits it. */
-  items: PriceListItem[]
+  items: B2BPriceListItem[]
   onClose: () => void
 }
 
 export function PriceListItemModal({ listId, items, onClose }: PriceListItemModalProps) {
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
-  const [seen, setSeen] = useState<PriceListItem>()
+  const [seen, setSeen] = useState<B2BPriceListItem>()
   const save = useStoreMutation({
     mutationFn: async (storeId, typed: z.output<typeof schema>) => {
       const readAgain = async () => {
