@@ -55,7 +55,7 @@ test('both find the good customers who are staying away', async () => {
     'Cannot Lose Them',
   ])
   expect(scored).toEqual(calculateRfmScores(scored))
-  expect(await advice.countRecommendationPriorities(id)).toEqual({ critical: 2, high: 1, medium: 0, low: 2 })
+  expect(await advice.countFollowUpsByPriority(id)).toEqual({ critical: 2, high: 1, medium: 0, low: 2 })
 })
 
 test('the distribution and the recommendations cover every customer', async () => {
@@ -71,7 +71,7 @@ test('the distribution and the recommendations cover every customer', async () =
   for (const { segment, customerCount } of await advice.getSegmentRecommendations(id)) {
     expect(customerCount).toBe(segmentCounts[segment])
   }
-  expect(Object.values(await advice.countRecommendationPriorities(id)).reduce((a, b) => a + b)).toBe(20)
+  expect(Object.values(await advice.countFollowUpsByPriority(id)).reduce((a, b) => a + b)).toBe(20)
 })
 
 test('another tenant gets no scores', async () => {

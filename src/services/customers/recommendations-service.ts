@@ -13,7 +13,7 @@ export const getCustomerRecommendations = async (storeId: string) =>
 export const getSegmentRecommendations = async (storeId: string) =>
   recommendForSegments(await getCustomerRecommendations(storeId))
 
-export const countRecommendationPriorities = async (storeId: string) =>
+export const countFollowUpsByPriority = async (storeId: string) =>
   countPriorities(await getCustomerRecommendations(storeId))
 
 function recommend(scoredCustomers: CustomerWithRfm[]) {
