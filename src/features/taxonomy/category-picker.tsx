@@ -76,9 +76,9 @@ function PickedCategories({ categories, selected, onChange }: PickedCategoriesPr
 /** Sets at once which of the platform's categories the store sells in. */
 export function CategoryPicker({ onClose }: { onClose: () => void }) {
   const query = useQuery(categoryPickerQuery(useStoreId()))
-  const [changed, setChanged] = useState<Set<string> | null>(null)
+  const [changedIds, setChangedIds] = useState<Set<string> | null>(null)
   const categories = query.data ?? []
-  const selected = changed ?? new Set(categories.filter(({ active }) => active).map(({ id }) => id))
+  const selected = changedIds ?? new Set(categories.filter(({ active }) => active).map(({ id }) => id))
 
   const save = useStoreMutation({
     mutationFn: setCategoriesActiveBulk,
@@ -129,7 +129,7 @@ export function CategoryPicker({ onClose }: { onClose: () => void }) {
         loading={<Spinner className="mx-auto my-16 size-5 text-ink-faint" />}
         errorTitle="Could not load categories"
       >
-        {() => <PickedCategories categories={categories} selected={selected} onChange={setChanged} />}
+        {() => <PickedCategories categories={categories} selected={selected} onChange={setChangedIds} />}
       </QueryState>
     </Dialog>
   )

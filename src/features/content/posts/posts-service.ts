@@ -155,7 +155,7 @@ async function updateCmsPost(
 ) {
   // The status is given where it was chosen, perhaps back to the one that was shown.
   const { status, scheduled_at, ...fields } = postData
-  const { links: agreed, ...editedPost } = await mergedEdits(
+  const { links: agreedLinks, ...editedPost } = await mergedEdits(
     { ...fields, links: links ? idsOf(links) : undefined },
     { ...seen.post, links: seen.links && idsOf(seen.links) },
     async () => ({
@@ -166,16 +166,16 @@ async function updateCmsPost(
   const changes = { ...editedPost, ...(status && { status, scheduled_at }) }
   const post = backendClient.from('cms_posts').update(changes).match({ id, store_id: storeId })
   unwrap(await post.is('deleted_at', null).select('id').single(), 'Error updating post:')
-  return agreed
+  return agreedLinks
 }
 
 async function createCmsPost(storeId: string, { id, postData, links }: PostSubmission) {
   const key = { id, store_id: storeId }
-  const updated = unwrap(
+  const updatedPosts = unwrap(
     await backendClient.from('cms_posts').update(postData).match(key).is('deleted_at', null).select('id'),
     'Error updating post:',
   )
-  if (updated.length === 0) {
+  if (updatedPosts.length === 0) {
     const slug =
       postData.slug ?? (await uniqueSlug(postData.title, (slug) => isSlugTaken(storeId, 'post', slug)))
     unwrap(

@@ -43,9 +43,9 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const memory = useSaleMemory()
   const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
-    const { paid, awaited } = memory.recall()
+    const { paid, awaited: awaitedPayment } = memory.recall()
     if (paid) return { step: 'paid', sale: paid }
-    return awaited ? { step: 'awaited', payment: awaited } : OPEN
+    return awaitedPayment ? { step: 'awaited', payment: awaitedPayment } : OPEN
   })
   /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
@@ -59,7 +59,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     },
     [],
   )
-  const awaited = stage.step === 'awaited' ? stage.payment : null
+  const awaitedPayment = stage.step === 'awaited' ? stage.payment : null
 
   function enter(next: Stage) {
     setStage(next)
@@ -75,9 +75,9 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
 
   function cancel({ leaves = false } = {}) {
     attempt.current += 1
-    if (awaited) giveUp(awaited)
+    if (awaitedPayment) giveUp(awaitedPayment)
     if (storeId && (leaves || stage.step !== 'open')) {
-      void stopPaymentWait(storeId, checkoutKey, { asked: awaited?.asked, leaves })
+      void stopPaymentWait(storeId, checkoutKey, { asked: awaitedPayment?.asked, leaves })
     }
     enter(OPEN)
   }
@@ -124,9 +124,9 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     givenUp().filter(({ sale }) => sale.details.checkoutKey === checkoutKey),
   )
   useEffect(() => {
-    if (!awaited || !storeId) return
-    return watchPayment(storeId, awaited, earlierOf(), (end) => onEnd(awaited, end))
-  }, [awaited, storeId])
+    if (!awaitedPayment || !storeId) return
+    return watchPayment(storeId, awaitedPayment, earlierOf(), (end) => onEnd(awaitedPayment, end))
+  }, [awaitedPayment, storeId])
 
   /** The first abandoned payment that was paid anyway. */
   async function findEarlier(store: string) {

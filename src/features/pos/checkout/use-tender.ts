@@ -52,8 +52,8 @@ export function useTender(input: TenderInput) {
     methods,
     onComplete,
   })
-  const paid = stage.step === 'paid' ? stage.sale : null
-  const heldSale = stage.step === 'awaited' ? stage.payment.sale : paid
+  const paidSale = stage.step === 'paid' ? stage.sale : null
+  const heldSale = stage.step === 'awaited' ? stage.payment.sale : paidSale
   const [chosenMethod, setChosenMethod] = useState(heldSale?.details.method)
   const [phoneNumber, setPhoneNumber] = useState(heldSale?.details.phoneNumber ?? '')
   const [typedCash, setTypedCash] = useState(moneyText(heldSale?.details.amountPaid, CENTS) || null)
@@ -64,7 +64,7 @@ export function useTender(input: TenderInput) {
     checkoutKey,
     total,
     pendingId: stage.step === 'till' ? stage.pendingId : null,
-    enabled: !paid && methods.some(({ id }) => id !== 'cash'),
+    enabled: !paidSale && methods.some(({ id }) => id !== 'cash'),
   })
   /** The customer's money is there; a link or a push that brought it completes the sale by itself. */
   const isReceived = hasTotal && till.main !== undefined && till.missing <= 0 && stage.step !== 'awaited'
@@ -87,7 +87,8 @@ export function useTender(input: TenderInput) {
   const isWaiting = stage.step === 'asking' || stage.step === 'awaited' || c2bWaiting
   const isCompleteDisabled =
     payment.isPrinting ||
-    (!paid && (isWaiting || !isCurrent || (!isReceived && (usesOwnButton || !isTenderReady(tender, total)))))
+    (!paidSale &&
+      (isWaiting || !isCurrent || (!isReceived && (usesOwnButton || !isTenderReady(tender, total)))))
   const canStart = isCurrent && total > 0
 
   function startQrPayment() {
@@ -143,7 +144,7 @@ export function useTender(input: TenderInput) {
 
   function handleComplete() {
     if (isCompleteDisabled) return
-    if (paid) return void completePaymentAndSale(paid)
+    if (paidSale) return void completePaymentAndSale(paidSale)
     if (isReceived && till.main) return completeByReceived(till.main)
     if (isDirectMethod(method)) takePayment[method]()
   }
@@ -155,11 +156,11 @@ export function useTender(input: TenderInput) {
   }
 
   function sendPush() {
-    const asked = { method, id: newId(), url: null }
+    const askedPayment = { method, id: newId(), url: null }
     void begin(
       saleBy('mpesa_api'),
       async (storeId) => {
-        const request = { checkoutKey, paymentId: asked.id }
+        const request = { checkoutKey, paymentId: askedPayment.id }
         const push = await sendMpesaPush(storeId, phoneNumber, till.missing, request)
         const { success, message, paymentId: id } = push
         if (success === false || !id) {
@@ -167,10 +168,10 @@ export function useTender(input: TenderInput) {
           return { step: 'open' }
         }
         notifyInfo(`STK Push sent to ${phoneNumber}. Waiting for customer confirmation...`)
-        return { step: 'awaited', payment: { asked: { ...asked, id }, sale: saleBy('mpesa_api') } }
+        return { step: 'awaited', payment: { asked: { ...askedPayment, id }, sale: saleBy('mpesa_api') } }
       },
       'Payment failed',
-      { unknown: 'Unknown error', asked },
+      { unknown: 'Unknown error', asked: askedPayment },
     )
   }
 
@@ -209,7 +210,7 @@ export function useTender(input: TenderInput) {
     isFixed: stage.step !== 'open' || isReceived || payment.isPrinting,
     /** It is the customer's turn. */
     isAwaited: stage.step === 'awaited' || stage.step === 'till',
-    paid,
+    paid: paidSale,
     refund: payment.refund,
     usesOwnButton,
     qrUrl: (stage.step === 'awaited' && stage.payment.asked.url) || '',

@@ -127,11 +127,11 @@ async function drawDescription(out: PageWriter, description: string, amount: str
 
 async function drawTotals(out: PageWriter, input: InvoiceDocumentInput, money: Money): Promise<void> {
   const { amount, balance, tax_amount: tax, is_tax_included } = input.collection
-  const paid = roundToCents(amount - balance)
+  const paidAmount = roundToCents(amount - balance)
   const rows: [label: string, amount: number][] = []
   const subtotal = is_tax_included ? 'Subtotal (excl. tax)' : 'Subtotal'
   if (tax > 0) rows.push([subtotal, roundToCents(amount - tax)], ['Tax', tax])
-  if (paid > 0) rows.push(['Amount Paid', -paid])
+  if (paidAmount > 0) rows.push(['Amount Paid', -paidAmount])
 
   out.keepTogether(rows.length * 16 + 24)
   for (const [label, figure] of rows) {
