@@ -28,6 +28,24 @@ const confirmed = (sale: TenderedSale, confirmation: Confirmation): TenderedSale
   details: withPayment(sale.details, confirmation),
 })
 
+/** Payments that the cashier no longer waits for, and the customer may still make. */
+function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
+  const givenUp = () => memory.recall().givenUp ?? []
+  const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
+
+  /** The first that was paid anyway. */
+  async function findEarlier(store: string) {
+    const payments = givenUp()
+    const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
+    return payments.flatMap(({ asked, sale }, at) => {
+      const outcome = outcomes[at]
+      return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
+    })[0]
+  }
+
+  return { givenUp, giveUp, findEarlier }
+}
+
 interface PaymentInput {
   checkoutKey: string
   methods: PaymentMethodOption[]
@@ -41,6 +59,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { formatPrice } = useCurrency()
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const memory = useSaleMemory()
+  const { givenUp, giveUp, findEarlier } = abandonedPayments(memory)
   const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
     const { paid, awaited: awaitedPayment } = memory.recall()
@@ -69,9 +88,6 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       paid: next.step === 'paid' ? next.sale : undefined,
     })
   }
-
-  const givenUp = () => memory.recall().givenUp ?? []
-  const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
 
   function cancel({ leaves = false } = {}) {
     attempt.current += 1
@@ -127,16 +143,6 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     if (!awaitedPayment || !storeId) return
     return watchPayment(storeId, awaitedPayment, earlierOf(), (end) => onEnd(awaitedPayment, end))
   }, [awaitedPayment, storeId])
-
-  /** The first abandoned payment that was paid anyway. */
-  async function findEarlier(store: string) {
-    const payments = givenUp()
-    const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
-    return payments.flatMap(({ asked, sale }, at) => {
-      const outcome = outcomes[at]
-      return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
-    })[0]
-  }
 
   /** It buys the cart that it was asked for, and no other. */
   async function settleEarlier(id: string, sale: TenderedSale) {
