@@ -41,11 +41,95 @@ interface TenderInput {
   onComplete: (sale: TenderedSale) => Promise<void>
 }
 
-/** The sale's tender: the selected method, its inputs and its actions. */
-export function useTender(input: TenderInput) {
-  const { cart, figures, isCurrent, methods, paymentSettings, customerId, email, onComplete } = input
+interface PaymentRequests {
+  input: TenderInput
+  method: string
+  phoneNumber: string
+  /** What the customer is still to pay. */
+  due: number
+  canStart: boolean
+  saleBy: (provider: string) => TenderedSale
+  begin: ReturnType<typeof usePayment>['begin']
+}
+
+/** How each method asks the customer for the money. */
+function usePaymentRequests({ input, method, phoneNumber, due, canStart, saleBy, begin }: PaymentRequests) {
+  const { figures, paymentSettings, customerId, email } = input
+  const { checkoutKey } = figures
   const { currency } = useCurrency()
   const { notifyError, notifyInfo } = useNotify()
+
+  function startQrPayment() {
+    if (!canStart) return
+    void begin(
+      saleBy(method),
+      async (storeId) => {
+        const link = await openPaymentLink({
+          storeId,
+          checkoutKey,
+          method,
+          amount: due,
+          email,
+          customerId,
+          currency,
+        })
+        return { step: 'awaited', payment: { asked: link, sale: saleBy(method) } }
+      },
+      'Could not start payment',
+    )
+  }
+
+  function startC2BFlow() {
+    if (!canStart) return
+    void begin(
+      saleBy('mpesa_c2b'),
+      async (storeId) => {
+        const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
+        const pending = await createPendingC2bPayment(storeId, due, phoneNumber.trim(), minutes, checkoutKey)
+        return { step: 'till', pendingId: pending.id, shillings: pending.shillings }
+      },
+      'Could not start M-Pesa payment',
+    )
+  }
+
+  function takeCash() {
+    void begin(null, async () => ({ step: 'paid', sale: saleBy('cash') }), 'Payment failed', {
+      unknown: 'Unknown error',
+    })
+  }
+
+  function sendPush() {
+    const askedPayment = { method, id: newId(), url: null }
+    void begin(
+      saleBy('mpesa_api'),
+      async (storeId) => {
+        const request = { checkoutKey, paymentId: askedPayment.id }
+        const push = await sendMpesaPush(storeId, phoneNumber, due, request)
+        const { success, message, paymentId: id } = push
+        if (success === false || !id) {
+          notifyError('STK Push failed', message)
+          return { step: 'open' }
+        }
+        notifyInfo(`STK Push sent to ${phoneNumber}. Waiting for customer confirmation...`)
+        return { step: 'awaited', payment: { asked: { ...askedPayment, id }, sale: saleBy('mpesa_api') } }
+      },
+      'Payment failed',
+      { unknown: 'Unknown error', asked: askedPayment },
+    )
+  }
+
+  const takePayment: Record<DirectMethod, () => void> = {
+    cash: takeCash,
+    mpesa: sendPush,
+    mpesa_c2b: startC2BFlow,
+  }
+
+  return { startQrPayment, startC2BFlow, takePayment }
+}
+
+/** The sale's tender: the selected method, its inputs and its actions. */
+export function useTender(input: TenderInput) {
+  const { cart, figures, isCurrent, methods, paymentSettings, customerId, onComplete } = input
   const { checkoutKey } = figures
   const { stage, begin, completePaymentAndSale, ...payment } = usePayment({
     checkoutKey,
@@ -91,44 +175,15 @@ export function useTender(input: TenderInput) {
       (isWaiting || !isCurrent || (!isReceived && (usesOwnButton || !isTenderReady(tender, total)))))
   const canStart = isCurrent && total > 0
 
-  function startQrPayment() {
-    if (!canStart) return
-    void begin(
-      saleBy(method),
-      async (storeId) => {
-        const link = await openPaymentLink({
-          storeId,
-          checkoutKey,
-          method,
-          amount: till.missing,
-          email,
-          customerId,
-          currency,
-        })
-        return { step: 'awaited', payment: { asked: link, sale: saleBy(method) } }
-      },
-      'Could not start payment',
-    )
-  }
-
-  function startC2BFlow() {
-    if (!canStart) return
-    void begin(
-      saleBy('mpesa_c2b'),
-      async (storeId) => {
-        const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
-        const pending = await createPendingC2bPayment(
-          storeId,
-          till.missing,
-          phoneNumber.trim(),
-          minutes,
-          checkoutKey,
-        )
-        return { step: 'till', pendingId: pending.id, shillings: pending.shillings }
-      },
-      'Could not start M-Pesa payment',
-    )
-  }
+  const { startQrPayment, startC2BFlow, takePayment } = usePaymentRequests({
+    input,
+    method,
+    phoneNumber,
+    due: till.missing,
+    canStart,
+    saleBy,
+    begin,
+  })
 
   function completeByReceived(main: TillPayment) {
     const paidBy = { method: methodOf(main.provider), cashAmount: '', phoneNumber: '' }
@@ -147,38 +202,6 @@ export function useTender(input: TenderInput) {
     if (paidSale) return void completePaymentAndSale(paidSale)
     if (isReceived && till.main) return completeByReceived(till.main)
     if (isDirectMethod(method)) takePayment[method]()
-  }
-
-  function takeCash() {
-    void begin(null, async () => ({ step: 'paid', sale: saleBy('cash') }), 'Payment failed', {
-      unknown: 'Unknown error',
-    })
-  }
-
-  function sendPush() {
-    const askedPayment = { method, id: newId(), url: null }
-    void begin(
-      saleBy('mpesa_api'),
-      async (storeId) => {
-        const request = { checkoutKey, paymentId: askedPayment.id }
-        const push = await sendMpesaPush(storeId, phoneNumber, till.missing, request)
-        const { success, message, paymentId: id } = push
-        if (success === false || !id) {
-          notifyError('STK Push failed', message)
-          return { step: 'open' }
-        }
-        notifyInfo(`STK Push sent to ${phoneNumber}. Waiting for customer confirmation...`)
-        return { step: 'awaited', payment: { asked: { ...askedPayment, id }, sale: saleBy('mpesa_api') } }
-      },
-      'Payment failed',
-      { unknown: 'Unknown error', asked: askedPayment },
-    )
-  }
-
-  const takePayment: Record<DirectMethod, () => void> = {
-    cash: takeCash,
-    mpesa: sendPush,
-    mpesa_c2b: startC2BFlow,
   }
 
   return {
