@@ -14,12 +14,12 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
   const ruledCount = order.items.filter(({ pricing_rule_id }) => pricing_rule_id).length
   const tax = order.tax_amount ?? 0
   const deductions = deductionsOf(order, promotionNames)
-  const untaxed =
+  const untaxedTotal =
     (order.subtotal ?? 0) +
     (order.shipping_amount ?? 0) -
     deductions.reduce((sum, { amount }) => sum + amount, 0)
   // The total is then the sum of the rest.
-  const isIncluded = tax > 0 && order.total_amount < untaxed + tax / 2
+  const isIncluded = tax > 0 && order.total_amount < untaxedTotal + tax / 2
   const totals = [
     ...(ruledCount > 0 ? [['Pricing rule applied', formatCount(ruledCount, 'item')]] : []),
     ['Subtotal', formatPrice(order.subtotal ?? 0)],

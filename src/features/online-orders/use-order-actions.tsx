@@ -83,7 +83,7 @@ export function useOrderActions() {
     const isRefund = payment_status === 'refunded'
     // Its refunds stand, so there is nothing to ask: the backend says why.
     const isHeldByMarketplace = order.marketplace_order_group_id !== null
-    const confirmed =
+    const isSure =
       (!isRefund && (order.refunds.length === 0 || isHeldByMarketplace)) ||
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
@@ -94,7 +94,7 @@ export function useOrderActions() {
         tone: 'danger',
         undo: isHeldByMarketplace ? null : 'You can change the payment status again.',
       }))
-    if (confirmed)
+    if (isSure)
       write.mutate(
         { order, changes: { payment_status } },
         { onSuccess: () => isRefund && order.paid_at && view(order.id) },

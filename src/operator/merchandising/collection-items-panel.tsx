@@ -81,9 +81,9 @@ export function CollectionItemsPanel({
     },
   })
 
-  const [typed, setTyped] = useState('')
+  const [searchText, setSearchText] = useState('')
   const merchantId = form.watch('merchantId')
-  const choices = useQuery(collectionChoicesQuery(kind, merchantId, useDebouncedValue(typed).trim()))
+  const choices = useQuery(collectionChoicesQuery(kind, merchantId, useDebouncedValue(searchText).trim()))
   /** What a further search may no longer find. */
   const [pickedOptions, setPickedOptions] = useState<SelectOption[]>([])
   const options = [
@@ -126,7 +126,7 @@ export function CollectionItemsPanel({
             disabled={!merchantId}
             options={options}
             onValueChange={(id) => setPickedOptions(options.filter(({ value }) => value === id))}
-            onSearch={setTyped}
+            onSearch={setSearchText}
             loading={choices.isFetching}
           />
         )}

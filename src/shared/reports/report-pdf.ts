@@ -89,7 +89,7 @@ export class ReportPdf {
     { logoUrl, note }: { logoUrl?: string | null; note?: string } = {},
   ) {
     const pdf = await ReportPdf.blank()
-    const generated = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
+    const generatedText = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
     const logo = await loadLogoImage(pdf.document, logoUrl)
     if (logo) {
       const size = logo.scaleToFit(18 * MM, 18 * MM)
@@ -101,7 +101,7 @@ export class ReportPdf {
       bold: true,
       room: 105 - indent,
     })
-    await pdf.text(generated, WIDTH - MARGIN, 20, { size: 10, align: 'right' })
+    await pdf.text(generatedText, WIDTH - MARGIN, 20, { size: 10, align: 'right' })
     await pdf.text(title, WIDTH / 2, 35, { size: 20, bold: true, color: INK.black, align: 'center' })
     await pdf.text(subtitle, WIDTH / 2, 43, { size: 12, color: INK.subtitle, align: 'center' })
     if (note) await pdf.text(note, WIDTH / 2, 50, { size: 10, color: ink(120), align: 'center' })

@@ -24,7 +24,7 @@ import { type CustomerTier, createTiers, deleteTier, tiersQuery } from './tiers-
 
 export function TiersSummary() {
   const { data, isLoading } = useQuery(tiersQuery(useStoreId()))
-  const tiered = data ? data.total - data.untiered : 0
+  const tieredCount = data ? data.total - data.untiered : 0
   return (
     <StatCardsGrid
       loading={isLoading}
@@ -33,8 +33,8 @@ export function TiersSummary() {
         { label: 'Tiers', value: data?.tiers.length },
         {
           label: 'Tiered Customers',
-          value: data && tiered,
-          sublabel: data?.total ? `${Math.round((tiered * 100) / data.total)}% of customers` : undefined,
+          value: data && tieredCount,
+          sublabel: data?.total ? `${Math.round((tieredCount * 100) / data.total)}% of customers` : undefined,
         },
         { label: 'Untiered', value: data?.untiered },
       ]}
