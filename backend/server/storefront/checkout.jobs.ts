@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import type { Backend } from '../backend.ts'
-import { DEFAULT_ATTEMPTS, defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
+import { defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
+import { attemptRefund } from '../payments/refund-attempt.ts'
 import { refundPayment, settleOpenPayments } from './checkout-payments.ts'
 
 const payload = z.object({ checkoutId: z.string() })
@@ -32,31 +33,15 @@ export const closeCheckout = defineJob({
     settleOpenPayments(backend, checkoutId).finally(() => release(backend, checkoutId)),
 })
 
-/** No page lists these payments, so whoever keeps the processor's account is told of one that can't be sent back. */
-const tellOperators = ({ database }: Backend, reference: string, reason: string) =>
-  database.query('select app.mail_operators($1, $2::text::jsonb)', [
-    'money_movement',
-    JSON.stringify({
-      subject: `The payment ${reference} could not be refunded`,
-      text: [
-        'A shopper’s payment came too late, came twice or was not the sum of the order. They were told that they get it back.',
-        `The refund has failed: ${reason}`,
-        'It is tried again every hour for a week. You can also make it at the payment processor yourself.',
-      ],
-    }),
-  ])
+const UNUSED =
+  'It came too late, came twice or was not the sum of the order, and the shopper was told that they get it back. You can also refund it at the payment processor yourself.'
 
 export const refundUnusedPayment = defineJob({
   name: 'storefront.refund-payment',
   attempts: WEEK_OF_ATTEMPTS,
   payload: z.object({ reference: z.string() }),
-  run: async ({ reference }, { backend, attempt }) => {
-    try {
-      await refundPayment(backend, reference)
-    } catch (failure) {
-      if (attempt === DEFAULT_ATTEMPTS)
-        await tellOperators(backend, reference, failure instanceof Error ? failure.message : 'unknown')
-      throw failure
-    }
-  },
+  run: ({ reference }, context) =>
+    attemptRefund(context, { payment: reference, about: UNUSED }, () =>
+      refundPayment(context.backend, reference),
+    ),
 })
