@@ -5,7 +5,12 @@ import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getAllCustomersForStore } from '@/services/customers/customers-service'
-import { createGiftCard, type GiftCard, getGiftCardById, updateGiftCard } from '@/services/marketing/gift-cards-service'
+import {
+  createGiftCard,
+  type GiftCard,
+  getGiftCardById,
+  updateGiftCard,
+} from '@/services/marketing/gift-cards-service'
 import {
   ControlField,
   DateField,

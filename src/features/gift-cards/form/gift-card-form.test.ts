@@ -72,7 +72,11 @@ test('an edit from an older list lifts no restriction that another window has se
 test('two people who edit the restrictions of a card at once both keep what they changed', () => {
   const seen = { minimum_items: 3, excluded_products: ['tea'] }
   const stored = { minimum_items: 4, excluded_products: ['tea', 'cup'], excluded_categories: ['books'] }
-  const edited = { minimum_items: 3, excluded_products: ['rusk'], time_restrictions: { allowed_days: ['monday'] } }
+  const edited = {
+    minimum_items: 3,
+    excluded_products: ['rusk'],
+    time_restrictions: { allowed_days: ['monday'] },
+  }
   expect(mergedRestrictions(stored, seen, edited)).toEqual({
     minimum_items: 4,
     excluded_products: ['cup', 'rusk'],
