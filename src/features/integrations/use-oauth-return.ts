@@ -28,11 +28,11 @@ export const isReturningFrom = (provider: OAuthReturn['provider'], oauth: OAuthP
 const SECTION_OF: Record<string, string> = { klaviyo: 'marketing', quickbooks: 'accounting' }
 
 const ELSEWHERE =
-  'This sign-in was started for another store, or in another browser or window. Please connect again here.'
+  "This sign-in is over, or was begun for another store or in another browser or window. If the card doesn't say that it is connected, connect again here."
 
 /**
- * Completes an OAuth redirect from Klaviyo or QuickBooks, and tells of a refusal or stray return of any provider. The code and state are
- * removed from the URL in any case.
+ * Completes an OAuth redirect from Klaviyo or QuickBooks, and tells of a refusal or stray return of any provider. The
+ * code and state are removed from the URL in any case.
  */
 export function useOAuthReturn(showSection: (id: string) => void) {
   const { storeId } = useCurrentStore()
