@@ -7,6 +7,7 @@ import { openStandIn } from '../../testing/stand-in.ts'
 import { createKeyPair } from '../api-keys/key-pairs.ts'
 import { createApp } from '../app.ts'
 import { signatureOf } from '../payments/signature.ts'
+import { readRecords } from './feed-items.ts'
 import { feedSweep, salePriceSweep } from './feeds.jobs.ts'
 import { parseFeed } from './parse-feed.ts'
 import { runImport } from './run-source.ts'
@@ -462,6 +463,21 @@ test('a long file is read without holding up others, and a short one cannot make
   await expect(parseFeed(bomb, 'csv')).rejects.toThrow('more than 100,000 sizes')
   await expect(parseFeed(`${'a,'.repeat(2000)}\n`.repeat(2), 'csv')).rejects.toThrow('1,000 columns')
   await expect(parseFeed('sku,name\nT-1,"Tea', 'csv')).rejects.toThrow('never closed')
+  await expect(parseFeed(`sku,name\nT-1,${'x'.repeat(3_000_000)}`, 'csv')).rejects.toThrow('a line of more')
+  const names = Array.from({ length: 2000 }, (_, n) => `a${n}`)
+  const wideJson = `[{${names.map((name) => `"${name}":1`).join()}}]`
+  await expect(parseFeed(wideJson, 'json')).rejects.toThrow('1,000 columns')
+  const wideXml = `<item ${names.map((name) => `${name}="1"`).join(' ')}/>`
+  await expect(parseFeed(wideXml, 'xml')).rejects.toThrow('1,000 columns')
+})
+
+test.each([
+  ['a heading', { [`Price${' ['.repeat(200_000)}`]: 1 }],
+  ['a picture', { image: `a${' '.repeat(300_000)}b` }],
+  ['a description', { description: '<a'.repeat(300_000) }],
+])('%s as long as a book holds nobody up', async (_, fields) => {
+  const feed = await readRecords([{ sku: 'T-1', name: 'Tea', price: 5, ...fields }], 'KES')
+  expect(feed.products).toHaveLength(1)
 })
 
 test('only a live secret key with the signature pushes products', async () => {

@@ -151,7 +151,7 @@ export function storageRoutes(backend: Backend): Hono {
   app.post('/object/list/:bucket', async (c) => {
     const bucket = bucketOf(c.req.param('bucket'))
     const query = await askedIn(c.req.raw)
-    const prefix = typeof query.prefix === 'string' ? query.prefix.replace(/^\/+|\/+$/g, '') : ''
+    const prefix = typeof query.prefix === 'string' ? query.prefix.replace(/^\/+|(?<!\/)\/+$/g, '') : ''
     await ownPlace(c.req.raw, bucket, prefix)
     return c.json(await listFiles(backend, bucket, prefix && `${prefix}/`, query))
   })
