@@ -427,7 +427,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
   let row = 0
   for (const [position, record] of records.entries()) {
     for (const columns of rowsOf(record, position)) {
-      if (++row % 1000 === 0) await setImmediate()
+      if (++row % 100 === 0) await setImmediate()
       const sku = line(pick(columns, SKU_NAMES))
       const isPriced = hasPrice(columns)
       hasPrices ||= isPriced
