@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
 import { connectorOf } from '../../testing/connectors.ts'
@@ -16,7 +17,16 @@ import type { Source } from './source.ts'
 const backend = await openTestBackend()
 const api = createApp(backend)
 const feeds = new Map<string, string>()
-const supplier = await openStandIn({ 'GET /:store': (_, { store = '' }) => new Response(feeds.get(store)) })
+const downloads = { open: 0, most: 0 }
+const supplier = await openStandIn({
+  'GET /:store': (_, { store = '' }) => new Response(feeds.get(store)),
+  'GET /slow/:file': async (_, { file = '' }) => {
+    downloads.most = Math.max(downloads.most, ++downloads.open)
+    await setTimeout(100)
+    downloads.open--
+    return new Response(`sku,name,price\n${file},Tea,5`)
+  },
+})
 afterAll(() => Promise.all([backend.close(), supplier.close()]))
 
 async function openStore(fields: object = {}) {
@@ -469,6 +479,22 @@ test('a long file is read without holding up others, and a short one cannot make
   await expect(parseFeed(wideJson, 'json')).rejects.toThrow('1,000 columns')
   const wideXml = `<item ${names.map((name) => `${name}="1"`).join(' ')}/>`
   await expect(parseFeed(wideXml, 'xml')).rejects.toThrow('1,000 columns')
+})
+
+test('a store with several sources has them read one after the other', async () => {
+  const { shop, owner, call, catalogue } = await openStore()
+  const files = ['A', 'B', 'C']
+  const sources = files.map((name) => ({
+    store_id: shop.id,
+    name,
+    format: 'csv',
+    feed_url: `${supplier.httpsUrl}/slow/${name}`,
+  }))
+  const { data } = await owner.from('merchant_ingestion_sources').insert(sources).select('id').throwOnError()
+  const runs = await Promise.all((data ?? []).map(({ id }) => call({ source_id: id })))
+  expect(runs.map(({ results }) => results[0].status)).toEqual(files.map(() => 'success'))
+  expect(await catalogue()).toHaveLength(files.length)
+  expect(downloads.most).toBe(1)
 })
 
 test.each([
