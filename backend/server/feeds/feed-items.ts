@@ -233,7 +233,7 @@ function dropThousandsDots(columns: Columns) {
   for (const name of PRICES) {
     const value = columns.get(name)
     if (typeof value !== 'string') continue
-    columns.set(name, value.replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
+    columns.set(name, line(value).replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
   }
 }
 

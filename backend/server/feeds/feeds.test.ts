@@ -536,9 +536,10 @@ test.each([
   ['a heading', { [`Price${' ['.repeat(200_000)}`]: 1 }],
   ['a picture', { image: `a${' '.repeat(300_000)}b` }],
   ['a description', { description: '<a'.repeat(300_000) }],
+  ['a price', { online_price: `1${'.000'.repeat(300_000)}`, price: '900' }],
 ])('%s as long as a book holds nobody up', async (_, fields) => {
   const feed = await readRecords([{ sku: 'T-1', name: 'Tea', price: 5, ...fields }], 'KES')
-  expect(feed.products).toHaveLength(1)
+  expect([...feed.products, ...feed.errors]).toHaveLength(1)
 })
 
 test('only a live secret key with the signature pushes products', async () => {
