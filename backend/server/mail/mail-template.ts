@@ -39,7 +39,7 @@ export const buttonHtml = ({ label, url }: NonNullable<Letter['button']>, accent
 export const withoutDoubleStops = (text: string) => text.replace(/(?<!\.)\.\.(?=\s|$)/g, '.')
 
 /** The name of goods may be long and have colons of its own; their amount follows the last one. */
-const FACT_LINE = /^(\S+ × .+|[^:]{1,120}): (.+)$/
+const FACT_LINE = /^(\S+ × .+|[^:]{1,120}): (.+)$/s
 
 /** Lines such as "Total: KSh 1,600.00" become a table with the values on the right. */
 function paragraph(text: string): string {

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Backend } from '../backend.ts'
+import { fillTemplate } from '../messages/templates.ts'
 import { readSettings } from '../settings.ts'
 import { createMailer, pruneOutbox } from './mail.ts'
 import { renderMail } from './mail-template.ts'
@@ -164,4 +165,12 @@ test('the outbox forgets mails after a month', async () => {
   await send(letter, { id: 'old', date: new Date('2020-01-01') })
   await createMailer(settings)(letter)
   expect(String(await outboxFiles())).not.toContain('old')
+})
+
+test('an endless line holds nobody up', () => {
+  const line = `1 × ${': \t'.repeat(33_000)}\u2028`
+  expect(
+    renderMail({ to: 'ada@mail.example', from: 'Kiln', subject: 'Hello', text: [`Total: 1\n${line}`] }).html,
+  ).toContain('Total')
+  expect(fillTemplate(`${'}}\r'.repeat(33_000)}{{name}}`, { name: 'Ann' })).toMatch(/Ann$/)
 })
