@@ -23,6 +23,9 @@ export interface StatCardProps {
   className?: string
 }
 
+/** Of what isn't there, nobody needs to be warned. */
+export const isNone = (value: ReactNode) => value === 0 || value === '0'
+
 /** A page's key figure. */
 export function StatCard({
   label,
@@ -52,7 +55,7 @@ export function StatCard({
           {value}
         </p>
       )}
-      {detail && <p className={cn('text-xs', INK[tone])}>{detail}</p>}
+      {detail && <p className={cn('text-xs', INK[isNone(value) ? 'neutral' : tone])}>{detail}</p>}
     </div>
   )
 }
