@@ -161,8 +161,8 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             mobile: 'hidden',
             cell: (row) => (
               <>
-                <span className="font-medium text-ink">{goodsOf(row)}</span>
-                <span className="block text-ink-faint text-xs">{supplierOf(row)}</span>
+                <p className="font-medium text-ink">{goodsOf(row)}</p>
+                <p className="text-ink-faint text-xs">{supplierOf(row)}</p>
               </>
             ),
           },
