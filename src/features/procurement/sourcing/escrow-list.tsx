@@ -159,6 +159,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             key: 'goods',
             header: 'Goods',
             mobile: 'hidden',
+            className: 'max-w-72',
             cell: (row) => (
               <>
                 <p className="font-medium text-ink">{goodsOf(row)}</p>
