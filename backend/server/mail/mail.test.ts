@@ -31,10 +31,11 @@ const letter = renderMail({
 })
 
 test.each([
-  ['#0F766E', '#0F766E'],
-  ['red"><script>', '#2563eb'],
-  [null, '#2563eb'],
-])("an agency's colour %s makes the button %s", (accent, colour) => {
+  ['#0F766E', '#0F766E', '#ffffff'],
+  ['#FACC15', '#FACC15', '#0b0e14'],
+  ['red"><script>', '#2563eb', '#ffffff'],
+  [null, '#2563eb', '#ffffff'],
+])("an agency's colour %s makes the button %s, and its text %s", (accent, colour, ink) => {
   const button = { label: 'Open', url: 'https://shop.example' }
   const { html } = renderMail({
     to: 'ada@mail.example',
@@ -44,7 +45,7 @@ test.each([
     button,
     accent,
   })
-  expect(html).toContain(`background:${colour};`)
+  expect(html).toContain(`background:${colour};color:${ink};`)
 })
 
 test('facts stand in a table, and a name ends a sentence once', () => {
