@@ -93,22 +93,12 @@ export function VariantTable({
             <TableHeading className={HEADING} title="Default variant">
               Default
             </TableHeading>
-            <TableHeading className={HEADING}>
-              SKU
-              <RequiredMark />
-            </TableHeading>
-            <TableHeading className={HEADING}>
-              Name
-              <RequiredMark />
-            </TableHeading>
-            <TableHeading className={HEADING}>
-              Price
-              <RequiredMark />
-            </TableHeading>
-            <TableHeading className={HEADING}>
-              Cost
-              <RequiredMark />
-            </TableHeading>
+            {['SKU', 'Name', 'Price', 'Cost'].map((name) => (
+              <TableHeading key={name} className={HEADING}>
+                {name}
+                <RequiredMark />
+              </TableHeading>
+            ))}
             <TableHeading className={HEADING} numeric>
               Markup
             </TableHeading>
