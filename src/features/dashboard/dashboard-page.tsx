@@ -68,7 +68,7 @@ function Dashboard({ storeId }: { storeId: string }) {
   const products = toLoadState(useQuery(dashboardProductsQuery(storeId, selection)), SALES_FAILED)
   const catalog = toLoadState(useQuery(dashboardCatalogQuery(storeId)), STATS_FAILED)
   // A new store shows its first steps in place of the charts, so these wait until that is known.
-  const charted = catalog.data || catalog.error ? sales : {}
+  const chartedSales = catalog.data || catalog.error ? sales : {}
   const { mayOpen } = usePermissions()
   const sellsWholesale = useB2BEnabled() && mayOpen('/b2b/purchase-orders')
   const rangeLabel = RANGES.find(({ value }) => value === range)?.label ?? ''
@@ -126,22 +126,22 @@ function Dashboard({ storeId }: { storeId: string }) {
       ) : (
         <>
           <Section title="Sales & Orders">
-            <OrdersByDayChart load={charted} className="lg:col-span-3" />
-            <RevenueByDayChart load={charted} className="lg:col-span-3" />
+            <OrdersByDayChart load={chartedSales} className="lg:col-span-3" />
+            <RevenueByDayChart load={chartedSales} className="lg:col-span-3" />
             <OrdersByStatusChart
-              load={charted}
+              load={chartedSales}
               days={getDashboardDays(range, selection.timeZone)}
               className="lg:col-span-2"
             />
             <TopProductsByRevenueChart load={products} className="lg:col-span-4" />
           </Section>
           <Section title="Customers & Catalog">
-            <NewVsReturningCustomersChart load={charted} className="lg:col-span-3" />
+            <NewVsReturningCustomersChart load={chartedSales} className="lg:col-span-3" />
             <RevenueByCategoryChart load={products} className="lg:col-span-3" />
           </Section>
           <Section title="Inventory & Finance">
             <InventoryHealthChart load={catalog} className="lg:col-span-2" />
-            <RevenueVsExpensesChart load={charted} className="lg:col-span-4" />
+            <RevenueVsExpensesChart load={chartedSales} className="lg:col-span-4" />
           </Section>
           <Section title="Details">
             <div className="col-span-full grid items-start gap-3 lg:grid-cols-2">

@@ -55,7 +55,7 @@ interface EscrowListProps {
 
 export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
   const { confirm, dialog } = useConfirmDialog()
-  const [disputed, setDisputed] = useState<SourcingEscrow | null>(null)
+  const [disputedEscrow, setDisputedEscrow] = useState<SourcingEscrow | null>(null)
   const common = { invalidates: [WHOLESALE_KEY], errorToast: failureToast('Could not complete') }
   const paying = useStoreMutation({
     ...common,
@@ -130,7 +130,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             <Button {...button} variant="primary" onClick={() => approve(row)}>
               Approve receipt
             </Button>
-            <Button {...button} className="text-danger-ink" onClick={() => setDisputed(row)}>
+            <Button {...button} className="text-danger-ink" onClick={() => setDisputedEscrow(row)}>
               Report a problem
             </Button>
           </>
@@ -186,7 +186,9 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
         }
       />
       {dialog}
-      {disputed && <EscrowDisputeDialog escrow={disputed} onClose={() => setDisputed(null)} />}
+      {disputedEscrow && (
+        <EscrowDisputeDialog escrow={disputedEscrow} onClose={() => setDisputedEscrow(null)} />
+      )}
     </>
   )
 }
