@@ -22,10 +22,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
   const memory = useSaleMemory()
   const [sale, setSale] = useState<Lines>(memory.recall)
   const [latest, setLatest] = useState<string | null>(null)
-  const cart = useMemo(
-    () => atCurrentPrices(sale.cart, indexOf(products).byVariant),
-    [sale.cart, products],
-  )
+  const cart = useMemo(() => atCurrentPrices(sale.cart, indexOf(products).byVariant), [sale.cart, products])
   // Scans arrive faster than the page renders, and each depends on the one before.
   const current = useRef(sale)
 
