@@ -320,7 +320,7 @@ $$;
  */
 create function app.found_listings(
   search app.found_words, code text, each_once boolean, in_stock_only boolean, page_size integer, skip_count bigint, out total integer, out ids uuid[]
-) language plpgsql stable set search_path = public set plan_cache_mode = force_custom_plan set work_mem = '32MB' as $$
+) language plpgsql stable set search_path = public set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 begin
   with matches as materialized (
     select product_id, case when in_stock_only then stocked else listed end as listed, featured, since,
@@ -329,15 +329,18 @@ begin
   ), code_matches as materialized (
     select l.variant_id, l.leads, f.featured, f.since from app.listings l join matches f using (product_id)
     where l.sku = code and (l.leads or not each_once) and (l.in_stock or not in_stock_only)
+  ), last_shown as (
+    select rank, featured, since from matches order by rank desc, featured desc, since desc limit 1 offset skip_count + page_size - 1
   ), best as (
-    select * from matches order by rank desc, featured desc, since desc fetch first (skip_count + page_size) rows with ties
+    -- With those that are equal to the last. "With ties" would sort all matches for it.
+    select * from matches where (rank, featured, since) >= (select rank, featured, since from last_shown)
   )
   select case when each_once then count(*) else coalesce(sum(listed), 0) end, case when count(*) >= skip_count + page_size then array(
     select variant_id from (
       select variant_id, leads, 4 as rank, featured, since from code_matches
       union all
       select l.variant_id, true, b.rank, b.featured, b.since
-      from best b join app.listings l on l.product_id = b.product_id and l.leads
+      from best b cross join lateral (select variant_id from app.listings where product_id = b.product_id and leads limit 1) l
       where l.variant_id not in (select variant_id from code_matches)) ranked_listings
     order by rank = 4 desc, leads desc, rank desc, featured desc, since desc, variant_id limit page_size offset skip_count) end
   into total, ids from matches;
