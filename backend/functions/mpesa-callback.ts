@@ -24,19 +24,21 @@ const mpesaCallback: EdgeFunction = async (call) => {
   const { stkCallback: result = {} } = (call.body.Body ?? {}) as { stkCallback?: Result }
   const { database } = call.backend
   const reference = result.CheckoutRequestID
-  // M-Pesa may report a payment before it has answered the request for it, or without ever answering.
+  const isPaid = Number(result.ResultCode) === 0
+  // M-Pesa may report a payment before it has answered the request for it, or without ever answering. It may also report one
+  // that it had called a failure.
   const [payment] = await database.query<{ id: string }>(
     `select id from app.payments where id = coalesce(
          app.payment_named($1, 'mpesa_api', $3), app.payment_named($1, 'mpesa_api', $2))
-       and not exists (select from payment_transaction_logs where store_id = $1 and response_payload ->> 'CheckoutRequestID' = $2)`,
-    [store.id, reference ?? '', query.get('payment')],
+       and not exists (select from payment_transaction_logs where store_id = $1 and response_payload ->> 'CheckoutRequestID' = $2
+         and (status = 'success' or not $4))`,
+    [store.id, reference ?? '', query.get('payment'), isPaid],
   )
   if (!payment || !reference) return RECEIVED
 
   const itemValue = (name: string) => result.CallbackMetadata?.Item?.find((item) => item.Name === name)?.Value
   const receipt = itemValue('MpesaReceiptNumber')
   const amount = itemValue('Amount')
-  const isPaid = Number(result.ResultCode) === 0
   await recordAnswer(store, payment.id, {
     reference,
     refusal: isPaid ? null : (result.ResultDesc ?? 'The customer declined or the request timed out.'),

@@ -355,6 +355,21 @@ test('whatever the processor answers and whoever decides at once, each order’s
   expect(toldOfDisputes('operator@example.test')).toBeGreaterThanOrEqual(2 * disputes.length)
 }, 240_000)
 
+test('a payment that the buyer’s bank has taken back goes to no supplier, until the bank returns it', async () => {
+  const [won, lost] = [await heldEscrow(), await heldEscrow()]
+  for (const escrow of [won, lost]) {
+    Object.assign(await paymentOf(escrow), { chargeback: 'under_review' })
+    expect(await act('approve', escrow)).toBe('contested')
+    expect(processor.whereIs(await paymentOf(escrow))).toMatchObject({ supplier: 0 })
+  }
+  Object.assign(await paymentOf(won), { chargeback: 'won' })
+  Object.assign(await paymentOf(lost), { chargeback: 'lost' })
+  expect(await act('approve', won)).toEqual({ status: 'released' })
+  expect(await act('approve', lost)).toBe('already_refunded')
+  await follow()
+  expect(await rowOf(lost)).toMatchObject({ status: 'refunded' })
+})
+
 test('an operator decides over an order whose buyer says nothing, a month after the delivery time', async () => {
   const operator = await addOperator(backend, ['money_movement'])
   const escrow = await heldEscrow()

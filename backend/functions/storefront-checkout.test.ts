@@ -8,14 +8,16 @@ import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { orderLink } from '../server/storefront/order-link.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, recordEvents, runJobs } from '../testing/jobs.ts'
+import { addOperator } from '../testing/operators.ts'
 import { addShopper } from '../testing/shoppers.ts'
 import { openShop, sessionToken } from '../testing/shops.ts'
 import { openStandIn, type StandIn } from '../testing/stand-in.ts'
 
 let backend: TestBackend
 let paystack: StandIn
-const paid = new Map<string, { amount: number; currency: string }>()
+const paid = new Map<string, { amount: number; currency: string; paidAt?: string }>()
 const refunded: unknown[] = []
+let refusesRefunds = false
 
 const sql = (text: string, ...values: unknown[]) =>
   backend.database.query<Record<string, unknown>>(text, values)
@@ -30,7 +32,10 @@ beforeAll(async () => {
       if (!payment) return Response.json({ message: 'Transaction reference not found' }, { status: 400 })
       return { data: { reference, status: 'success', ...payment } satisfies Partial<VerifiedTransaction> }
     },
-    'POST /refund': ({ json }) => ({ data: refunded.push(json) }),
+    'POST /refund': ({ json }) =>
+      refusesRefunds
+        ? Response.json({ message: 'Balance too low' }, { status: 400 })
+        : { data: refunded.push(json) },
   })
   backend.settings.providerUrls.paystack = paystack.url
 })
@@ -749,6 +754,47 @@ test('a payment that the processor cannot find is not recorded as refunded', asy
   if (payment) paid.set(placed.reference, payment)
   await runJobs(backend)
   expect(refunded).toContainEqual({ transaction: placed.reference })
+})
+
+test.each([
+  ['keeps a payment that had come in before', -1, { payment_reference: expect.stringMatching(/^MKT-/) }],
+  ['sends back one that came on top', 1, { payment_reference: null }],
+])('an order that its store marks as paid %s', async (_, minutes, order) => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const seller = await openSeller()
+  const placed = await openCheckout().place([seller.item])
+  await backend.client(seller.token).rpc('update_online_order', {
+    p_store_id: seller.id,
+    p_order_id: placed.orders[0].id,
+    p_changes: { payment_status: 'paid' },
+  })
+  const paidAt = new Date(Date.now() + minutes * 60_000).toISOString()
+  paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES', paidAt })
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', ...order }])
+  expect(refunded.filter((refund) => Object(refund).transaction === placed.reference)).toHaveLength(
+    minutes > 0 ? 1 : 0,
+  )
+})
+
+test('a refund that the processor refuses is tried for days, and operators are told', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const placed = await checkout.place([seller.item])
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  refusesRefunds = true
+  await checkout.pay(placed, { amount: 100 })
+  for (let hour = 0; hour < 12; hour++) {
+    await runJobs(backend, { mayFail: true })
+    await moveClock(backend, '1 hour')
+  }
+  refusesRefunds = false
+  await runJobs(backend)
+  expect(refunded).toContainEqual({ transaction: placed.reference })
+  const mails = backend.mails.filter(({ subject }) => subject.includes(placed.reference))
+  expect(mails).toMatchObject([{ to: operator.email, text: expect.stringContaining('Balance too low') }])
 })
 
 const band = (max_amount: number | null, commission_value: number) => ({

@@ -191,6 +191,12 @@ language sql stable set search_path = public as $$
     app.books_currency(split.merchant_store_id))
 $$;
 
+/** The marketplace pays a seller what its checkout took, also where their store has changed its currency since. */
+create function app.payout_currency(store uuid) returns text language sql stable set search_path = public as $$
+  select coalesce((select app.split_currency(s) from marketplace_order_splits s
+    where s.merchant_store_id = store order by s.created_at desc limit 1), app.books_currency(store))
+$$;
+
 create function app.queue_split() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   insert into app.payout_queue (store_id, currency, kind, gross, commission, due_at)
@@ -340,13 +346,16 @@ create function app.sundries_account(store uuid) returns text language sql stabl
     then '6010' else '6017' end
 $$;
 
-/** Nothing converts currencies, so a payout in another one than the merchant's stays out of their books. */
+/**
+ * Nothing converts currencies: the books hold what the marketplace owes as a number, which keeps its worth there when the
+ * store changes its currency. A payout in one that no sale was made in stays out of them.
+ */
 create function app.post_payout(payout marketplace_payouts, description text, debit text[], credit text[])
 returns void language plpgsql set search_path = public as $$
 declare
   store uuid := payout.merchant_store_id;
 begin
-  if payout.currency <> app.books_currency(store) then return; end if;
+  if payout.currency <> app.payout_currency(store) then return; end if;
   perform app.provision_accounts(store)
   where not exists (select from chart_of_accounts where store_id = store and account_code = '1105');
   perform app.post_transfer(store, 'MARKETPLACE_PAYOUT', payout.id, 'MKT-PAY', 'payout', description,
@@ -363,8 +372,8 @@ begin
   perform app.require_operator('money_movement');
   if not exists (select from stores where id = p_merchant_store_id) then
     raise exception 'No merchant has this ID.' using errcode = 'P0002';
-  elsif p_currency is distinct from app.books_currency(p_merchant_store_id) then
-    raise exception 'This merchant is paid in %, so an adjustment is too.', app.books_currency(p_merchant_store_id);
+  elsif p_currency is distinct from app.payout_currency(p_merchant_store_id) then
+    raise exception 'This merchant is paid in %, so an adjustment is too.', app.payout_currency(p_merchant_store_id);
   elsif coalesce(trim(p_reason), '') = '' then
     raise exception 'An adjustment needs a reason.';
   elsif not abs(p_net_payout) < 1e12 then
@@ -559,14 +568,14 @@ create function get_marketplace_earnings(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   month timestamptz;
-  books constant text := app.books_currency(p_store_id);
+  paid_in constant text := app.payout_currency(p_store_id);
   deductions numeric;
 begin
   perform app.require(p_store_id, 'view_accounting');
   month := date_trunc('month', app.now(), app.store_time_zone(p_store_id));
   select coalesce(sum(amount), 0) into deductions from (
     select net_payout as amount from marketplace_payouts
-    where merchant_store_id = p_store_id and payout_method = 'adjustment' and currency = books and created_at >= month
+    where merchant_store_id = p_store_id and payout_method = 'adjustment' and currency = paid_in and created_at >= month
     union all
     select l.debit_amount - l.credit_amount from journal_entries e
     join journal_entry_lines l on l.journal_entry_id = e.id
@@ -574,10 +583,10 @@ begin
     where e.store_id = p_store_id and e.reference_type = 'MARKETPLACE_PENALTY'
       and e.entry_date >= (month at time zone app.store_time_zone(p_store_id))::date) changes;
   return (
-    select jsonb_build_object('period_start', month, 'currency', books,
+    select jsonb_build_object('period_start', month, 'currency', paid_in,
       'gmv', coalesce(sum(w.gross), 0), 'commission_paid', coalesce(sum(w.commission), 0),
       'adjustments', deductions, 'net_payout', coalesce(sum(w.gross - w.commission), 0) + deductions,
-      'balance', coalesce((select amount from app.due_to_seller(p_store_id) where currency = books), 0),
+      'balance', coalesce((select amount from app.due_to_seller(p_store_id) where currency = paid_in), 0),
       'next_payout_date', (select min(period_end) from marketplace_payouts
         where merchant_store_id = p_store_id and status = 'pending' and net_payout > 0),
       'latest_payout', (select to_jsonb(latest) from (
@@ -600,9 +609,10 @@ comment on function get_marketplace_earnings is '{{
 
 -- == orders ==
 
-/** The currency that a marketplace order was paid in, else that of its store. */
+/** The currency that the storefront charged for an order, else that of its store. */
 create function app.order_currency(o online_orders) returns text language sql stable set search_path = public as $$
   select coalesce((select currency from marketplace_order_groups where id = o.marketplace_order_group_id),
+    (select c.currency from app.checkout_orders l join app.shop_checkouts c on c.id = l.checkout_id where l.order_id = o.id),
     app.books_currency(o.store_id)) where o.id is not null
 $$;
 
@@ -756,7 +766,8 @@ comment on function list_marketplace_disputes is $${{
 create function app.tell_disputed_seller(dispute marketplace_disputes, notice text, note text) returns void
 language sql set search_path = public as $$
   select app.notify_merchant(store_id, notice, jsonb_build_object('order_id', id, 'note', concat_ws(E'\n',
-    'Order: ' || order_number, 'Total: ' || app.money_text(store_id, total_amount), 'Buyer: ' || nullif(trim(customer_name), ''),
+    'Order: ' || order_number,
+    'Total: ' || app.money_text_in(store_id, app.order_currency(online_orders), total_amount), 'Buyer: ' || nullif(trim(customer_name), ''),
     note)))
   from online_orders where id = dispute.order_id
 $$;
@@ -892,8 +903,10 @@ begin
     perform app.compensate_buyer(dispute, o);
   end if;
   perform app.tell_disputed_seller(dispute, 'dispute_decided', case p_remedy
-    when 'penalty' then format('Decision: you pay a penalty of %s, which we take off your next payout', app.money_text(o.store_id, amount))
-    when 'refund' then format('Decision: the buyer gets %s back, out of what we owe you', app.money_text(o.store_id, amount))
+    when 'penalty' then format('Decision: you pay a penalty of %s, which we take off your next payout',
+      app.money_text_in(o.store_id, app.order_currency(o), amount))
+    when 'refund' then format('Decision: the buyer gets %s back, out of what we owe you',
+      app.money_text_in(o.store_id, app.order_currency(o), amount))
     else 'Decision: you keep the payment' end);
   perform app.tell_disputing_buyer(dispute, o);
   perform app.audit_operator('DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id::text,

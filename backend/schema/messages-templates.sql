@@ -60,7 +60,7 @@ $$;
 create function app.order_amount(o online_orders, s stores, amount numeric, for_store boolean default false) returns text
 language sql stable set search_path = public as $$
   select case when not for_store and exists (select from app.checkout_orders where order_id = o.id)
-    then app.amount_text(s.currency, amount) else app.money_text(s.id, amount) end
+    then app.amount_text(app.order_currency(o), amount) else app.money_text(s.id, amount) end
 $$;
 
 /** The job adds the order's items, which may be written after the order. */

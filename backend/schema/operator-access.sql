@@ -298,7 +298,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
   return query
-  select s.id, s.store_name, s.store_code, app.books_currency(s.id) from stores s
+  select s.id, s.store_name, s.store_code, app.payout_currency(s.id) from stores s
   where not s.is_master_store order by s.store_name;
 end $$;
 select app.callable('operator_store_options');

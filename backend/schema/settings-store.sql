@@ -76,6 +76,11 @@ begin
       paypal_default_currency = case when previous = any (by_paypal) and p_currency <> all (by_paypal)
         then coalesce(paypal_default_currency, previous) else nullif(paypal_default_currency, previous) end
     where store_id = p_store_id;
+    update b2b_price_lists set currency = p_currency where store_id = p_store_id and currency = previous;
+    -- The company there still counts in the old one. Connecting again checks that.
+    update integration_settings set quickbooks_enabled = false, quickbooks_realm_id = null, quickbooks_connected_at = null,
+      quickbooks_last_sync_at = null
+    where store_id = p_store_id and quickbooks_enabled;
   end if;
   update stores set store_name = trim(p_store_name), phone = p_phone, website = p_website, full_address = p_full_address,
     city = p_city, timezone = p_timezone, currency = coalesce(p_currency, previous)

@@ -433,10 +433,15 @@ begin
   return order_key;
 end $$;
 
-/** Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order. */
-create function app.is_payable(checkout app.shop_checkouts) returns boolean language sql stable as $$
+/**
+ * Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order. One that
+ * was marked as paid only after the payment had come in was marked for that payment.
+ */
+create function app.is_payable(checkout app.shop_checkouts, paid_moment timestamptz default null) returns boolean
+language sql stable as $$
   select checkout.status = 'open' and coalesce(sum(total_amount) = checkout.amount
-    and bool_and(order_status <> 'cancelled' and payment_status in ('pending', 'failed')), false)
+    and bool_and(order_status <> 'cancelled' and (payment_status in ('pending', 'failed')
+      or payment_status = 'paid' and coalesce(paid_at >= paid_moment, false))), false)
   from app.orders_of_checkout(checkout.id)
 $$;
 
@@ -706,8 +711,9 @@ $$;
  * Takes in what the processor says was paid under a reference, once. Money that buys nothing (too late, twice, or
  * not the sum of the orders) is sent back. Returns the payment's status.
  */
-create function app.apply_checkout_payment(paid_reference text, paid_minor numeric, paid_currency text) returns text
-language plpgsql set search_path = public as $$
+create function app.apply_checkout_payment(
+  paid_reference text, paid_minor numeric, paid_currency text, paid_moment timestamptz default null
+) returns text language plpgsql set search_path = public as $$
 declare
   checkout app.shop_checkouts;
   outcome text;
@@ -721,7 +727,7 @@ begin
   perform from online_orders where id in (select id from app.orders_of_checkout(checkout.id))
   order by id for no key update;
 
-  if (app.is_payable(checkout) and paid_minor = round(checkout.amount * 100)
+  if (app.is_payable(checkout, paid_moment) and paid_minor = round(checkout.amount * 100)
     and upper(paid_currency) = checkout.currency) is not true then
     update app.checkout_payments set status = 'refund_due' where reference = paid_reference;
     perform app.enqueue('storefront.refund-payment', jsonb_build_object('reference', paid_reference));

@@ -445,6 +445,9 @@ begin
   if quote.status <> 'accepted' then
     if quote.status <> 'sent' then raise exception 'This quote is % and cannot be accepted.', quote.status; end if;
     if quote.valid_until < app.store_day(quote.store_id) then raise exception 'This quote has expired.'; end if;
+    if quote.currency <> app.wholesale_currency(quote.store_id) then
+      raise exception 'This quote was made in %. Withdraw it and send a new one.', quote.currency;
+    end if;
     update b2b_quotes set status = 'accepted' where id = quote.id;
     insert into b2b_purchase_orders (store_id, buyer_account_id, quote_id, po_number, payment_terms, requires_payment,
       total, tax_amount, line_items)

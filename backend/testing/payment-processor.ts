@@ -13,6 +13,8 @@ interface Payment {
   direct: string | null
   /** What the platform receives for it, where its account is in another currency. */
   settled?: { amount: number; currency: string }
+  /** How it stands with the buyer's bank, which has taken the payment back. */
+  chargeback?: Stripe.Dispute.Status
 }
 
 /** How the next request that moves money fares: `late` is carried out after its sender has given up. */
@@ -39,7 +41,17 @@ export async function openPaymentProcessor() {
     url: `https://pay.example/${id}`,
     payment_intent: status === 'complete' ? payment.id : null,
   })
-  const shown = ({ id, status, amount, received, refunded, currency, direct, settled }: Payment) => ({
+  const shown = ({
+    id,
+    status,
+    amount,
+    received,
+    refunded,
+    currency,
+    direct,
+    settled,
+    chargeback,
+  }: Payment) => ({
     id,
     status,
     amount,
@@ -47,6 +59,7 @@ export async function openPaymentProcessor() {
     transfer_data: direct && { destination: direct },
     latest_charge: {
       id: `ch_${id}`,
+      disputed: Boolean(chargeback),
       // The real one counts what wasn't captured among the refunds.
       amount_refunded: refunded + (received ? amount - received : 0),
       balance_transaction: received ? (settled ?? { amount: received, currency }) : null,
@@ -116,6 +129,10 @@ export async function openPaymentProcessor() {
     'GET /v1/payment_intents/:id': (_, { id = '' }) => {
       const payment = payments.get(id)
       return payment ? shown(payment) : refusal()
+    },
+    'GET /v1/disputes': ({ query }) => {
+      const { amount, chargeback } = payments.get(query.payment_intent ?? '') ?? {}
+      return { data: chargeback ? [{ amount, status: chargeback }] : [] }
     },
     'POST /v1/payment_intents/:id/capture': moving((form, id) => {
       const payment = payments.get(id)

@@ -280,3 +280,15 @@ begin
   if to_regproc('app.is_priced_in_kes') is null then return; end if;
   perform app.list_later(store_id, false) from (select distinct store_id from app.listings) s where not app.is_priced_in_kes(store_id);
 end $$;
+
+-- Refunds through the platform's account that the processor had refused for some hours were given up. They get another week.
+do $$
+begin
+  if to_regclass('public.ad_bookings') is null or to_regclass('app.checkout_payments') is null then return; end if;
+  perform app.enqueue('storefront.refund-payment', jsonb_build_object('reference', reference)) from app.checkout_payments p
+  where status = 'refund_due' and not exists (
+    select from app.jobs where name = 'storefront.refund-payment' and payload ->> 'reference' = p.reference);
+  perform app.enqueue('ads.refund', jsonb_build_object('bookingId', id), key => id::text) from public.ad_bookings b
+  where refund_amount > 0 and refunded_at is null and payment_intent_id is not null and not exists (
+    select from app.jobs where name = 'ads.refund' and payload ->> 'bookingId' = b.id::text);
+end $$;

@@ -1,6 +1,7 @@
 import * as z from 'zod'
-import { defineJob } from '../jobs/job.ts'
+import { defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
+import { attemptRefund } from '../payments/refund-attempt.ts'
 import { checkPayment, refundBooking } from './ad-payments.ts'
 
 const payload = z.object({ bookingId: z.string() })
@@ -22,6 +23,14 @@ export const checkAdPaymentJob = defineJob({
 export const refundAdBookingJob = defineJob({
   name: 'ads.refund',
   payload,
-  attempts: 20,
-  run: ({ bookingId }, { backend }) => refundBooking(backend, bookingId),
+  attempts: WEEK_OF_ATTEMPTS,
+  run: ({ bookingId }, context) =>
+    attemptRefund(
+      context,
+      {
+        payment: `for the ad booking ${bookingId}`,
+        about: 'The ad was not shown as booked, and the merchant was told that they get the rest back.',
+      },
+      () => refundBooking(context.backend, bookingId),
+    ),
 })

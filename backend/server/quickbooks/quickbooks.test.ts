@@ -103,13 +103,30 @@ test('earlier entries are skipped until their accounts are mapped, and reconnect
   expect(intuit.requests.filter(({ path }) => path.endsWith('/journalentry'))).toHaveLength(2)
 })
 
-test('a company that counts in another currency is refused', async () => {
-  const { shop, intuit, connect } = await openStore()
+test('a company that counts in another currency is refused, and gets nothing once the store has changed its own', async () => {
+  const { shop, intuit, connect, sell, mapAccounts } = await openStore()
   await backend.database.query(`update stores set currency = 'KES' where id = $1`, [shop.id])
   intuit.company.currency = 'USD'
   expect(await connect()).toMatchObject({ error: { code: 'wrong_currency' } })
   intuit.company.currency = 'KES'
   expect(await connect()).toMatchObject({ connected: true })
+
+  await mapAccounts()
+  const details = { p_phone: '', p_website: '', p_full_address: '', p_city: '', p_timezone: 'UTC' }
+  await backend
+    .client(shop.token)
+    .rpc('save_store_details', {
+      p_store_id: shop.id,
+      p_store_name: 'Books',
+      ...details,
+      p_currency: 'USD',
+      p_market_rate: 0.0077,
+    })
+    .throwOnError()
+  await sell()
+  await nextMinute()
+  expect(intuit.entries.size).toBe(0)
+  expect(await connect()).toMatchObject({ error: { code: 'wrong_currency' } })
 })
 
 test('a new sale is posted ahead of the backlog', async () => {

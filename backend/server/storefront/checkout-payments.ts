@@ -47,8 +47,8 @@ export async function settlePayment(backend: Backend, reference: string): Promis
   if (transaction.status === 'failed') return 'declined'
   if (transaction.status !== 'success') return 'open'
   const [payment] = await backend.database.query<{ status: PaymentStatus }>(
-    'select app.apply_checkout_payment($1, $2::numeric, $3) as status',
-    [reference, transaction.amount, transaction.currency],
+    'select app.apply_checkout_payment($1, $2::numeric, $3, $4) as status',
+    [reference, transaction.amount, transaction.currency, transaction.paidAt ?? null],
   )
   return payment?.status ?? 'open'
 }

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import type { Backend } from '../backend.ts'
-import { defineJob } from '../jobs/job.ts'
+import { defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
+import { attemptRefund } from '../payments/refund-attempt.ts'
 import { refundPayment, settleOpenPayments } from './checkout-payments.ts'
 
 const payload = z.object({ checkoutId: z.string() })
@@ -26,13 +27,21 @@ export const expireCheckout = defineJob({
 /** A day later: finds money that came late or twice, and frees the stock whatever the processor says. */
 export const closeCheckout = defineJob({
   name: 'storefront.close-checkout',
+  attempts: WEEK_OF_ATTEMPTS,
   payload,
   run: ({ checkoutId }, { backend }) =>
     settleOpenPayments(backend, checkoutId).finally(() => release(backend, checkoutId)),
 })
 
+const UNUSED =
+  'It came too late, came twice or was not the sum of the order, and the shopper was told that they get it back. You can also refund it at the payment processor yourself.'
+
 export const refundUnusedPayment = defineJob({
   name: 'storefront.refund-payment',
+  attempts: WEEK_OF_ATTEMPTS,
   payload: z.object({ reference: z.string() }),
-  run: ({ reference }, { backend }) => refundPayment(backend, reference),
+  run: ({ reference }, context) =>
+    attemptRefund(context, { payment: reference, about: UNUSED }, () =>
+      refundPayment(context.backend, reference),
+    ),
 })

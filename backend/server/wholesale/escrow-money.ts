@@ -27,7 +27,7 @@ export interface Escrow {
 type Session = Pick<Stripe.Checkout.Session, 'id' | 'url' | 'status'> & { payment_intent: string | null }
 type Intent = Pick<Stripe.PaymentIntent, 'id' | 'status' | 'amount' | 'amount_received' | 'transfer_data'> & {
   latest_charge:
-    | (Pick<Stripe.Charge, 'id' | 'amount_refunded'> & {
+    | (Pick<Stripe.Charge, 'id' | 'amount_refunded' | 'disputed'> & {
         balance_transaction: Pick<Stripe.BalanceTransaction, 'amount' | 'currency'> | null
       })
     | null
@@ -46,6 +46,8 @@ interface Payment {
   returned: number
   /** Whether the supplier has got its share. */
   isPaidOut: boolean
+  /** The buyer's bank has taken the payment back, and may yet return it. */
+  isContested: boolean
 }
 
 /** The processor, asked about one order. */
@@ -67,6 +69,20 @@ function returnedOf(intent: Intent): number {
   return intent.latest_charge?.amount_refunded ?? 0
 }
 
+/** What the buyer's bank has taken back for good, and whether it may still decide so. */
+async function readChargeback(backend: Backend, escrow: Escrow, { id, latest_charge }: Intent) {
+  if (!latest_charge?.disputed) return { taken: 0, isContested: false }
+  const { data } = await processorFor(escrow)<{ data: Pick<Stripe.Dispute, 'amount' | 'status'>[] }>(
+    backend,
+    `disputes?payment_intent=${id}`,
+  )
+  const isClosed = ({ status }: { status: string }) => ['won', 'lost', 'warning_closed'].includes(status)
+  return {
+    taken: data.reduce((sum, { amount, status }) => sum + (status === 'lost' ? amount : 0), 0),
+    isContested: !data.every(isClosed),
+  }
+}
+
 /** What the processor has done with an order's payment, whoever asked for it and whether or not its answer came. */
 export async function readPayment(backend: Backend, escrow: Escrow): Promise<Payment> {
   const callProcessor = processorFor(escrow)
@@ -83,7 +99,8 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
   const isHold = intent?.status === 'requires_capture'
   const isTaken = intent?.status === 'succeeded'
   const isDirect = Boolean(intent?.transfer_data)
-  const returnedAmount = intent ? returnedOf(intent) : 0
+  const chargeback = intent && !isDirect ? await readChargeback(backend, escrow, intent) : null
+  const returnedAmount = intent ? Math.min(intent.amount, returnedOf(intent) + (chargeback?.taken ?? 0)) : 0
   const transfers =
     isTaken && !isDirect
       ? await callProcessor<{ data: unknown[] }>(backend, `transfers?transfer_group=${groupOf(escrow)}`)
@@ -96,6 +113,7 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
     isDirect,
     returned: returnedAmount,
     isPaidOut: transfers.data.length > 0 || (isTaken && isDirect && returnedAmount < intent.amount),
+    isContested: chargeback?.isContested ?? false,
   }
 }
 
@@ -110,6 +128,11 @@ function nextStep(escrow: Escrow, payment: Payment): Step | null {
   if (!intent || !(payment.isPaid || returned)) {
     if (escrow.decision === 'cancelled') return null
     throw new Refusal('not_paid', 'The payment processor knows of no payment for this order.', 409)
+  }
+  if (payment.isContested) {
+    const text =
+      'The buyer’s bank has taken this payment back. Decide once the payment processor has closed that case.'
+    throw new Refusal('contested', text, 409)
   }
   const refund = Math.round((escrow.refund_amount ?? 0) * stripeUnits(escrow.currency))
   const isWhole = escrow.decision === 'refunded' || escrow.decision === 'cancelled'

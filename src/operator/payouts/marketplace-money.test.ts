@@ -192,6 +192,19 @@ test('earnings cover the month of the seller’s own time zone', async () => {
   expect(earned).toEqual([200, 0])
 })
 
+test('a seller who has changed their currency since is still paid, and reads, what is due from before', async () => {
+  const seller = await openSeller(200)
+  const [refunded = ''] = await buyFrom([seller])
+  await buyFrom([seller])
+  await sql(`update stores set currency = 'USD' where id = $1`, seller.id)
+  await seller.change(refunded, { payment_status: 'refunded' })
+  expect((await seller.earnings()).data).toMatchObject({ currency: 'KES', gmv: 200, balance: 185 })
+  const [payout] = (await payouts.runPayoutCycle()).rows
+  expect(payout).toMatchObject({ currency: 'KES', net_payout: 185 })
+  await payouts.markPayoutPaid(payout?.id ?? '', 'TR-1')
+  expect(await seller.books()).toEqual({ 1002: 185, 4001: 400, 4004: 200, 6017: 15 })
+})
+
 test('an order cancelled after its payout comes off the next one, once', async () => {
   const seller = await openSeller(200)
   const [order = ''] = await buyFrom([seller])

@@ -339,9 +339,11 @@ test('a push is paid or refused once M-Pesa has reported it to the address that 
     const forged = new URL(providers.payments.get(id)?.callback ?? '')
     forged.searchParams.set('token', 'guessed')
     expect((await backend.fetch(forged, { method: 'POST', body: '{}' })).status).toBe(403)
-    await providers.settle(id, state, backend.fetch)
-    await providers.settle(id, 'paid', backend.fetch)
+    for (const _ of ['reported', 'repeated']) await providers.settle(id, state, backend.fetch)
     expect(await check()).toMatchObject(outcome)
+    // M-Pesa may find out later that the customer has paid after all.
+    await providers.settle(id, 'paid', backend.fetch)
+    expect(await check()).toMatchObject({ state: 'paid' })
   }
   expect(await mpesa.sendMpesaPush(shop.id, '12', 5)).toMatchObject({ success: false })
 })

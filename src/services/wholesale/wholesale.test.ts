@@ -277,7 +277,7 @@ test('an order above the credit limit is confirmed once a second person has agre
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount: 1020, buyer_name: 'Cafe' }])
 })
 
-test('a quote can be sent until the day it expires, and no later', async () => {
+test('a quote can be sent until the day it expires and accepted in its currency, and no later or otherwise', async () => {
   const [{ today = '', yesterday = '' } = {}] = await sql<Record<'today' | 'yesterday', string>>(
     `select day::text as today, (day - 1)::text as yesterday from app.store_day($1) day`,
   )
@@ -290,6 +290,9 @@ test('a quote can be sent until the day it expires, and no later', async () => {
     })
   await expect(quote(yesterday)).rejects.toThrow('already have expired')
   const { id } = await quote(today)
+  await sql(`update stores set currency = 'KES' where id = $1`)
+  await expect(orders.acceptWholesaleQuote(seller.id, id)).rejects.toThrow('was made in USD')
+  await sql(`update stores set currency = 'USD' where id = $1`)
   expect(await orders.acceptWholesaleQuote(seller.id, id)).toMatchObject({ already_accepted: false })
 })
 

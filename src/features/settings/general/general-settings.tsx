@@ -33,6 +33,7 @@ const currencyWarning = (before: string, after: string) =>
   [
     'Nothing is converted: prices, gift cards, debts and past sales keep their numbers.',
     `What was ${before} 1,000 becomes ${after} 1,000, also where an earlier sale is refunded.`,
+    `A QuickBooks company is disconnected, since it counts in ${before}.`,
   ].join(' ')
 
 export function GeneralSettings({ children }: { children?: ReactNode }) {
