@@ -8,6 +8,7 @@ import {
   isOptionHeader,
   isRowKind,
 } from '../../../src/services/products/column-names.ts'
+import { SALE_DATES } from '../../../src/services/products/sale-period.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 import { decodeEntities } from './html-entities.ts'
 
@@ -156,7 +157,7 @@ const SKU_NAMES = ['sku', 'variant_sku', 'id']
 const GROUP_NAMES = ['parent', 'item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
 const SALE_PERIOD = 'sale_price_effective_date'
-const SALE_DATES = ['date_sale_price_starts', 'date_sale_price_ends']
+const asColumn = (heading: string) => headerWords(heading).trim().replaceAll(' ', '_')
 const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
     name,
@@ -166,7 +167,7 @@ const OWN_NAMES = new Set([
   ...GROUP_NAMES,
   ...AVAILABILITY_NAMES,
   SALE_PERIOD,
-  ...SALE_DATES,
+  ...SALE_DATES.flat().map(asColumn),
   'variants',
   'variant_attributes',
   // Added by ourselves where a source states it once for all prices.
@@ -174,8 +175,6 @@ const OWN_NAMES = new Set([
 ])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set(['size', 'color', 'item', 'product', 'option', 'group', 'class', 'section'])
-
-const asColumn = (heading: string) => headerWords(heading).trim().replaceAll(' ', '_')
 
 /** The names that the import knows a field by too, for feeds that use none of the above. */
 const SHARED_NAMES = new Map(
@@ -210,6 +209,32 @@ const codeIn = (value: unknown) =>
   line(value)
     .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
     ?.find((code) => Object.hasOwn(CURRENCIES, code))
+
+/**
+ * Whether dots group the thousands of a feed's prices. "1.250" does so beside "4,50", and beside "900" where no price has
+ * decimals; otherwise it has three of them.
+ */
+async function hasDottedThousands(records: unknown[]): Promise<boolean> {
+  let hasWholePrice = false
+  for (const [position, record] of records.entries()) {
+    if (position % 1000 === 999) await setImmediate()
+    for (const [heading, value] of Object.entries(isRecord(record) ? record : {})) {
+      if (typeof value !== 'string' || !SELLING_PRICES.includes(columnOf(heading))) continue
+      if (/\d,\d\d?(?!\d)/.test(value)) return true
+      if (/\d\.(\d\d?(?!\d)|\d{4})/.test(value)) return false
+      hasWholePrice ||= /^[^\d.,]*[1-9]\d*[^\d.,]*$/.test(value)
+    }
+  }
+  return hasWholePrice
+}
+
+function dropThousandsDots(columns: Columns) {
+  for (const name of PRICES) {
+    const value = columns.get(name)
+    if (typeof value !== 'string') continue
+    columns.set(name, value.replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
+  }
+}
 
 /** Takes out the prices that name another currency than the store's, and returns that currency. */
 function dropForeignPrices(columns: Columns, currency: string | null): string | undefined {
@@ -305,9 +330,10 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
   if (availability !== undefined) variant.stock = Number(isYes(availability))
-  const salePeriod = line(
-    columns.get(SALE_PERIOD) ?? SALE_DATES.map((name) => line(columns.get(name))).join('/'),
-  ).replace(/^\/$/, '')
+  const saleDates = SALE_DATES.map((names) =>
+    names.map((name) => line(columns.get(asColumn(name)))).join('/'),
+  )
+  const salePeriod = line(columns.get(SALE_PERIOD) ?? saleDates.find((dates) => dates !== '/'))
   return {
     row,
     sku,
@@ -415,6 +441,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
       isRecord(record) ? groupHeadings.map((heading) => line(record[heading])) : [],
     ),
   )
+  const areThousandsDotted = await hasDottedThousands(records)
   let hasForeignPrices = false
   let hasPrices = false
   let hasSalePrices = false
@@ -447,6 +474,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
       try {
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
+        if (areThousandsDotted) dropThousandsDots(columns)
         const foreign = dropForeignPrices(columns, currency)
         const item = itemOf(columns, row, sku)
         const group = groupName || row

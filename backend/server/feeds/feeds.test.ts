@@ -285,6 +285,41 @@ test('sale prices that differ between sizes are left out, so that none is sold a
   expect(await prices()).toEqual([12, 32])
 })
 
+test.each([
+  [
+    ['1.250', '900', '1.250.000'],
+    [1250, 900, 1_250_000],
+  ],
+  [
+    ['"4,50"', '1.250', '0.125'],
+    [4.5, 1250, 0.125],
+  ],
+  [
+    ['12.500', '900.000', '1.250'],
+    [12.5, 900, 1.25],
+  ],
+  [
+    ['900', '12.5', '"1,250"'],
+    [900, 12.5, 1250],
+  ],
+])('the prices %j of a feed explain each other', async (written, prices) => {
+  const { sync, catalogue } = await openStore()
+  await sync(`sku,name,price\n${written.map((price, at) => `${at},Tea ${at},${price}`).join('\n')}`)
+  expect((await catalogue()).map(({ price }) => price)).toEqual(prices)
+})
+
+test.each([
+  ['Date sale price starts', 'Date sale price ends'],
+  ['special_price_from_date', 'special_price_to_date'],
+])('a sale price counts between the days in "%s" and "%s"', async (...columns) => {
+  const { sync, catalogue } = await openStore()
+  const days = ['2020-01-01,2020-01-31', '2098-01-01 00:00:00,', ',2098-01-01']
+  await sync(
+    `sku,name,price,special price,${columns}\n${days.map((two, at) => `${at},Tea ${at},9,6,${two}`).join('\n')}`,
+  )
+  expect((await catalogue()).map((row) => row.online_sale_price)).toEqual([null, null, 6])
+})
+
 test('an imported sale price ends with the feed, with its dates, and when the price rises; a push sets the count', async () => {
   const { owner, shop, rows, sync } = await openStore({ publish_on_import: true })
   const prices = async () =>

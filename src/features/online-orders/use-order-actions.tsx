@@ -24,6 +24,8 @@ import {
   PAYMENT_STATUSES,
 } from '@/services/online-orders/order-statuses'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
 import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { OrderDetailDialog } from './order-detail-dialog'
@@ -49,7 +51,7 @@ export function useOrderActions() {
   const [composing, setComposing] = useState<{ order: OnlineOrder; toStatus?: OrderStatus } | null>(null)
   const [refunding, setRefunding] = useState<OnlineOrder | null>(null)
   const selectedId = parameters.get('order') ?? viewedId
-  const { data: selected } = useQuery({
+  const { data: selected, isFetching: isReading } = useQuery({
     ...orderQuery(storeId, selectedId ?? ''),
     enabled: Boolean(selectedId),
     meta: { errorToast: { title: 'Failed to load the order. Please try again.' } },
@@ -213,6 +215,15 @@ export function useOrderActions() {
           onRefundPart={() => setRefunding(selected)}
           isOpeningThread={prepareMessage.isPending}
           onMessageCustomer={() => messageCustomer(selected)}
+        />
+      )}
+      {selected === null && !isReading && (
+        <Dialog
+          size="sm"
+          title="Order not found"
+          description="It was deleted, or belongs to another store."
+          onClose={closeDetail}
+          footer={<Button onClick={closeDetail}>Close</Button>}
         />
       )}
       {composing && (

@@ -3,7 +3,7 @@ import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-typ
 import { headerWords } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
-import { readSalePeriod } from '@/services/products/sale-period'
+import { readSalePeriod, SALE_DATES } from '@/services/products/sale-period'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
@@ -151,13 +151,12 @@ function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: st
   return { barcode: null, tracking_mode: 'barcode', scannedBarcodes: codes, stock: 0, unreadable }
 }
 
-const SALE_PERIOD = [' sale price effective date ']
-const SALE_DATES = [' date sale price start ', ' date sale price end ']
+const SALE_PERIODS = [['sale price effective date'], ...SALE_DATES]
 
 /** Finds the columns that say when sale prices count: one with both days, or two. */
 function salePeriodReader(headers: readonly string[]) {
-  const words = headers.map(headerWords)
-  const [columns] = [SALE_PERIOD, SALE_DATES].filter((names) => names.some((name) => words.includes(name)))
+  const words = headers.map((header) => headerWords(header).trim())
+  const columns = SALE_PERIODS.find((names) => names.some((name) => words.includes(name)))
   return (cells: readonly string[]) =>
     columns
       ?.map((name) => (cells[words.indexOf(name)] ?? '').trim())
