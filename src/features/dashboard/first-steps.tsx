@@ -5,8 +5,28 @@ import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 
+const FIRST_SALE = {
+  title: 'Make your first sale',
+  text: 'Put a product into the cart and take cash. Sales, best sellers and stock then appear here.',
+  label: 'New Transaction',
+  to: '/sales/new',
+}
+
+const FIRST_BUYER = {
+  title: 'Add your first buyer',
+  text: 'Agree on terms, then send a quote or let them order. Their purchase orders then appear here.',
+  label: 'Buyer Accounts',
+  to: '/b2b/buyers',
+}
+
+interface FirstStepsProps {
+  hasProducts: boolean
+  /** A store without shoppers, and so without a till. */
+  isWholesaler: boolean
+}
+
 /** Takes the charts' place until there is something to draw. */
-export function FirstSteps({ hasProducts }: { hasProducts: boolean }) {
+export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
   const { mayOpen } = usePermissions()
   const steps = [
     {
@@ -16,13 +36,7 @@ export function FirstSteps({ hasProducts }: { hasProducts: boolean }) {
       to: '/inventory?new=product',
       isDone: hasProducts,
     },
-    {
-      title: 'Make your first sale',
-      text: 'Put a product into the cart and take cash. Sales, best sellers and stock then appear here.',
-      label: 'New Transaction',
-      to: '/sales/new',
-      isDone: false,
-    },
+    { ...(isWholesaler ? FIRST_BUYER : FIRST_SALE), isDone: false },
   ]
   const next = steps.find(({ isDone }) => !isDone)
   return (

@@ -40,14 +40,14 @@ export function NoStore() {
       <Button onClick={logout}>Sign out</Button>
     </>
   )
-  const suspended = user?.stores.find(
+  const suspendedStore = user?.stores.find(
     ({ store }) => !store.is_active && (!lostStore || store.id === lostStore.id),
   )?.store
-  if (suspended) {
+  if (suspendedStore) {
     return (
       <EmptyState
         icon={<StoreIcon />}
-        title={`${suspended.store_name} is suspended`}
+        title={`${suspendedStore.store_name} is suspended`}
         description="Nobody can work in it until the platform activates it again."
         action={ways}
       />

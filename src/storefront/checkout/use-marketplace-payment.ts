@@ -25,16 +25,16 @@ export interface MarketplacePaymentRequest {
 }
 
 /** Resolves when the window closes: true if the processor reported success, which only the backend can confirm. */
-async function openPaystackPopup(placed: MultiStoreOrderResult, metadata: Record<string, string>) {
+async function openPaystackPopup(placedOrders: MultiStoreOrderResult, metadata: Record<string, string>) {
   const paystack = await loadPaystack()
   return new Promise<boolean>((resolve) => {
     paystack
       .setup({
-        key: placed.public_key,
-        ref: placed.reference,
-        email: placed.email,
-        amount: placed.amount_minor,
-        currency: placed.currency,
+        key: placedOrders.public_key,
+        ref: placedOrders.reference,
+        email: placedOrders.email,
+        amount: placedOrders.amount_minor,
+        currency: placedOrders.currency,
         channels: ['card', 'bank', 'mobile_money'],
         metadata,
         callback: () => resolve(true),
