@@ -650,9 +650,13 @@ begin
   perform from online_orders where id = (select online_order_id from returns where id = return_key) for no key update;
 end $$;
 
-/** Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. */
-create function app.open_return(store uuid, return_key uuid, withdraws_offer boolean default false) returns returns
-language plpgsql set search_path = public as $$
+/**
+ * Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. One
+ * that ended because all its items were rejected can be opened again, but not if its order was cancelled.
+ */
+create function app.open_return(
+  store uuid, return_key uuid, withdraws_offer boolean default false, reopens boolean default false
+) returns returns language plpgsql set search_path = public as $$
 declare
   request returns;
 begin
@@ -660,7 +664,8 @@ begin
   perform app.lock_order_of_return(return_key);
   select * into request from returns where id = return_key and store_id = store and environment = 'production' for update;
   if not found then raise exception 'Return not found'; end if;
-  if request.status not in ('pending', 'approved') then
+  if request.status not in ('pending', 'approved') and not (reopens and request.status = 'cancelled'
+    and not exists (select from online_orders where id = request.online_order_id and order_status = 'cancelled')) then
     raise exception 'This return is already %.', request.status;
   end if;
   if request.credit_offer_status = 'pending' then
@@ -676,7 +681,7 @@ end $$;
 create function approve_return_items(p_return_id uuid, p_store_id uuid, p_item_ids uuid[], p_actor text default null)
 returns integer language plpgsql security definer set search_path = public as $$
 declare
-  request returns := app.open_return(p_store_id, p_return_id);
+  request returns := app.open_return(p_store_id, p_return_id, reopens => true);
   item return_items;
 begin
   if coalesce(cardinality(p_item_ids), 0) = 0 then raise exception 'This return has no item to approve.'; end if;
@@ -701,6 +706,11 @@ begin
 end $$;
 select app.callable('approve_return_items');
 
+/** Whether staff have rejected all that the customer wanted to return. */
+create function app.is_rejected(return_key uuid) returns boolean language sql stable set search_path = public as $$
+  select bool_and(item_status = 'rejected') from return_items where return_id = return_key and quantity_returned > 0
+$$;
+
 /** Approves every item that has not been rejected. */
 create function approve_return(p_return_id uuid, p_store_id uuid, p_actor text default null) returns void
 language plpgsql security definer set search_path = public as $$
@@ -713,6 +723,7 @@ begin
 end $$;
 select app.callable('approve_return');
 
+/** Rejecting the last item ends the return: nothing is left to give back. */
 create function reject_return_item(
   p_return_id uuid, p_store_id uuid, p_item_id uuid, p_reason text default null, p_actor text default null
 ) returns void language plpgsql security definer set search_path = public as $$
@@ -723,6 +734,7 @@ begin
   where id = p_item_id and return_id = p_return_id;
   if not found then raise exception 'This item is not part of the return.'; end if;
   perform app.charge_kept_gifts(request);
+  update returns set status = 'cancelled' where id = request.id and app.is_rejected(id);
 end $$;
 select app.callable('reject_return_item');
 

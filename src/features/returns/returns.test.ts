@@ -673,6 +673,26 @@ test('a returned unit of an order that was sold again stays sold when the order 
   expect(await available()).toEqual(['K-1', 'K-2'].filter((code) => code !== returned))
 })
 
+test('a return ends with the rejection of its last item, and goes on if that is taken back', async () => {
+  const { id, sellKettles, onlineReturn, moveOrder, approved } = await setUp()
+  const read = async (returnId: string) => {
+    const { status, return_items } = (await returns.getReturn(id, returnId)) ?? {}
+    return { status, items: return_items?.map((item) => item.id) ?? [] }
+  }
+  const returnId = await approved(await sellKettles(1))
+  const [item = ''] = (await read(returnId)).items
+  await decide.rejectReturnItem(id, returnId, item)
+  expect(await read(returnId)).toMatchObject({ status: 'cancelled' })
+  await decide.approveReturnItems(id, returnId, [item])
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ restocked_items: 1 })
+
+  const ordered = await onlineReturn()
+  const { items } = await read(ordered)
+  for (const one of items) await decide.rejectReturnItem(id, ordered, one)
+  await moveOrder({ order_status: 'cancelled' })
+  await expect(decide.approveReturnItems(id, ordered, items)).rejects.toThrow('already cancelled')
+})
+
 test('a returned item is named with its variant, however short', async () => {
   const { id, kettle, sellKettles, onlineReturn } = await setUp()
   await sql(`update product_variants set name = 'K' where id = $1`, kettle)

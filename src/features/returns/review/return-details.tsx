@@ -73,8 +73,9 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
   const { id, status, customer, online_order: order, original_sale: sale, return_items: items } = record
   const approved = approvedTotals(items)
   const hasSeveral = items.length > 1
+  const isRejected = status === 'cancelled' && items.every((item) => item.item_status === 'rejected')
   const isActionable =
-    (status === 'pending' || status === 'approved') && record.credit_offer_status !== 'pending'
+    (status === 'pending' || status === 'approved' || isRejected) && record.credit_offer_status !== 'pending'
   const isRefunded = order?.payment_status === 'refunded'
   const isUnsettled = status === 'approved' && !record.credit_offer_status && !isRefunded
   const positive = (amount: number | null) => Number(amount) > 0 && formatPrice(amount)
