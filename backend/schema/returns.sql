@@ -1145,9 +1145,27 @@ comment on function process_return is '{{
   to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 }}';
 
+/**
+ * Whether the customer gets as many units of the same products as came back, say in another size, at the same prices of
+ * today: then the discount of the purchase carries over.
+ */
+create function app.are_same_goods(request returns, goods app.cart_line[]) returns boolean
+language sql stable set search_path = public as $$
+  select not exists (
+    select from (
+      select v.product_id, sum(i.quantity_returned) as units, sum(i.quantity_returned * v.price) as worth
+      from return_items i join product_variants v on v.id = i.inventory_id
+      where i.return_id = request.id and i.item_status = 'approved' and i.return_amount > 0 group by 1
+    ) returned full join (
+      select product_id, sum(quantity) as units, sum(quantity * price) as worth from unnest(goods) group by 1
+    ) given using (product_id, units, worth)
+    where returned.units is null or given.units is null)
+$$;
+
 /** The sale of an exchange's replacements, paid with what the returned items came to. */
-create function app.add_exchange_sale(request returns, goods app.cart_line[], amount numeric, tax numeric) returns uuid
-language plpgsql set search_path = public as $$
+create function app.add_exchange_sale(
+  request returns, goods app.cart_line[], amount numeric, tax numeric, discount numeric
+) returns uuid language plpgsql set search_path = public as $$
 declare
   cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
     from unnest(goods) g join product_variants v on v.id = g.variant_id);
@@ -1157,7 +1175,7 @@ begin
     discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
     accounting_completed_at, earned_share)
   values (request.store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
-    amount, amount - tax, tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
+    amount, amount - tax, tax, discount, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
     app.earned_share(amount - tax, app.amount_of(goods)))
   returning id into sale;
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
@@ -1177,9 +1195,9 @@ begin
 end $$;
 
 /**
- * Swaps the approved items for {variant_id, quantity} of the same value at today's prices. Tax that was charged on
- * top carries over, and free units stay free until the replacements come back. The value passes through the store
- * credit account, so no cash moves.
+ * Swaps the approved items for {variant_id, quantity} of the same value at today's prices, or for the same goods. Tax
+ * that was charged on top carries over, and free units stay free until the replacements come back. The value passes
+ * through the store credit account, so no cash moves.
  */
 create function process_exchange(p_return_id uuid, p_store_id uuid, p_replacements jsonb, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -1196,7 +1214,8 @@ begin
   update return_items set item_status = 'rejected', rejection_reason = 'Still free after an exchange'
   where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected';
   due := app.approved_value(request);
-  if cardinality(goods) = 0 or app.amount_of(goods) <> due.amount - due.added_tax then
+  if cardinality(goods) = 0
+    or app.amount_of(goods) <> due.amount - due.added_tax and not app.are_same_goods(request, goods) then
     raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',
       app.money_text(p_store_id, app.amount_of(goods)), app.money_text(p_store_id, due.amount - due.added_tax);
   end if;
@@ -1210,7 +1229,8 @@ begin
   end if;
   perform app.take_sold(p_store_id, to_jsonb(goods));
 
-  sale := app.add_exchange_sale(request, goods, due.amount, due.tax);
+  sale := app.add_exchange_sale(request, goods, due.amount, due.tax,
+    app.amount_of(goods) - due.amount + due.added_tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;
   return jsonb_build_object('sale_id', sale, 'restocked_items', lines);

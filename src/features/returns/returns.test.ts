@@ -779,6 +779,39 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
   expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
 })
 
+test('discounted goods are swapped for another size at what was paid, and refunded so later', async () => {
+  const { id, sell, approved, books } = await setUp()
+  const sizes = ['S', 'M', 'XL'].map((sku) => ({
+    ...{ sku, name: sku, cost_price: 20, stock: 10 },
+    price: sku === 'XL' ? 60 : 50,
+  }))
+  const { data } = await backendClient
+    .rpc('create_product_with_variants', {
+      p_store_id: id,
+      p_product: { name: 'Shirt', has_variants: true },
+      p_variants: sizes,
+    })
+    .throwOnError()
+  const [small = '', medium = '', large = ''] = data.variant_ids
+  const rule = await idOf(
+    `insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Ten', 1, 10)`,
+    id,
+  )
+  const sale = await sell([{ variant_id: small, quantity: 1 }], 44, {
+    applied_automation_rules: [{ id: rule }],
+  })
+  const returnId = await approved(sale)
+  const swap = (variant_id: string, quantity = 1) =>
+    decide.processExchange(id, returnId, [{ variant_id, quantity }])
+  await expect(swap(large)).rejects.toThrow('even swap')
+  await expect(swap(medium, 2)).rejects.toThrow('even swap')
+  const { sale_id } = await swap(medium)
+  expect(await decide.processReturn(id, await approved(sale_id), 'refund')).toMatchObject({
+    refund_amount: 44,
+  })
+  expect(await books()).toMatchObject({ 1001: -44 })
+})
+
 test('credit offered on an online return is accepted once by the mailed link', async () => {
   const { id, kettle, onlineReturn, books, mails, offerToken } = await setUp()
   const returnId = await onlineReturn()

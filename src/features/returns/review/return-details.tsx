@@ -144,6 +144,11 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <Section title="Set up exchange (even swap)">
           <ExchangeSetup
             targetValue={approved.shelfValue}
+            returned={items.flatMap(({ item_status, return_amount, quantity_returned, ...item }) =>
+              item_status === 'approved' && Number(return_amount) > 0
+                ? { ...item, quantity: quantity_returned ?? 0 }
+                : [],
+            )}
             submitting={exchange.isPending}
             onConfirm={(lines) => exchange.mutate({ id, lines }, { onSuccess: onExchanged })}
           />
