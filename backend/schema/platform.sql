@@ -338,18 +338,18 @@ select app.callable('create_owner_store');
 comment on function create_owner_store is '{Database[''public''][''Tables''][''stores''][''Row'']}';
 
 /**
- * An account known by its exact address, for someone who may add people to a store. Whoever signed up with an address
- * without proving that it is theirs has to come by invitation.
+ * An account known by its exact address, for someone who may add people to a store: nothing else about the person. Whoever
+ * signed up with an address without proving that it is theirs has to come by invitation.
  */
-create function find_account(p_store_id uuid, p_email text) returns table (id uuid, name text, email text, role text, status text)
+create function find_account(p_store_id uuid, p_email text) returns table (id uuid, email text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'manage_users');
-  return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email))
+  return query select u.id, u.email from users u where u.email = lower(trim(p_email))
     and not exists (select from auth.accounts a where a.id = u.id and a.confirmed_at is null);
 end $$;
 select app.callable('find_account');
-comment on function find_account is '{{ id: string; name: string | null; email: string; role: string | null; status: string }[]}';
+comment on function find_account is '{{ id: string; email: string }[]}';
 
 create function resolve_store_logo(p_store_id uuid, p_placement text default 'primary') returns json
 language plpgsql stable security definer set search_path = public as $$
