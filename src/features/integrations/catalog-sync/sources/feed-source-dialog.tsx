@@ -21,14 +21,14 @@ const feedSchema = z.object({
 const pushSchema = feedSchema.extend({ feed_url: z.string() })
 
 export function FeedSourceDialog({
-  source: listed,
+  source: listedSource,
   onClose,
 }: {
   source?: IngestionSource
   onClose: () => void
 }) {
   // As it was when the dialog opened: the list goes on loading.
-  const [source] = useState(listed)
+  const [source] = useState(listedSource)
   const platform = usePlatformDisplayName()
   const { currencyCode } = useCurrency()
   const isPush = source?.source_type === 'push'
