@@ -159,10 +159,12 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             key: 'goods',
             header: 'Goods',
             mobile: 'hidden',
-            className: 'max-w-72',
+            className: 'min-w-56',
             cell: (row) => (
               <>
-                <p className="font-medium text-ink">{goodsOf(row)}</p>
+                <p className="whitespace-normal font-medium text-ink">
+                  <span className="line-clamp-2">{goodsOf(row)}</span>
+                </p>
                 <p className="text-ink-faint text-xs">{supplierOf(row)}</p>
               </>
             ),
