@@ -122,7 +122,7 @@ function addFolderRoutes(app: Hono, backend: Backend): void {
   app.post('/object/list/:bucket', async (c) => {
     const bucket = bucketOf(c.req.param('bucket'))
     const query = await readFields(c.req.raw)
-    const prefix = typeof query.prefix === 'string' ? query.prefix.replace(/^\/+|\/+$/g, '') : ''
+    const prefix = typeof query.prefix === 'string' ? query.prefix.replace(/^\/+|(?<!\/)\/+$/g, '') : ''
     await ownPlace(backend, c.req.raw, bucket, prefix)
     return c.json(await listFiles(backend, bucket, prefix && `${prefix}/`, query))
   })

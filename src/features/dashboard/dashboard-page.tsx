@@ -11,6 +11,7 @@ import {
   dashboardCatalogQuery,
   dashboardProductsQuery,
   dashboardSalesQuery,
+  dashboardWholesaleQuery,
   getDashboardDays,
 } from '@/services/reports/dashboard-service'
 import type { ReportChannel } from '@/services/reports/report-periods'
@@ -71,6 +72,11 @@ function Dashboard({ storeId }: { storeId: string }) {
   const chartedSales = catalog.data || catalog.error ? sales : {}
   const { mayOpen } = usePermissions()
   const sellsWholesale = useB2BEnabled() && mayOpen('/b2b/purchase-orders')
+  const isWholesaler = useCurrentStore().store?.wholesale_only === true
+  const wholesale = useQuery({
+    ...dashboardWholesaleQuery(storeId, range, selection.timeZone),
+    enabled: isWholesaler && sellsWholesale,
+  })
   const rangeLabel = RANGES.find(({ value }) => value === range)?.label ?? ''
 
   return (
@@ -122,7 +128,18 @@ function Dashboard({ storeId }: { storeId: string }) {
         </StatGrid>
       </div>
       {catalog.data && !catalog.data.hasSold && !sales.error ? (
-        <FirstSteps hasProducts={catalog.data.products > 0} />
+        wholesale.data?.hasSold ? (
+          <Section title="Inventory">
+            <InventoryHealthChart load={catalog} className="lg:col-span-2" />
+            <div className="lg:col-span-4">
+              <LowStockList load={catalog} />
+            </div>
+          </Section>
+        ) : (
+          !wholesale.isLoading && (
+            <FirstSteps hasProducts={catalog.data.products > 0} isWholesaler={isWholesaler} />
+          )
+        )
       ) : (
         <>
           <Section title="Sales & Orders">

@@ -23,7 +23,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
   { key: 'reason', header: 'Reason', mobile: 'hidden', cell: reasonOf },
   { key: 'type', header: 'Type', cell: (row) => (row.sourcing_escrow_id ? 'Sourcing' : 'Order') },
   { key: 'order', header: 'Order', cell: (row) => row.order_number ?? '—' },
-  { key: 'merchant', header: 'Merchant', cell: (row) => row.merchant_name ?? '—' },
+  { key: 'merchant', header: 'Merchant', wraps: true, cell: (row) => row.merchant_name ?? '—' },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
   { key: 'resolution', header: 'Resolution', cell: resolutionOf },
   { key: 'opened', header: 'Opened', cell: (row) => formatStoreDate(row.created_at, zone) },

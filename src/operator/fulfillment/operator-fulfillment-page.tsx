@@ -37,7 +37,7 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
     className: 'font-medium text-ink',
     cell: (row) => row.order_number,
   },
-  { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: (row) => row.merchant_name },
+  { key: 'merchant', header: 'Merchant', mobile: 'hidden', wraps: true, cell: (row) => row.merchant_name },
   { key: 'customer', header: 'Customer', cell: (row) => row.customer_name ?? '—' },
   {
     key: 'total',

@@ -42,6 +42,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
     key: 'merchant',
     header: 'Merchant',
     mobile: 'hidden',
+    wraps: true,
     className: 'text-ink',
     cell: merchantOf,
   },

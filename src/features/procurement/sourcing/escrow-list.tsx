@@ -98,7 +98,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
   }, [paidId, isIdle, pay, setParameters])
 
   async function approve({ id, currency, net_amount }: SourcingEscrow) {
-    const message = `This releases ${currency} ${net_amount} to the supplier and is final.`
+    const message = `This releases ${sourcingAmount(currency, net_amount)} to the supplier and is final.`
     if (await confirm({ title: 'Approve receipt?', message, confirmLabel: 'Approve & release' }))
       approving.mutate(id)
   }
@@ -159,14 +159,15 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             key: 'goods',
             header: 'Goods',
             mobile: 'hidden',
+            className: 'max-w-72',
             cell: (row) => (
               <>
-                <span className="font-medium text-ink">{goodsOf(row)}</span>
-                <span className="block text-ink-faint text-xs">{supplierOf(row)}</span>
+                <p className="font-medium text-ink">{goodsOf(row)}</p>
+                <p className="text-ink-faint text-xs">{supplierOf(row)}</p>
               </>
             ),
           },
-          { key: 'quantity', header: 'Qty', numeric: true, cell: (row) => row.quantity },
+          { key: 'quantity', header: 'Qty', numeric: true, cell: (row) => row.quantity.toLocaleString() },
           {
             key: 'amount',
             header: 'Amount',
