@@ -262,7 +262,7 @@ declare
 begin
   select * into receivable from collections
   where id = receivable_id and store_id = store and deleted_at is null for update;
-  if not found then raise exception 'Collection not found'; end if;
+  if not found then raise exception 'Collection not found' using errcode = 'P0002'; end if;
   return receivable;
 end $$;
 

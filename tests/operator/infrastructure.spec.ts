@@ -35,14 +35,26 @@ test('a refused limit or code changes nothing and keeps what was typed', async (
   await press(page, 'Save limit')
   await expect(page.getByText('Throttle settings saved.').first()).toBeVisible()
 
-  await page.getByLabel('Mode', { exact: true }).selectOption('enforce')
+  const otherWindow = await page.context().newPage()
+  await otherWindow.goto('/super/infra')
+  await otherWindow.getByLabel('Writes per minute, per store').fill('7000')
+  await press(otherWindow, 'Save limit')
+  await expect(otherWindow.getByText('Throttle settings saved.').first()).toBeVisible()
+  const mode = page.getByLabel('Mode', { exact: true })
+  for (const chosen of ['off', 'log']) {
+    await mode.selectOption(chosen)
+    await expect(mode).toHaveValue(chosen)
+  }
+  await expect(limit).toHaveValue('7000')
+
+  await mode.selectOption('enforce')
   await press(page, 'Send code')
   const code = page.getByLabel('Enter the code sent to your email')
   await code.fill('0000')
   await press(page, 'Enable enforcement')
   await expect(page.getByText('That code is wrong, expired, or already used.').first()).toBeVisible()
   await expect(code).toHaveValue('0000')
-  await expect(page.getByLabel('Mode', { exact: true })).toHaveValue('log')
+  await expect(mode).toHaveValue('log')
 })
 
 test('a reported error is inspected, resolved and reopened', async ({ page }) => {
