@@ -15,7 +15,8 @@ const INVITATION = /\.? Please try again\.?$/
 /** Where trying again can't help, the reason stands in place of the invitation to do so. */
 function withReason(error: unknown, { title, description, ...request }: ToastRequest): ToastRequest {
   const reason = missingRecordReason(error)
-  if (!reason || (description && !INVITATION.test(description))) return { title, description, ...request }
+  const isOwn = description && description !== reason && !INVITATION.test(description)
+  if (!reason || isOwn) return { title, description, ...request }
   const text = description ? description.replace(INVITATION, `. ${reason}`) : reason
   return { ...request, title: title.replace(INVITATION, ''), description: text }
 }
