@@ -35,17 +35,14 @@ test('a refused limit or code changes nothing and keeps what was typed', async (
   await press(page, 'Save limit')
   await expect(page.getByText('Throttle settings saved.').first()).toBeVisible()
 
-  const otherWindow = await page.context().newPage()
-  await otherWindow.goto('/super/infra')
-  await otherWindow.getByLabel('Writes per minute, per store').fill('7000')
-  await press(otherWindow, 'Save limit')
-  await expect(otherWindow.getByText('Throttle settings saved.').first()).toBeVisible()
+  // Another operator may have changed the limit since.
   const mode = page.getByLabel('Mode', { exact: true })
   for (const chosen of ['off', 'log']) {
+    const saving = page.waitForRequest(/platform_set_throttle_config/)
     await mode.selectOption(chosen)
+    expect((await saving).postDataJSON()).toMatchObject({ p_mode: chosen, p_write_limit: null })
     await expect(mode).toHaveValue(chosen)
   }
-  await expect(limit).toHaveValue('7000')
 
   await mode.selectOption('enforce')
   await press(page, 'Send code')
