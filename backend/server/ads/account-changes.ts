@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { marketRates } from '../currencies/market-rates.ts'
 import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
-import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { Ad, AdAccount, AdGroup, Campaign, SearchTerm } from './ad-account.ts'
 import { judgeBid, judgeBudget, type Review } from './guardrails.ts'
@@ -19,20 +19,14 @@ type Kind = keyof typeof NOTICES
 export async function usdPerUnit(account: AdAccount): Promise<number> {
   const currency = await account.currency()
   if (currency === 'USD') return 1
-  const rates = account.backend.settings.client.exchangeRatesUrl ?? 'https://open.er-api.com'
-  const response = await guardedFetch(account.backend, `${rates}/v6/latest/${encodeURIComponent(currency)}`)
-  const rate = Number(Object(await response.json().catch(() => null)).rates?.USD)
+  const rate = Number((await marketRates(account.backend, currency)).USD)
   if (rate > 0) return rate
   throw new HttpError('unavailable', `There is no exchange rate from ${currency} to USD.`, 502)
 }
 
-/** Every change to an account, by a rule or by a custom automation: checked, logged and announced. */
-export function accountChanges(account: AdAccount, review: Review) {
-  const { backend, storeId, provider } = account
+/** Makes changes and logs them, or those that wait for the merchant. `refusals` are the provider's. */
+function changeLog({ backend, storeId, provider }: AdAccount) {
   const refusals: ProviderError[] = []
-  let rate: Promise<number> | undefined
-  const usd = () => (rate ??= usdPerUnit(account))
-  const nameOf = (campaignId: string) => review.campaigns.find(({ id }) => id === campaignId)?.name
 
   async function lastChange(target: string) {
     const [last] = await backend.database.query<{ kind: Kind; is_recent: boolean }>(
@@ -87,6 +81,16 @@ export function accountChanges(account: AdAccount, review: Review) {
     )
     return Boolean(write) && !isUnanswered
   }
+
+  return { refusals, lastChange, record }
+}
+
+/** Every change to an account, by a rule or by a custom automation: checked, logged and announced. */
+export function accountChanges(account: AdAccount, review: Review) {
+  const { refusals, lastChange, record } = changeLog(account)
+  let rate: Promise<number> | undefined
+  const usd = () => (rate ??= usdPerUnit(account))
+  const nameOf = (campaignId: string) => review.campaigns.find(({ id }) => id === campaignId)?.name
 
   async function scaledChange(from: number, factor: number) {
     const worth = await usd()

@@ -11,6 +11,7 @@ import {
 import { SALE_DATES } from '../../../src/services/products/sale-period.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 import { decodeEntities } from './html-entities.ts'
+import { MOST_COLUMNS, tooWide } from './parse-feed.ts'
 
 export type Value = string | number | boolean | string[] | Record<string, string>
 /** By field; custom fields are called `custom:NAME`. A field that the feed leaves blank is absent. */
@@ -232,7 +233,7 @@ function dropThousandsDots(columns: Columns) {
   for (const name of PRICES) {
     const value = columns.get(name)
     if (typeof value !== 'string') continue
-    columns.set(name, value.replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
+    columns.set(name, line(value).replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
   }
 }
 
@@ -265,7 +266,7 @@ function columnOf(heading: string): string {
     .replace(/^\d/, 'field_$&')
     .slice(0, 64)
   // Some exports have a column for each branch: "Price [Main Street]".
-  const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[.*\]$/, ''))]
+  const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[[^[\]]*\]$/, ''))]
   const isOption = isOptionHeader(heading) && !isOptionHeader(name.replaceAll('_', ' '))
   const column = names.find((one) => KNOWN.has(one)) ?? (isOption ? asColumn(heading) : name)
   if (columnNames.size >= NAMES_KEPT) columnNames.clear()
@@ -273,10 +274,17 @@ function columnOf(heading: string): string {
   return column
 }
 
+function headingsOf(record: unknown): string[] {
+  const headings = isRecord(record) ? Object.keys(record) : []
+  if (headings.length > MOST_COLUMNS) throw tooWide()
+  return headings
+}
+
 /** A blank cell says nothing, except that there is no sale price. */
 function columnsOf(record: Fields): Columns {
   const columns: Columns = new Map()
-  for (const [heading, value] of Object.entries(record)) {
+  for (const heading of headingsOf(record)) {
+    const value = record[heading]
     const name = columnOf(heading)
     if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) {
       if (value !== undefined && SALE_PRICES.has(name) && !columns.has('online_sale_price'))
@@ -372,24 +380,23 @@ const PARENT_FIELDS = (['name', 'description', 'category', 'brand', 'image', 'ta
 const hasPrice = (columns: Columns) => SELLING_PRICES.some((name) => columns.has(name))
 
 /** The rows of a record: itself, or each of its `variants` on top of it. */
-function rowsOf(record: unknown, position: number): Columns[] {
+function* rowsOf(record: unknown, position: number): Generator<Columns> {
   const parent = columnsOf(isRecord(record) ? record : {})
-  const variants = listOf(parent.get('variants') ?? [])
-    .filter(isRecord)
-    .map(columnsOf)
-  if (!variants.length) return [parent]
+  const variants = listOf(parent.get('variants') ?? []).filter(isRecord)
+  if (!variants.length) return void (yield parent)
   for (const name of SKU_NAMES) parent.delete(name)
-  return variants.map((variant) => {
+  for (const one of variants) {
+    const variant = columnsOf(one)
     const name = pick(variant, ['variant_name', 'name', 'title'])
     if (name !== undefined) variant.set('variant_name', name)
     if (variant.has('image')) variant.set('variant_image', variant.get('image'))
     for (const field of ['name', 'title', 'image']) variant.delete(field)
-    return new Map([
+    yield new Map([
       ...parent,
       ...variant,
       ['item_group_id', pick(parent, GROUP_NAMES) ?? `record ${position}`],
     ])
-  })
+  }
 }
 
 /**
@@ -433,9 +440,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
   const skus = new Set<string>()
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
-  const groupHeadings = Object.keys(isRecord(records[0]) ? records[0] : {}).filter((heading) =>
-    GROUP_NAMES.includes(columnOf(heading)),
-  )
+  const groupHeadings = headingsOf(records[0]).filter((heading) => GROUP_NAMES.includes(columnOf(heading)))
   const parents = new Set(
     records.flatMap((record) =>
       isRecord(record) ? groupHeadings.map((heading) => line(record[heading])) : [],
@@ -448,9 +453,8 @@ export async function readRecords(records: unknown[], currency: string | null): 
   let hasSkus = false
   let row = 0
   for (const [position, record] of records.entries()) {
-    if (position % 1000 === 999) await setImmediate()
     for (const columns of rowsOf(record, position)) {
-      row++
+      if (++row % 100 === 0) await setImmediate()
       const sku = line(pick(columns, SKU_NAMES))
       const isPriced = hasPrice(columns)
       hasPrices ||= isPriced

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
 import { connectorOf } from '../../testing/connectors.ts'
@@ -7,6 +8,7 @@ import { openStandIn } from '../../testing/stand-in.ts'
 import { createKeyPair } from '../api-keys/key-pairs.ts'
 import { createApp } from '../app.ts'
 import { signatureOf } from '../payments/signature.ts'
+import { readRecords } from './feed-items.ts'
 import { feedSweep, salePriceSweep } from './feeds.jobs.ts'
 import { parseFeed } from './parse-feed.ts'
 import { runImport } from './run-source.ts'
@@ -15,7 +17,16 @@ import type { Source } from './source.ts'
 const backend = await openTestBackend()
 const api = createApp(backend)
 const feeds = new Map<string, string>()
-const supplier = await openStandIn({ 'GET /:store': (_, { store = '' }) => new Response(feeds.get(store)) })
+const downloads = { open: 0, most: 0 }
+const supplier = await openStandIn({
+  'GET /:store': (_, { store = '' }) => new Response(feeds.get(store)),
+  'GET /slow/:file': async (_, { file = '' }) => {
+    downloads.most = Math.max(downloads.most, ++downloads.open)
+    await setTimeout(100)
+    downloads.open--
+    return new Response(`sku,name,price\n${file},Tea,5`)
+  },
+})
 afterAll(() => Promise.all([backend.close(), supplier.close()]))
 
 async function openStore(fields: object = {}) {
@@ -259,6 +270,13 @@ test("prices in another currency than the store's are left out, and the run says
   const product = { name: 'Tea', variants: [{ sku: 'A', price: 9.9 }] }
   await sync(JSON.stringify({ store: { name: 'Abroad', currency: 'USD' }, products: [product] }))
   expect((await catalogue())[0]).toMatchObject({ price: 1200 })
+
+  // A Shopify shop names it in the cart only.
+  await rows(`update merchant_ingestion_sources set format = 'shopify_json' where store_id = $1`)
+  feeds.set('cart.js', '{"currency":"USD"}')
+  await sync('{"products":[{"id":1,"title":"Tea","variants":[{"id":1,"sku":"A","price":"9.90"}]}]}')
+  feeds.delete('cart.js')
+  expect((await catalogue())[0]).toMatchObject({ price: 1200 })
 })
 
 test('sale prices that differ between sizes are left out, so that none is sold at the price of another', async () => {
@@ -497,6 +515,38 @@ test('a long file is read without holding up others, and a short one cannot make
   await expect(parseFeed(bomb, 'csv')).rejects.toThrow('more than 100,000 sizes')
   await expect(parseFeed(`${'a,'.repeat(2000)}\n`.repeat(2), 'csv')).rejects.toThrow('1,000 columns')
   await expect(parseFeed('sku,name\nT-1,"Tea', 'csv')).rejects.toThrow('never closed')
+  await expect(parseFeed(`sku,name\nT-1,${'x'.repeat(3_000_000)}`, 'csv')).rejects.toThrow('a line of more')
+  const names = Array.from({ length: 2000 }, (_, n) => `a${n}`)
+  const wideJson = `[{${names.map((name) => `"${name}":1`).join()}}]`
+  await expect(parseFeed(wideJson, 'json')).rejects.toThrow('1,000 columns')
+  const wideXml = `<item ${names.map((name) => `${name}="1"`).join(' ')}/>`
+  await expect(parseFeed(wideXml, 'xml')).rejects.toThrow('1,000 columns')
+})
+
+test('a store with several sources has them read one after the other', async () => {
+  const { shop, owner, call, catalogue } = await openStore()
+  const files = ['A', 'B', 'C']
+  const sources = files.map((name) => ({
+    store_id: shop.id,
+    name,
+    format: 'csv',
+    feed_url: `${supplier.httpsUrl}/slow/${name}`,
+  }))
+  const { data } = await owner.from('merchant_ingestion_sources').insert(sources).select('id').throwOnError()
+  const runs = await Promise.all((data ?? []).map(({ id }) => call({ source_id: id })))
+  expect(runs.map(({ results }) => results[0].status)).toEqual(files.map(() => 'success'))
+  expect(await catalogue()).toHaveLength(files.length)
+  expect(downloads.most).toBe(1)
+})
+
+test.each([
+  ['a heading', { [`Price${' ['.repeat(200_000)}`]: 1 }],
+  ['a picture', { image: `a${' '.repeat(300_000)}b` }],
+  ['a description', { description: '<a'.repeat(300_000) }],
+  ['a price', { online_price: `1${'.000'.repeat(300_000)}`, price: '900' }],
+])('%s as long as a book holds nobody up', async (_, fields) => {
+  const feed = await readRecords([{ sku: 'T-1', name: 'Tea', price: 5, ...fields }], 'KES')
+  expect([...feed.products, ...feed.errors]).toHaveLength(1)
 })
 
 test('only a live secret key with the signature pushes products', async () => {

@@ -85,10 +85,10 @@ const activeIds = (categories: readonly Category[] = []) =>
 /** Sets at once which of the platform's categories the store sells in. */
 export function CategoryPicker({ onClose }: { onClose: () => void }) {
   const query = useQuery(categoryPickerQuery(useStoreId()))
-  const [changed, setChanged] = useState<Set<string> | null>(null)
+  const [changedIds, setChangedIds] = useState<Set<string> | null>(null)
   const categories = query.data ?? []
-  const seen = activeIds(useSeen(query.data, changed !== null))
-  const selected = changed ?? new Set(seen)
+  const seen = activeIds(useSeen(query.data, changedIds !== null))
+  const selected = changedIds ?? new Set(seen)
 
   const save = useStoreMutation({
     mutationFn: async (storeId, chosen: string[]) => {
@@ -143,7 +143,7 @@ export function CategoryPicker({ onClose }: { onClose: () => void }) {
         loading={<Spinner className="mx-auto my-16 size-5 text-ink-faint" />}
         errorTitle="Could not load categories"
       >
-        {() => <PickedCategories categories={categories} selected={selected} onChange={setChanged} />}
+        {() => <PickedCategories categories={categories} selected={selected} onChange={setChangedIds} />}
       </QueryState>
     </Dialog>
   )

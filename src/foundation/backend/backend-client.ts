@@ -8,6 +8,7 @@ import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
 import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
 import type { ClientDatabase } from '@/foundation/backend/records'
+import { endBriefSession } from '@/foundation/runtime/brief-session'
 import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
 import { fetchFromServer, untilAnswered } from '@/foundation/runtime/server-silence'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
@@ -113,8 +114,8 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
       const token = (await this.#accessToken()) ?? (await this.#nextToken())
       const response = await send(token ?? key)
       if (response.status !== 401 || !token) return response
-      const renewed = (await this.#renewedToken(token)) ?? (await this.#nextToken())
-      return renewed ? send(renewed) : response
+      const newToken = (await this.#renewedToken(token)) ?? (await this.#nextToken())
+      return newToken ? send(newToken) : response
     }
     // Queries try again themselves. With the client's own attempts a page would wait a quarter of a minute to say why.
     super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised, retry: false })
@@ -225,6 +226,8 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
   }
 }
 
+// The client reads the stored session as soon as it exists.
+endBriefSession()
 export const backendClient = new BackendClient(settings.backendUrl, settings.anonKey)
 
 /** For what is the same for everybody: asked without the session, which may have been ended elsewhere. */

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useBranding } from '@/foundation/deployment/use-branding'
 import { isStoreCodeAvailable } from '@/foundation/store/store-service'
 import { useStoreValidation } from '@/foundation/store/use-store'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -30,6 +31,7 @@ const isFree = (code: string) => isStoreCodeAvailable(code).catch(() => true)
 /** The state of owner registration: the forms of its first two steps, and what their submission leads to. */
 export function useRegistration() {
   const { user, register, clearError } = useAuth()
+  const { branding } = useBranding()
   const ownStores = useStoreValidation()
   const navigate = useNavigate()
   const [step, setStep] = useState<'account' | 'store' | 'confirm'>('account')
@@ -40,7 +42,7 @@ export function useRegistration() {
   const [takenEmail, setTakenEmail] = useState<string>()
   const isTaken = account.email.toLowerCase() === takenEmail
   /** An account whose code was right, should its store have to be created again. */
-  const [verified, setVerified] = useState<{ account: Account; agencyId: string } | null>(null)
+  const [verifiedAccount, setVerifiedAccount] = useState<{ account: Account; agencyId: string } | null>(null)
   /** The code of a store that may have been created although its response was lost. */
   const [triedCode, setTriedCode] = useState('')
   /** An account without a confirmed address goes through the mailed code, as a new one does. */
@@ -59,7 +61,8 @@ export function useRegistration() {
         b2b_enabled: store.sells_wholesale,
         business_email: email,
         preVerified: agencyId !== undefined,
-        agency_id: agencyId,
+        // Nobody mails a code to who has an account already.
+        agency_id: agencyId ?? branding.agency_id,
       }),
     // The session shows its own toast, and keeps the reason for the notice.
     errorToast: false,
@@ -96,8 +99,11 @@ export function useRegistration() {
     }
     setStore(values)
     if (isOwnAccount(account.email)) return createStore({ account, store: values })
-    if (verified?.account.email === account.email && verified.account.password === account.password)
-      return createStore({ account, store: values, agencyId: verified.agencyId })
+    if (
+      verifiedAccount?.account.email === account.email &&
+      verifiedAccount.account.password === account.password
+    )
+      return createStore({ account, store: values, agencyId: verifiedAccount.agencyId })
     return send.mutateAsync(account)
   }
   const storeForm = useZodForm({
@@ -124,7 +130,7 @@ export function useRegistration() {
       setStep('store')
     },
     createVerified(agencyId: string) {
-      setVerified({ account, agencyId })
+      setVerifiedAccount({ account, agencyId })
       return createStore({ account, store, agencyId })
     },
   }
