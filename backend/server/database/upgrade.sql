@@ -292,3 +292,14 @@ begin
   where refund_amount > 0 and refunded_at is null and payment_intent_id is not null and not exists (
     select from app.jobs where name = 'ads.refund' and payload ->> 'bookingId' = b.id::text);
 end $$;
+
+-- Journals from when entries about gift cards named the row's id, which no page shows.
+do $$
+begin
+  if to_regproc('app.document_number') is null then return; end if;
+  update public.journal_entries e
+  set document = card.number, description = replace(replace(e.description, '##', '#'), e.document, card.number)
+  from (select id, app.document_number(store_id, reference_type, reference_id) as number from public.journal_entries
+    where reference_type like 'GIFT\_CARD%' and document like '#%') card
+  where e.id = card.id;
+end $$;
