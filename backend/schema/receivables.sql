@@ -368,6 +368,7 @@ begin
       else reference_number end,
     status = case when status = 'cancelled' then status else app.payment_status(receivable.amount, amount_paid) end
   where id = before.id;
+  perform app.move_collection(before, receivable.issue_date);
   perform app.post_collection(p_store_id, before.id);
   return before.id;
 end $$;

@@ -117,6 +117,20 @@ test('edits, deletion and restoration post the difference', async () => {
   expect(await ledger()).toEqual({ 1001: 100, 1101: 50, 4001: 150 })
 })
 
+test('a corrected issue date takes the revenue along, but not what was added since', async () => {
+  const id = await save({ issue_date: '2027-11-03' })
+  await save({ id, amount: 130 })
+  await save({ id, amount: 130, issue_date: '2026-11-03' })
+  expect(
+    await sql(
+      `select entry_date::text as day, (credit - debit)::float as revenue
+       from ledger_days d join chart_of_accounts a on a.id = d.account_id
+       where d.store_id = $1 and account_code = '4001' and reference_type = 'COLLECTION' order by 1`,
+    ),
+  ).toMatchObject([{ day: '2026-11-03', revenue: 100 }, { revenue: 30 }, { day: '2027-11-03', revenue: 100 }])
+  expect(await ledger()).toEqual({ 1101: 130, 4001: 130 })
+})
+
 test('lines take a receivable out of the books, and an empty list puts it back', async () => {
   const id = await save()
   await save({ id, items: [line(2, 25), line(1, 10)], tax_rate: 16, amount: 1 })
