@@ -36,15 +36,15 @@ const customProvider: EdgeFunction = async (call) => {
           currency,
         })
   if (!output) return { resolved: false, output }
-  const named = String(output.reference || request.reference)
-  await recordAnswer(store, request.id, { reference: named }).catch(async (error: unknown) => {
+  const paymentReference = String(output.reference || request.reference)
+  await recordAnswer(store, request.id, { reference: paymentReference }).catch(async (error: unknown) => {
     if (Object(error).code !== '23505') throw error
     // Money that comes under it could pay both sales.
-    const refusal = `The payment provider gave this payment the reference of an earlier one, ${named}. Each payment needs its own.`
+    const refusal = `The payment provider gave this payment the reference of an earlier one, ${paymentReference}. Each payment needs its own.`
     await recordAnswer(store, request.id, { refusal })
     throw new ProviderError('provider_refused', refusal)
   })
-  return { resolved: true, output: await recordOutput(store, provider, named, output) }
+  return { resolved: true, output: await recordOutput(store, provider, paymentReference, output) }
 }
 
 export default customProvider

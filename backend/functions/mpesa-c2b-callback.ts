@@ -18,11 +18,11 @@ const c2bCallback: EdgeFunction = async (call) => {
   }
   const { database } = call.backend
   if (query.get('type') === 'validation') {
-    const [expected] = await database.query('select from app.awaited_from_mpesa($1, $2, null)', [
+    const [expectedPayment] = await database.query('select from app.awaited_from_mpesa($1, $2, null)', [
       store.id,
       amount,
     ])
-    return expected || store.setting('mpesa_c2b_validation_enabled') !== 'true'
+    return expectedPayment || store.setting('mpesa_c2b_validation_enabled') !== 'true'
       ? ACCEPTED
       : { ResultCode: 'C2B00013', ResultDesc: 'Rejected' }
   }

@@ -84,13 +84,13 @@ async function scopeTarget(call: EdgeCall, name: string, caller: string): Promis
     return target(caller, { person: caller })
   }
   if (scope.owner === 'application') {
-    const drafted = typeof id === 'string' && /^new-\d+$/.test(id)
+    const isDraft = typeof id === 'string' && /^new-\d+$/.test(id)
     const isOwnApplication = `exists (select from mv_connect_applications where id::text = $1 and applicant_user_id = $2)
       or exists (select from mv_connect_clients where client_id = $1 and applicant_user_id = $2)`
     const developer = `exists (select from users where id = $2 and is_developer)`
     const [answer] = await call.backend.database.query<{ yes: boolean }>(
       `select ($3 and ${developer}) or ${isOwnApplication} as yes`,
-      [String(id), caller, drafted],
+      [String(id), caller, isDraft],
     )
     if (!answer?.yes) throw notYours()
     return target(caller, { person: caller })

@@ -117,9 +117,9 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
   const account = await accountByEmail(database, email)
   if (caller.userId && caller.userId !== account?.id) throw refuse('invitation_email_mismatch')
   // Anyone may have created an unconfirmed account: it goes to the holder of the link, with their password.
-  const confirmed = Boolean(account?.confirmed_at)
-  if (confirmed && !caller.userId) throw refuse('account_exists_sign_in')
-  const passwordHash = confirmed ? null : await hashPassword(requireStrongPassword(body.password))
+  const isConfirmed = Boolean(account?.confirmed_at)
+  if (isConfirmed && !caller.userId) throw refuse('account_exists_sign_in')
+  const passwordHash = isConfirmed ? null : await hashPassword(requireStrongPassword(body.password))
   const metadata = { name: typeof body.name === 'string' ? body.name : '' }
 
   await database.transaction(async (inside) => {
@@ -129,7 +129,7 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
     )
     if (!free.length) throw refuse('already_in_progress')
     const account = await accountByEmail(inside, email)
-    if (account?.confirmed_at && !confirmed) throw refuse('already_accepted')
+    if (account?.confirmed_at && !isConfirmed) throw refuse('already_accepted')
     const id =
       account?.id ??
       (await addAccount(inside, {

@@ -512,7 +512,7 @@ create function agency_request_b2b_conversion(p_store_id uuid, p_vendor_type tex
 returns agency_b2b_conversion_requests language plpgsql security definer set search_path = public as $$
 declare
   shop stores;
-  created agency_b2b_conversion_requests;
+  request agency_b2b_conversion_requests;
 begin
   perform app.require_agency((select agency_id from stores where id = p_store_id), 'merchants', writing => true);
   -- The lock keeps two windows from opening a request each.
@@ -528,8 +528,8 @@ begin
   update agency_b2b_conversion_requests set status = 'withdrawn'
   where store_id = p_store_id and environment = 'production' and status = 'needs_clarification';
   insert into agency_b2b_conversion_requests (store_id, agency_id, vendor_type, rationale)
-  values (p_store_id, shop.agency_id, p_vendor_type, p_rationale) returning * into created;
-  return created;
+  values (p_store_id, shop.agency_id, p_vendor_type, p_rationale) returning * into request;
+  return request;
 end $$;
 select app.callable('agency_request_b2b_conversion');
 

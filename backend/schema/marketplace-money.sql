@@ -1,4 +1,4 @@
--- The marketplace's money: commission rules, payouts, operator fulfilment and disputes. Splits are written at checkout.
+-- The marketplace's commission rules, payouts, operator fulfillment and disputes. Checkout writes the splits.
 
 -- What no payout cycle has taken yet: each sale, each later change to it, and penalties. A cycle deletes what it takes.
 create table app.payout_queue (
@@ -646,7 +646,7 @@ comment on function marketplace_order_details is '{{
   }[]
 } | null}';
 
--- == fulfilment ==
+-- == fulfillment ==
 
 /** A storefront checkout counts once it is paid. */
 create view app.operator_fulfilled_orders as

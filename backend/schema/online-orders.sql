@@ -299,7 +299,7 @@ language plpgsql set search_path = public as $$
 declare
   store uuid;
   line record;
-  known integer;
+  units_back integer;
 begin
   update online_orders set stock_taken = is_taken where id = order_key and stock_taken <> is_taken
   returning store_id into store;
@@ -320,12 +320,12 @@ begin
       -- Those of goods that are counted by now too: they may be tracked by unit again.
       update barcode_inventory set status = 'available'
       where id in (select unit from app.units_of_order(order_key, line.variant_id) unit limit line.units);
-      get diagnostics known = row_count;
+      get diagnostics units_back = row_count;
       update inventory_tracking set stock = stock + line.units
       where variant_id = line.variant_id and line.tracking_mode is distinct from 'barcode';
       -- Goods that have got codes since they were sold are back once they are scanned in.
       perform app.write_off_units(line.variant_id, case when line.deleted_at is not null then line.units
-        when line.tracking_mode = 'barcode' then line.units - known else 0 end);
+        when line.tracking_mode = 'barcode' then line.units - units_back else 0 end);
     end if;
   end loop;
   if not is_taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;

@@ -515,9 +515,9 @@ create function app.payments_of(sale uuid) returns jsonb language sql stable sec
 $$;
 
 /** The sales whose payments have this text in a reference. */
-create function app.sales_paid_as(store uuid, wanted text) returns setof uuid language sql stable security definer set search_path = public as $$
+create function app.sales_paid_as(store uuid, search text) returns setof uuid language sql stable security definer set search_path = public as $$
   select sale_id from app.received_payments
-  where store_id = store and sale_id is not null and strpos(lower(concat_ws(' ', requested_as, reference, receipt)), wanted) > 0
+  where store_id = store and sale_id is not null and strpos(lower(concat_ws(' ', requested_as, reference, receipt)), search) > 0
 $$;
 
 /** What a sale has taken in cash: all that no payment has brought. */
@@ -582,28 +582,28 @@ comment on function find_sales_to_tie is '{{ id: string; created_at: string; pro
 create function app.follow_payments_of(sale sales, cash numeric) returns void language plpgsql set search_path = public as $$
 declare
   main app.received_payments;
-  paid sales;
-  booked numeric := cash;
-  moved numeric;
+  paid_sale sales;
+  booked_cash numeric := cash;
+  moved_cash numeric;
 begin
   select * into main from app.received_payments where sale_id = sale.id order by amount desc, id limit 1;
   update sales set payment_method = coalesce(app.method_of(main.provider), 'cash'), payment_provider = coalesce(main.provider, 'cash'),
     payment_reference = main.reference, change = 0
-  where id = sale.id returning * into paid;
+  where id = sale.id returning * into paid_sale;
   if not exists (select from journal_entries where store_id = sale.store_id and reference_type = 'SALE' and reference_id = sale.id::text) then
     -- The entry to come takes all of the sale for cash or none of it, whatever has been moved before.
-    select case when paid.payment_method = 'cash' then paid.total else 0 end + coalesce(sum(l.debit_amount - l.credit_amount), 0)
-    into booked from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
+    select case when paid_sale.payment_method = 'cash' then paid_sale.total else 0 end + coalesce(sum(l.debit_amount - l.credit_amount), 0)
+    into booked_cash from journal_entries e join journal_entry_lines l on l.journal_entry_id = e.id
     join chart_of_accounts a on a.id = l.account_id and a.account_code = '1001'
     where e.store_id = sale.store_id and e.reference_type = 'SALE_PAYMENT' and e.reference_id = sale.id::text;
   end if;
-  moved := booked - app.cash_part(paid);
+  moved_cash := booked_cash - app.cash_part(paid_sale);
   perform app.post_transfer(sale.store_id, 'SALE_PAYMENT', sale.id, 'PAY', 'the payment of a sale',
-    case when moved < 0 then 'Sale paid in cash after all' else 'Sale not paid in cash' end, moved,
+    case when moved_cash < 0 then 'Sale paid in cash after all' else 'Sale not paid in cash' end, moved_cash,
     array['1002', 'Payment ' || coalesce(main.reference, sale.payment_reference)], '{1001,Cash of the sale}');
   perform app.note_activity(sale.store_id, 'update', 'sales', sale.id::text, '#' || right(sale.id::text, 12),
-    jsonb_build_object('payment_method', jsonb_build_object('from', sale.payment_method, 'to', paid.payment_method),
-      'payment_reference', jsonb_build_object('from', sale.payment_reference, 'to', paid.payment_reference)),
+    jsonb_build_object('payment_method', jsonb_build_object('from', sale.payment_method, 'to', paid_sale.payment_method),
+      'payment_reference', jsonb_build_object('from', sale.payment_reference, 'to', paid_sale.payment_reference)),
     app.money_text(sale.store_id, sale.total));
 end $$;
 

@@ -126,3 +126,20 @@ exception when unique_violation then
 end $$;
 select app.callable('restore_row');
 comment on function restore_row is '{{ ok: boolean; reason?: string; taken?: string }}';
+
+/** Else a form that was open when a colleague deleted its record would call the save a success. */
+create function app.refuse_deleted() returns trigger language plpgsql as $$
+begin
+  if app.is_direct() then raise exception 'This has been deleted meanwhile, so it was not changed. Restore it first.'; end if;
+  return new;
+end $$;
+
+do $$
+declare
+  kind text;
+begin
+  for kind in select table_name from app.restorable loop
+    execute format('create trigger a_deleted before update on %I for each row when (old.deleted_at is not null)
+      execute function app.refuse_deleted()', kind);
+  end loop;
+end $$;

@@ -41,6 +41,25 @@ export function nestsTooDeep(text: string): boolean {
   return depth > MAX_NESTING
 }
 
+/** Whether an object of a JSON text has more than so many names: millions take the parser seconds. */
+export function hasWiderObject(text: string, most: number): boolean {
+  const widths = [0]
+  let quoted = false
+  for (let at = 0; at < text.length; at++) {
+    const sign = text[at]
+    if (sign === '"') quoted = !quoted
+    else if (quoted) at += sign === '\\' ? 1 : 0
+    else if (sign === '{') widths.push(0)
+    else if (sign === '}') widths.pop()
+    else if (sign === ':') {
+      const width = (widths.pop() ?? 0) + 1
+      if (width > most) return true
+      widths.push(width)
+    }
+  }
+  return false
+}
+
 /** PostgreSQL writes numbers out in full: the 8 bytes of `1e131071` become 128 KB. */
 export function hasHugeNumber(text: string): boolean {
   let quoted = false

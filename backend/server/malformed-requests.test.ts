@@ -44,6 +44,21 @@ test.each(['auth/v1/signup', 'functions/v1/auth-email', 'realtime/v1/api/broadca
   },
 )
 
+test('an endless email address or folder is answered at once', async () => {
+  const shop = await openShop(backend, 'Endless')
+  const send = async (path: string, body: object, token = backend.keys.anon) => {
+    const headers = { authorization: `Bearer ${token}` }
+    const request = { method: 'POST', headers, body: JSON.stringify(body) }
+    return (await backend.fetch(`http://merovant.test/${path}`, request)).status
+  }
+  const address = `a@a${'.'.repeat(250_000)}@`
+  expect(
+    await send('functions/v1/merchant-signup-verify', { action: 'send', email: address, password }),
+  ).toBe(400)
+  const folder = { prefix: `a${'/'.repeat(250_000)}b` }
+  expect(await send('storage/v1/object/list/documents', folder, shop.token)).toBeGreaterThanOrEqual(400)
+})
+
 test('a signed-in body is refused that would keep the database busy, and one that names a catalogue is not', async () => {
   const shop = await openShop(backend, 'Large')
   const send = async (path: string, body: object) => {

@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import { Link } from 'react-router'
 import { cn } from '@/ui/cn'
-import { StatCard } from '@/ui/stat-card'
+import { isNone, StatCard } from '@/ui/stat-card'
 import { useMayOpen } from './use-may-open'
 
 const STAT_CARD_TONE_CLASSES = {
@@ -41,7 +41,7 @@ export function OperatorStatCard({
       loading={loading}
       icon={<Icon aria-hidden="true" className="order-last ml-auto" />}
       className={cn(
-        STAT_CARD_TONE_CLASSES[tone],
+        STAT_CARD_TONE_CLASSES[isNone(value) ? 'default' : tone],
         isLink && 'h-full transition-colors hover:border-line-strong',
       )}
     />

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { lazy, useEffect, useState } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
@@ -10,10 +10,12 @@ import { getLandingPath, safeRedirect } from '@/shared/navigation/landing'
 import { AppLayoutSkeleton } from './app-layout-skeleton'
 
 const NoPage = loadable(() => import('./frame/no-page'))
+const OtherStoreLink = lazy(() => import('./other-store-link'))
 
-/** Opens the store that a link names, if the person works there. True until that is settled. */
-function useLinkedStore(user: AuthUser | null, linkedId: string | null): boolean {
+/** Opens the store that a link names, if the person can work there. */
+function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
   const { currentStore, switchStore } = useStore()
+  const [refused, setRefused] = useState<{ suspended?: string } | null>(null)
   const [isSettled, setIsSettled] = useState(false)
   const isPending = linkedId !== null && linkedId !== currentStore?.id && !isSettled
 
@@ -22,10 +24,11 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null): boolean
     let isCurrent = true
     const open = async () => {
       // Read anew: the list that this browser keeps may still hold a store that they have left.
-      const stores = await getCurrentUserStores(user).catch(() => [])
+      const stores = await getCurrentUserStores(user).catch(() => null)
       if (!isCurrent) return
-      const linkedStore = stores.find(({ id, is_active }) => id === linkedId && is_active)
-      if (linkedStore) await switchStore(linkedStore)
+      const linkedStore = stores?.find(({ id }) => id === linkedId)
+      if (linkedStore?.is_active) await switchStore(linkedStore)
+      else if (stores) setRefused({ suspended: linkedStore?.store_name })
       setIsSettled(true)
     }
     void open()
@@ -33,19 +36,21 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null): boolean
       isCurrent = false
     }
   }, [user, linkedId, isPending, switchStore])
-  return isPending
+  return { isPending, refused }
 }
 
 /** Redirects everyone who enters the back office: to a safe deep link, or to the first page that they may open. */
 export default function DashboardRedirect() {
   const { user } = useAuth()
-  const { isInitialized } = useStore()
+  const { isInitialized, currentStore } = useStore()
   const { permissions, loading } = usePermissions()
   const { pathname, search } = useLocation()
   const [parameters] = useSearchParams()
-  const isOpeningStore = useLinkedStore(user, parameters.get('store'))
+  const linkedStore = useLinkedStore(user, parameters.get('store'))
   if (!user) return <Navigate replace to={`/login?redirect=${encodeURIComponent(pathname + search)}`} />
-  if (isOpeningStore || loading || !isInitialized) return <AppLayoutSkeleton />
-  const target = safeRedirect(parameters.get('redirect')) ?? getLandingPath(permissions)
+  if (linkedStore.isPending || loading || !isInitialized) return <AppLayoutSkeleton />
+  const home = getLandingPath(permissions)
+  if (linkedStore.refused && currentStore) return <OtherStoreLink {...linkedStore.refused} home={home} />
+  const target = safeRedirect(parameters.get('redirect')) ?? home
   return target === pathname.replace(/\/$/, '') ? <NoPage /> : <Navigate replace to={target} />
 }

@@ -10,6 +10,8 @@ export interface DataListColumn<T> {
   /** Whether cards show the column, as a line with its label. */
   mobile?: 'meta' | 'hidden' | ''
   mobileLabel?: string
+  /** Names that may be long: they take a second line where the other columns need the room. */
+  wraps?: boolean
   /** Figures, set under each other at the right. */
   numeric?: boolean
   /** The heading asks `onSortChange` for this column's order. */

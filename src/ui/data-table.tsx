@@ -15,6 +15,12 @@ const EACH_LINE_CUT =
 // Lines that are cut off with an ellipsis, but not the focus ring of a control in them.
 const CELL = `max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
+const WRAPS = 'min-w-36 whitespace-normal'
+
+/** Where the columns are wider than the window, a row's buttons stay in view and the last figures go under them. */
+const ACTIONS =
+  'sticky right-0 bg-surface before:pointer-events-none before:absolute before:inset-y-0 before:right-full before:w-3 before:bg-linear-to-l before:from-surface'
+
 /** A `ResponsiveDataList` on wide screens. */
 export function DataTable<T>(props: ResponsiveDataListProps<T>) {
   const { items, columns, rowKey, actions, actionsHeader = '', onRowClick, rowClassName, className } = props
@@ -49,13 +55,19 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
         <TableCell
           key={column.key}
           numeric={column.numeric}
-          className={cn(CELL, column.className ?? 'text-ink-soft')}
+          className={cn(CELL, column.wraps && WRAPS, column.className ?? 'text-ink-soft')}
         >
-          {column.cell(row)}
+          {column.wraps ? <span className="line-clamp-2">{column.cell(row)}</span> : column.cell(row)}
         </TableCell>
       ))}
       {actions && (
-        <TableCell className="cursor-default whitespace-nowrap py-1 text-right" onClick={stop}>
+        <TableCell
+          className={cn(
+            ACTIONS,
+            'cursor-default whitespace-nowrap py-1 text-right group-hover/row:bg-canvas group-aria-selected/row:bg-brand-50',
+          )}
+          onClick={stop}
+        >
           <div className="inline-flex items-center justify-end gap-1">{actions(row)}</div>
         </TableCell>
       )}
@@ -68,6 +80,8 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
       tabIndex={needsTabStop ? 0 : undefined}
       className={cn(
         'focus-ring relative min-w-0 overflow-auto rounded-xl border border-line bg-surface',
+        // What gets the focus is scrolled out from under them.
+        actions && 'scroll-pr-40',
         className,
       )}
       style={{ maxHeight }}
@@ -121,7 +135,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
               </TableHeading>
             ))}
             {actions && (
-              <TableHeading className="text-right">
+              <TableHeading className={cn(ACTIONS, 'text-right')}>
                 {actionsHeader || <span className="sr-only">Actions</span>}
               </TableHeading>
             )}

@@ -145,6 +145,7 @@ export function Dialog({
         <Radix.Content
           {...(description ? {} : { 'aria-describedby': undefined })}
           role={role}
+          data-sheet={placement === 'center' && size !== 'full' ? '' : undefined}
           onOpenAutoFocus={(event) => {
             opener.current = findOpener()
             placeFocus(event)

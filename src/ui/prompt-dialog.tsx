@@ -27,9 +27,9 @@ export interface PromptDialogProps {
 
 export function PromptDialog({ request, onSettle }: PromptDialogProps) {
   const [text, setText] = useState('')
-  const [shown, setShown] = useState<PromptOptions | null>(null)
-  if (request !== shown) {
-    setShown(request)
+  const [shownPrompt, setShownPrompt] = useState<PromptOptions | null>(null)
+  if (request !== shownPrompt) {
+    setShownPrompt(request)
     setText(request?.defaultValue ?? '')
   }
   if (!request) return null

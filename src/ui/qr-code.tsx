@@ -12,16 +12,16 @@ export interface QrCodeProps {
 
 /** A QR code, rendered locally so that its content reaches no other service. */
 export function QrCode({ text, label, size = 200 }: QrCodeProps) {
-  const [drawn, setDrawn] = useState({ text: '', image: '' })
+  const [drawnCode, setDrawnCode] = useState({ text: '', image: '' })
   useEffect(() => {
     let isCurrent = true
     import('qrcode')
       .then(({ toDataURL }) => toDataURL(text, { width: size * 2, margin: 1 }))
-      .then((image) => isCurrent && setDrawn({ text, image }))
+      .then((image) => isCurrent && setDrawnCode({ text, image }))
     return () => {
       isCurrent = false
     }
   }, [text, size])
-  if (drawn.text !== text) return <Skeleton style={{ width: size, height: size }} />
-  return <img src={drawn.image} alt={label} width={size} height={size} />
+  if (drawnCode.text !== text) return <Skeleton style={{ width: size, height: size }} />
+  return <img src={drawnCode.image} alt={label} width={size} height={size} />
 }

@@ -23,6 +23,9 @@ export interface StatCardProps {
   className?: string
 }
 
+/** Of what isn't there, nobody needs to be warned. */
+export const isNone = (value: ReactNode) => value === 0 || value === '0'
+
 /** A page's key figure. */
 export function StatCard({
   label,
@@ -45,14 +48,14 @@ export function StatCard({
         <p
           className={cn(
             'break-words py-1 font-semibold text-ink leading-6 tracking-tight tabular-nums sm:text-xl',
-            // Two cards share a phone's width: a sum in millions has to fit in one line.
-            typeof value === 'string' && value.length > 14 ? 'text-sm' : 'text-base',
+            // Two cards share a phone's width, and four a small laptop's: a sum in millions has to fit in one line.
+            typeof value === 'string' && value.length > 14 ? 'text-sm lg:max-xl:text-sm' : 'text-base',
           )}
         >
           {value}
         </p>
       )}
-      {detail && <p className={cn('text-xs', INK[tone])}>{detail}</p>}
+      {detail && <p className={cn('text-xs', INK[isNone(value) ? 'neutral' : tone])}>{detail}</p>}
     </div>
   )
 }

@@ -48,17 +48,19 @@ function show({ title, description, variant = 'default' }: ToastRequest) {
   )
 }
 
-/**
- * In one pile at the top, where people neither read nor press next: under the bar with the store's switcher, and on
- * phones, whose bar has none, over it.
- */
+/** Under the bar of a page or the header of a drawer. On phones a dialog begins there: then at the top, above it. */
+const TOP = '[--notice-top:4.25rem] max-sm:in-[:root:has([data-sheet])]:[--notice-top:0.5rem]'
+const OFFSET = { top: 'calc(var(--notice-top) + var(--safe-top))' }
+
+/** In one pile at the top, where people neither read nor press next. */
 export function ToastArea() {
   useEffect(() => watchToasts(() => takeToasts().forEach(show)), [])
   return (
     <Sonner
       position="top-center"
-      offset={{ top: 'calc(4.25rem + var(--safe-top))' }}
-      mobileOffset={{ top: 'calc(8px + var(--safe-top))' }}
+      className={TOP}
+      offset={OFFSET}
+      mobileOffset={OFFSET}
       containerAriaLabel="Notices"
     />
   )

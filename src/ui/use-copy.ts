@@ -10,20 +10,20 @@ interface CopyOptions {
 
 /** Copies a text to the clipboard, and tracks whether that has just happened. */
 export function useCopy(text: string, { failure, resetAfterMs = 2000 }: CopyOptions) {
-  const [copied, setCopied] = useState<string | null>(null)
+  const [copiedText, setCopiedText] = useState<string | null>(null)
   useEffect(() => {
-    if (copied === null || resetAfterMs === null) return
-    const timer = setTimeout(() => setCopied(null), resetAfterMs)
+    if (copiedText === null || resetAfterMs === null) return
+    const timer = setTimeout(() => setCopiedText(null), resetAfterMs)
     return () => clearTimeout(timer)
-  }, [copied, resetAfterMs])
+  }, [copiedText, resetAfterMs])
 
   async function copy() {
     try {
       await navigator.clipboard.writeText(text)
-      setCopied(text)
+      setCopiedText(text)
     } catch {
       if (failure) toastError(...failure)
     }
   }
-  return { copy, isCopied: copied === text }
+  return { copy, isCopied: copiedText === text }
 }

@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 import PostalMime from 'postal-mime'
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
 import { signInAgency } from '../support/agency.ts'
-import { openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { signInOperator } from '../support/operator.ts'
 import { startAlbum } from './album.ts'
 import { demoExamples, SURFACES } from './every-page.ts'
@@ -36,11 +36,20 @@ if (folder) {
     })
   }
 
-  test('pictures of a new store', async ({ page }) => {
-    await signIn(page, await openStore())
-    const paths = await backOfficePaths(deploymentMode, false)
-    await startAlbum(page, join(folder, 'new store'), { dialogs: false })(withoutRecord(paths))
-  })
+  for (const wholesale of [false, true])
+    test(`pictures of a new ${wholesale ? 'wholesale ' : ''}store`, async ({ page }) => {
+      const store = await openStore()
+      if (wholesale)
+        await connect(keys().service)
+          .from('stores')
+          .update({ b2b_enabled: true, vendor_type: 'supplier', wholesale_only: true })
+          .eq('id', store.id)
+          .throwOnError()
+      await signIn(page, store)
+      const paths = await backOfficePaths(deploymentMode, wholesale)
+      const album = join(folder, wholesale ? 'new wholesale store' : 'new store')
+      await startAlbum(page, album, { dialogs: false })(withoutRecord(paths))
+    })
 
   test('pictures of a new agency', async ({ page }) => {
     await signInAgency(page)
@@ -48,13 +57,15 @@ if (folder) {
     await startAlbum(page, join(folder, 'new agency'), { dialogs: false })(withoutRecord(paths))
   })
 
-  test('pictures of a failing back office', async ({ page }) => {
-    await signIn(page, 'owner', '/profile')
-    await page.locator('h1').first().waitFor()
-    await failEverything(page)
-    const paths = await backOfficePaths(deploymentMode, false)
-    await startAlbum(page, join(folder, 'failing back office'), { dialogs: false })(withoutRecord(paths))
-  })
+  for (const wholesale of [false, true])
+    test(`pictures of a failing ${wholesale ? 'wholesale ' : ''}back office`, async ({ page }) => {
+      await signIn(page, wholesale ? 'supplier' : 'owner', '/profile')
+      await page.locator('h1').first().waitFor()
+      await failEverything(page)
+      const paths = await backOfficePaths(deploymentMode, wholesale)
+      const album = join(folder, wholesale ? 'failing wholesale back office' : 'failing back office')
+      await startAlbum(page, album, { dialogs: false })(withoutRecord(paths))
+    })
 
   for (const console of ['operator', 'agency'])
     test(`pictures of a failing ${console} console`, async ({ page }) => {

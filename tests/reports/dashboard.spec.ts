@@ -1,4 +1,4 @@
-import { expect, expectAccessible, openStore, signIn, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 
 test('the dashboard follows its range and channel', async ({ page }) => {
   await signIn(page, 'owner')
@@ -31,6 +31,24 @@ test('a new store is led to its first product, a dashboard with sales to what it
   await row.click()
   await expect(page.getByLabel('Stock', { exact: true })).toHaveValue('low')
   await expect(page.getByRole('row').filter({ hasText: name }).first()).toBeVisible()
+})
+
+test('a wholesaler is led to the first buyer, and sees stock in place of a till once there are orders', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await connect(keys().service)
+    .from('stores')
+    .update({ b2b_enabled: true, wholesale_only: true })
+    .eq('id', store.id)
+    .throwOnError()
+  await signIn(page, store)
+  await page.getByRole('main').getByRole('link', { name: 'Buyer Accounts' }).click()
+  await expect(page.getByText('No buyer accounts yet')).toBeVisible()
+
+  await signIn(page, 'supplier')
+  await expect(page.getByRole('figure', { name: 'Inventory Health' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Get your store going' })).toHaveCount(0)
 })
 
 test('a failed load shows no figures, and a retry brings them', async ({ page }) => {

@@ -66,8 +66,12 @@ test('an alert opens its order in the store that got it, for those who work ther
   const link = linkIn(await mailTo(email))
 
   await signIn(page, own, link)
-  await expect(page).toHaveURL(/\/orders/)
+  await expect(page.getByText('This link is for a store that you don’t work in')).toBeVisible()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Go to Own Shop' }).click()
   await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
+  await page.goto(new URL(link, page.url()).searchParams.get('redirect') ?? '')
+  await expect(page.getByRole('dialog', { name: 'Order not found' })).toBeVisible()
 
   const me = (await own.client.auth.getUser()).data.user?.id ?? ''
   await service

@@ -1,4 +1,4 @@
-import type { Route } from '@playwright/test'
+import type { Locator, Route } from '@playwright/test'
 import { DEMO_STORE } from '../../backend/demo/known.ts'
 import { connect, expect, expectAccessible, keys, openStore, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
@@ -90,6 +90,26 @@ test('a shopper on a phone filters in a sheet, and a product opens before the ba
   await page.getByRole('article').first().getByRole('link').click()
   await expect(page.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
   expect(scripts.filter((url) => /main-router|surface-routes|use-auth|use-store-/.test(url))).toEqual([])
+})
+
+test('on a phone notices leave the cart and the way out of it free', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.goto(onHost('shop', '/search?q=kirinyaga'))
+  await page.getByRole('article').first().getByRole('link').first().click()
+  await page.getByRole('button', { name: 'Add to Bag' }).click()
+  const notice = page.getByRole('region', { name: 'Notices' }).getByRole('listitem')
+  const cart = page.getByRole('button', { name: /^Cart/ })
+  const bottomOf = async (control: Locator) => {
+    const box = await control.boundingBox()
+    return (box?.y ?? 0) + (box?.height ?? 0)
+  }
+  await expect(notice).toContainText('Added to cart')
+  const top = await notice.evaluate((element: HTMLElement) => element.parentElement?.offsetTop ?? 0)
+  expect(await bottomOf(cart)).toBeLessThanOrEqual(top)
+  await cart.click()
+  expect(await bottomOf(page.getByRole('dialog').getByRole('button', { name: 'Close' }))).toBeLessThanOrEqual(
+    top,
+  )
 })
 
 test('on a phone price, variants and button fit one screen, and stay where they are as the variants load', async ({

@@ -26,13 +26,9 @@ export async function usdPerUnit(account: AdAccount): Promise<number> {
   throw new HttpError('unavailable', `There is no exchange rate from ${currency} to USD.`, 502)
 }
 
-/** Every change to an account, by a rule or by a custom automation: checked, logged and announced. */
-export function accountChanges(account: AdAccount, review: Review) {
-  const { backend, storeId, provider } = account
+/** Makes changes and logs them, or those that wait for the merchant. `refusals` are the provider's. */
+function changeLog({ backend, storeId, provider }: AdAccount) {
   const refusals: ProviderError[] = []
-  let rate: Promise<number> | undefined
-  const usd = () => (rate ??= usdPerUnit(account))
-  const nameOf = (campaignId: string) => review.campaigns.find(({ id }) => id === campaignId)?.name
 
   async function lastChange(target: string) {
     const [last] = await backend.database.query<{ kind: Kind; is_recent: boolean }>(
@@ -87,6 +83,16 @@ export function accountChanges(account: AdAccount, review: Review) {
     )
     return Boolean(write) && !isUnanswered
   }
+
+  return { refusals, lastChange, record }
+}
+
+/** Every change to an account, by a rule or by a custom automation: checked, logged and announced. */
+export function accountChanges(account: AdAccount, review: Review) {
+  const { refusals, lastChange, record } = changeLog(account)
+  let rate: Promise<number> | undefined
+  const usd = () => (rate ??= usdPerUnit(account))
+  const nameOf = (campaignId: string) => review.campaigns.find(({ id }) => id === campaignId)?.name
 
   async function scaledChange(from: number, factor: number) {
     const worth = await usd()

@@ -87,13 +87,15 @@ export async function runRules(account: AdAccount): Promise<void> {
     for (const campaign of campaigns) await changes.pauseCampaign(campaign, 'monthly cap')
   }
 
-  const disapproved = ads.filter((ad) => ad.isRunning && ad.isDisapproved).length
-  if (disapproved > MOST_DISAPPROVED_ADS)
-    await saveAdSettings(account, provider, { write_disabled_reason: `${disapproved} ads were disapproved` })
+  const disapprovedCount = ads.filter((ad) => ad.isRunning && ad.isDisapproved).length
+  if (disapprovedCount > MOST_DISAPPROVED_ADS)
+    await saveAdSettings(account, provider, {
+      write_disabled_reason: `${disapprovedCount} ads were disapproved`,
+    })
   else if ((await readAdSettings(account, provider)).write_disabled_reason)
     await saveAdSettings(account, provider, { write_disabled_reason: null })
 
-  if (disapproved <= MOST_DISAPPROVED_ADS) {
+  if (disapprovedCount <= MOST_DISAPPROVED_ADS) {
     if (isAutonomous || hasRule('shopping_coverage')) {
       for (const ad of ads) {
         const clearsFloor = productsOf(review, ad).every(

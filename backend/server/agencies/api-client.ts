@@ -52,13 +52,13 @@ async function publish(call: EdgeCall, agencyId: string) {
     )
     if (!agency?.host)
       throw new HttpError('not_configured', 'This becomes available once your API domain is set up.', 409)
-    const [switched] = await inside.query<{ package_name: string | null }>(
+    const [switchedClient] = await inside.query<{ package_name: string | null }>(
       `insert into agency_api_clients as c (agency_id, enabled) values ($1, true)
        on conflict (agency_id) do update set enabled = true where c.enabled is not true returning package_name`,
       [agencyId],
     )
-    if (!switched) return
-    const workflow = publishingWorkflow(specUrl, switched.package_name ?? `${agency.slug}-api`)
+    if (!switchedClient) return
+    const workflow = publishingWorkflow(specUrl, switchedClient.package_name ?? `${agency.slug}-api`)
     await queueMail(
       inside,
       renderMail({

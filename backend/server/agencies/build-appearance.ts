@@ -4,6 +4,7 @@ import type { Backend } from '../backend.ts'
 import { asCaller } from '../database/database.ts'
 import { HttpError, parseBody } from '../edge-function.ts'
 import { readJsonBody } from '../json.ts'
+import { contrastWithWhite } from '../mail/contrast-with-white.ts'
 import { personOf } from '../public/member.ts'
 
 /** What merchants' menus can leave out; the other entries always stay. */
@@ -44,15 +45,6 @@ const requestSchema = z.object({
   description: z.string().trim().min(1).max(2000, 'Describe the look in at most 2,000 characters.'),
   previous: z.looseObject({}).nullish(),
 })
-
-/** The contrast of white text on "#rrggbb", by the formula of WCAG. */
-function contrastWithWhite(colour: string): number {
-  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
-    const share = Number.parseInt(colour.slice(at, at + 2), 16) / 255
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
-  })
-  return 1.05 / (0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05)
-}
 
 /** Has the model design a look, and stores it as the agency's draft. */
 export async function buildAppearance(backend: Backend, request: Request): Promise<Response> {

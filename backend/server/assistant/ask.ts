@@ -99,9 +99,9 @@ export async function ask(backend: Backend, request: Request): Promise<Response>
 
   const { citations, charts, actions, sawStoreText } = inquiry
   const reply = { answer, citations, charts, actions }
-  const [stored] = await backend.database.query<{ id: string }>(
+  const [storedExchange] = await backend.database.query<{ id: string }>(
     'select app.record_exchange($1, $2, $3, $4, $5::text::jsonb, $6) as id',
     [storeId, caller.userId, conversation_id, question, JSON.stringify(reply), sawStoreText],
   )
-  return Response.json({ ...reply, conversation_id: stored?.id })
+  return Response.json({ ...reply, conversation_id: storedExchange?.id })
 }

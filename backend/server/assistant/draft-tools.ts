@@ -38,7 +38,7 @@ async function draft(
   kind: keyof typeof KINDS,
   { rationale, ...fields }: Record<string, unknown>,
 ) {
-  const [stored] = await queryAsCaller<{ id: string }>(
+  const [storedProposal] = await queryAsCaller<{ id: string }>(
     inquiry,
     'select app.assistant_draft($1, $2, $3::text::jsonb, $4) as id',
     kind,
@@ -48,7 +48,7 @@ async function draft(
   const { noun, page } = KINDS[kind]
   const action = {
     type: `draft_${kind}`,
-    id: String(stored?.id),
+    id: String(storedProposal?.id),
     summary: `A ${noun} is drafted and waits for approval under ${page}.`,
   }
   inquiry.actions.push(action)

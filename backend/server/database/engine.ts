@@ -26,7 +26,7 @@ const STATEMENT_MESSAGES = new Set<unknown>([...'PBDE'].map((letter) => letter.c
 
 const LIBRARIES = '/pglite/lib/postgresql'
 
-let compiled: Promise<WebAssembly.Module> | undefined
+let compiledModule: Promise<WebAssembly.Module> | undefined
 
 async function compile(): Promise<WebAssembly.Module> {
   const folder = dirname(createRequire(import.meta.url).resolve('@electric-sql/pglite'))
@@ -42,8 +42,8 @@ class Folder extends NodeFS {
 
   override async init(engine: PGlite, options: Options) {
     const { emscriptenOpts } = await super.init(engine, options)
-    compiled ??= compile()
-    const module = await compiled
+    compiledModule ??= compile()
+    const module = await compiledModule
     const wasmMemory = createSharedMemory(2048)
     const instantiateWasm = (imports: WebAssembly.Imports, done: Instantiated) => {
       void WebAssembly.instantiate(module, imports).then((instance) => {

@@ -169,9 +169,9 @@ async function change(inside: Transaction, blueprint: Blueprint, steps: string, 
         (table) => scriptTables.includes(table) || !existing[table],
       )
       const present = await withFullNames(inside, () => rowsOf(inside, tablesToFill))
-      const outdated = tablesToFill.filter((table) => present[table] !== blueprint.rows[table])
-      if (!outdated.length) break
-      for (const table of outdated) {
+      const outdatedTables = tablesToFill.filter((table) => present[table] !== blueprint.rows[table])
+      if (!outdatedTables.length) break
+      for (const table of outdatedTables) {
         await showOlder(table, `as table ${table}`)
         await replaceRows(inside, table, blueprint.rows[table] ?? '')
       }

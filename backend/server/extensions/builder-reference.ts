@@ -27,7 +27,7 @@ Return {changes: [...]} of {type: "pause_ad", "pause_group" or "pause_campaign",
 PaymentProvider (kind payment_adapter): payment.initialize {reference, amount, currency {code, symbol}, email} returns {redirect_url, reference}; payment.status {reference} returns {status: "paid", "pending" or "failed", amount}.
 TaxProvider: tax.quote {currency, ship_to, lines [{item_code, quantity, amount}]} returns {tax_amount, breakdown [{name, rate, tax}]}.
 EmailProvider: email.send {to, subject, text, html, fromName, replyTo, attachments}. SmsProvider: sms.send {to, text}.
-MarketingProvider: campaign.send {campaign, recipients}, and customer, order and cart events. SalesChannelProvider: product events, and the pushes of connected channels: catalog.push {channel, items [{sku, payload}]} may return {rejected [{sku, reason}]}; catalog.withdraw {channel, ids}.
+MarketingProvider: campaign.send {campaign, recipients [{email, name}], who agreed to emails only}, and customer, order and cart events. SalesChannelProvider: product events, and the pushes of connected channels: catalog.push {channel, items [{sku, payload}]} may return {rejected [{sku, reason}]}; catalog.withdraw {channel, ids}.
 ShippingProvider (kind shipping_rates): shipping.rates returns {rates [{name, amount}]}; it is called in test runs only, not at checkout.`,
   'Order checks': `Kind order_validate gets order.validate with the online order about to be placed: total, subtotal, tax, delivery_fee, fulfillment_method, lines [{sku, product_name, quantity, unit_price}] and the shopper's details. It returns {approved: true}, or {approved: false, reason}; the shopper reads the reason. fail_mode "open" lets the order through when the check fails, "closed" blocks it.`,
 }

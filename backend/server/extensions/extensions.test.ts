@@ -161,6 +161,39 @@ test.each([
   expect(result.error).toMatch(error)
 })
 
+test('a campaign reaches newsletter subscribers by email only, which is all they agreed to', async () => {
+  const { shop, client, post, provide } = await openStore()
+  const person = { store_id: shop.id, email: 'ada@example.test' }
+  await client
+    .from('customers')
+    .insert({ ...person, name: 'Ada', phone: '+254712000111' })
+    .throwOnError()
+  await query('insert into newsletter_subscribers (store_id, email) values ($1, $2)', shop.id, person.email)
+  await provide('MarketingProvider', 'return { reason: JSON.stringify(event.data) }')
+  const send = async (...channels: string[]) => {
+    const offer = {
+      store_id: shop.id,
+      name: 'Spring',
+      start_date: '2020-03-01',
+      end_date: '2099-03-31',
+      channels,
+    }
+    const { data } = await client.from('campaigns').insert(offer).select('id').single().throwOnError()
+    return post('/functions/v1/campaign-sync', { campaign_id: data.id })
+  }
+  const both = await send('email', 'sms')
+  expect(both).toMatchObject({ dispatched: true, channels: ['email'] })
+  expect(JSON.parse(both.reason)).toMatchObject({
+    campaign: { channels: ['email'] },
+    recipients: [{ email: person.email, name: 'Ada' }],
+  })
+  expect(both.reason).not.toContain('254712')
+  expect(await send('sms')).toMatchObject({
+    dispatched: false,
+    reason: expect.stringContaining('emails only'),
+  })
+})
+
 test('secrets can’t be used to blow up a request or a response', async () => {
   const store = await openStore({ 'ALL *': () => ({ text: 'secret, secret' }) })
   const secret_refs = []

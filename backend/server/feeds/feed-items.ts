@@ -8,8 +8,10 @@ import {
   isOptionHeader,
   isRowKind,
 } from '../../../src/services/products/column-names.ts'
+import { SALE_DATES } from '../../../src/services/products/sale-period.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 import { decodeEntities } from './html-entities.ts'
+import { MOST_COLUMNS, tooWide } from './parse-feed.ts'
 
 export type Value = string | number | boolean | string[] | Record<string, string>
 /** By field; custom fields are called `custom:NAME`. A field that the feed leaves blank is absent. */
@@ -156,7 +158,7 @@ const SKU_NAMES = ['sku', 'variant_sku', 'id']
 const GROUP_NAMES = ['parent', 'item_group_id', 'parent_sku', 'product_id', 'handle', 'handle_id']
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
 const SALE_PERIOD = 'sale_price_effective_date'
-const SALE_DATES = ['date_sale_price_starts', 'date_sale_price_ends']
+const asColumn = (heading: string) => headerWords(heading).trim().replaceAll(' ', '_')
 const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
     name,
@@ -166,7 +168,7 @@ const OWN_NAMES = new Set([
   ...GROUP_NAMES,
   ...AVAILABILITY_NAMES,
   SALE_PERIOD,
-  ...SALE_DATES,
+  ...SALE_DATES.flat().map(asColumn),
   'variants',
   'variant_attributes',
   // Added by ourselves where a source states it once for all prices.
@@ -174,8 +176,6 @@ const OWN_NAMES = new Set([
 ])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set(['size', 'color', 'item', 'product', 'option', 'group', 'class', 'section'])
-
-const asColumn = (heading: string) => headerWords(heading).trim().replaceAll(' ', '_')
 
 /** The names that the import knows a field by too, for feeds that use none of the above. */
 const SHARED_NAMES = new Map(
@@ -211,6 +211,32 @@ const codeIn = (value: unknown) =>
     .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
     ?.find((code) => Object.hasOwn(CURRENCIES, code))
 
+/**
+ * Whether dots group the thousands of a feed's prices. "1.250" does so beside "4,50", and beside "900" where no price has
+ * decimals; otherwise it has three of them.
+ */
+async function hasDottedThousands(records: unknown[]): Promise<boolean> {
+  let hasWholePrice = false
+  for (const [position, record] of records.entries()) {
+    if (position % 1000 === 999) await setImmediate()
+    for (const [heading, value] of Object.entries(isRecord(record) ? record : {})) {
+      if (typeof value !== 'string' || !SELLING_PRICES.includes(columnOf(heading))) continue
+      if (/\d,\d\d?(?!\d)/.test(value)) return true
+      if (/\d\.(\d\d?(?!\d)|\d{4})/.test(value)) return false
+      hasWholePrice ||= /^[^\d.,]*[1-9]\d*[^\d.,]*$/.test(value)
+    }
+  }
+  return hasWholePrice
+}
+
+function dropThousandsDots(columns: Columns) {
+  for (const name of PRICES) {
+    const value = columns.get(name)
+    if (typeof value !== 'string') continue
+    columns.set(name, line(value).replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
+  }
+}
+
 /** Takes out the prices that name another currency than the store's, and returns that currency. */
 function dropForeignPrices(columns: Columns, currency: string | null): string | undefined {
   let foreign: string | undefined
@@ -240,7 +266,7 @@ function columnOf(heading: string): string {
     .replace(/^\d/, 'field_$&')
     .slice(0, 64)
   // Some exports have a column for each branch: "Price [Main Street]".
-  const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[.*\]$/, ''))]
+  const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[[^[\]]*\]$/, ''))]
   const isOption = isOptionHeader(heading) && !isOptionHeader(name.replaceAll('_', ' '))
   const column = names.find((one) => KNOWN.has(one)) ?? (isOption ? asColumn(heading) : name)
   if (columnNames.size >= NAMES_KEPT) columnNames.clear()
@@ -248,10 +274,17 @@ function columnOf(heading: string): string {
   return column
 }
 
+function headingsOf(record: unknown): string[] {
+  const headings = isRecord(record) ? Object.keys(record) : []
+  if (headings.length > MOST_COLUMNS) throw tooWide()
+  return headings
+}
+
 /** A blank cell says nothing, except that there is no sale price. */
 function columnsOf(record: Fields): Columns {
   const columns: Columns = new Map()
-  for (const [heading, value] of Object.entries(record)) {
+  for (const heading of headingsOf(record)) {
+    const value = record[heading]
     const name = columnOf(heading)
     if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) {
       if (value !== undefined && SALE_PRICES.has(name) && !columns.has('online_sale_price'))
@@ -305,9 +338,10 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
   if (availability !== undefined) variant.stock = Number(isYes(availability))
-  const salePeriod = line(
-    columns.get(SALE_PERIOD) ?? SALE_DATES.map((name) => line(columns.get(name))).join('/'),
-  ).replace(/^\/$/, '')
+  const saleDates = SALE_DATES.map((names) =>
+    names.map((name) => line(columns.get(asColumn(name)))).join('/'),
+  )
+  const salePeriod = line(columns.get(SALE_PERIOD) ?? saleDates.find((dates) => dates !== '/'))
   return {
     row,
     sku,
@@ -346,24 +380,23 @@ const PARENT_FIELDS = (['name', 'description', 'category', 'brand', 'image', 'ta
 const hasPrice = (columns: Columns) => SELLING_PRICES.some((name) => columns.has(name))
 
 /** The rows of a record: itself, or each of its `variants` on top of it. */
-function rowsOf(record: unknown, position: number): Columns[] {
+function* rowsOf(record: unknown, position: number): Generator<Columns> {
   const parent = columnsOf(isRecord(record) ? record : {})
-  const variants = listOf(parent.get('variants') ?? [])
-    .filter(isRecord)
-    .map(columnsOf)
-  if (!variants.length) return [parent]
+  const variants = listOf(parent.get('variants') ?? []).filter(isRecord)
+  if (!variants.length) return void (yield parent)
   for (const name of SKU_NAMES) parent.delete(name)
-  return variants.map((variant) => {
+  for (const one of variants) {
+    const variant = columnsOf(one)
     const name = pick(variant, ['variant_name', 'name', 'title'])
     if (name !== undefined) variant.set('variant_name', name)
     if (variant.has('image')) variant.set('variant_image', variant.get('image'))
     for (const field of ['name', 'title', 'image']) variant.delete(field)
-    return new Map([
+    yield new Map([
       ...parent,
       ...variant,
       ['item_group_id', pick(parent, GROUP_NAMES) ?? `record ${position}`],
     ])
-  })
+  }
 }
 
 /**
@@ -407,23 +440,21 @@ export async function readRecords(records: unknown[], currency: string | null): 
   const skus = new Set<string>()
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
-  const groupHeadings = Object.keys(isRecord(records[0]) ? records[0] : {}).filter((heading) =>
-    GROUP_NAMES.includes(columnOf(heading)),
-  )
+  const groupHeadings = headingsOf(records[0]).filter((heading) => GROUP_NAMES.includes(columnOf(heading)))
   const parents = new Set(
     records.flatMap((record) =>
       isRecord(record) ? groupHeadings.map((heading) => line(record[heading])) : [],
     ),
   )
+  const areThousandsDotted = await hasDottedThousands(records)
   let hasForeignPrices = false
   let hasPrices = false
   let hasSalePrices = false
   let hasSkus = false
   let row = 0
   for (const [position, record] of records.entries()) {
-    if (position % 1000 === 999) await setImmediate()
     for (const columns of rowsOf(record, position)) {
-      row++
+      if (++row % 100 === 0) await setImmediate()
       const sku = line(pick(columns, SKU_NAMES))
       const isPriced = hasPrice(columns)
       hasPrices ||= isPriced
@@ -447,6 +478,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
       try {
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
+        if (areThousandsDotted) dropThousandsDots(columns)
         const foreign = dropForeignPrices(columns, currency)
         const item = itemOf(columns, row, sku)
         const group = groupName || row

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
 import { connectorOf } from '../../testing/connectors.ts'
@@ -7,6 +8,7 @@ import { openStandIn } from '../../testing/stand-in.ts'
 import { createKeyPair } from '../api-keys/key-pairs.ts'
 import { createApp } from '../app.ts'
 import { signatureOf } from '../payments/signature.ts'
+import { readRecords } from './feed-items.ts'
 import { feedSweep, salePriceSweep } from './feeds.jobs.ts'
 import { parseFeed } from './parse-feed.ts'
 import { runImport } from './run-source.ts'
@@ -15,7 +17,16 @@ import type { Source } from './source.ts'
 const backend = await openTestBackend()
 const api = createApp(backend)
 const feeds = new Map<string, string>()
-const supplier = await openStandIn({ 'GET /:store': (_, { store = '' }) => new Response(feeds.get(store)) })
+const downloads = { open: 0, most: 0 }
+const supplier = await openStandIn({
+  'GET /:store': (_, { store = '' }) => new Response(feeds.get(store)),
+  'GET /slow/:file': async (_, { file = '' }) => {
+    downloads.most = Math.max(downloads.most, ++downloads.open)
+    await setTimeout(100)
+    downloads.open--
+    return new Response(`sku,name,price\n${file},Tea,5`)
+  },
+})
 afterAll(() => Promise.all([backend.close(), supplier.close()]))
 
 async function openStore(fields: object = {}) {
@@ -285,6 +296,41 @@ test('sale prices that differ between sizes are left out, so that none is sold a
   expect(await prices()).toEqual([12, 32])
 })
 
+test.each([
+  [
+    ['1.250', '900', '1.250.000'],
+    [1250, 900, 1_250_000],
+  ],
+  [
+    ['"4,50"', '1.250', '0.125'],
+    [4.5, 1250, 0.125],
+  ],
+  [
+    ['12.500', '900.000', '1.250'],
+    [12.5, 900, 1.25],
+  ],
+  [
+    ['900', '12.5', '"1,250"'],
+    [900, 12.5, 1250],
+  ],
+])('the prices %j of a feed explain each other', async (written, prices) => {
+  const { sync, catalogue } = await openStore()
+  await sync(`sku,name,price\n${written.map((price, at) => `${at},Tea ${at},${price}`).join('\n')}`)
+  expect((await catalogue()).map(({ price }) => price)).toEqual(prices)
+})
+
+test.each([
+  ['Date sale price starts', 'Date sale price ends'],
+  ['special_price_from_date', 'special_price_to_date'],
+])('a sale price counts between the days in "%s" and "%s"', async (...columns) => {
+  const { sync, catalogue } = await openStore()
+  const days = ['2020-01-01,2020-01-31', '2098-01-01 00:00:00,', ',2098-01-01']
+  await sync(
+    `sku,name,price,special price,${columns}\n${days.map((two, at) => `${at},Tea ${at},9,6,${two}`).join('\n')}`,
+  )
+  expect((await catalogue()).map((row) => row.online_sale_price)).toEqual([null, null, 6])
+})
+
 test('an imported sale price ends with the feed, with its dates, and when the price rises; a push sets the count', async () => {
   const { owner, shop, rows, sync } = await openStore({ publish_on_import: true })
   const prices = async () =>
@@ -462,6 +508,38 @@ test('a long file is read without holding up others, and a short one cannot make
   await expect(parseFeed(bomb, 'csv')).rejects.toThrow('more than 100,000 sizes')
   await expect(parseFeed(`${'a,'.repeat(2000)}\n`.repeat(2), 'csv')).rejects.toThrow('1,000 columns')
   await expect(parseFeed('sku,name\nT-1,"Tea', 'csv')).rejects.toThrow('never closed')
+  await expect(parseFeed(`sku,name\nT-1,${'x'.repeat(3_000_000)}`, 'csv')).rejects.toThrow('a line of more')
+  const names = Array.from({ length: 2000 }, (_, n) => `a${n}`)
+  const wideJson = `[{${names.map((name) => `"${name}":1`).join()}}]`
+  await expect(parseFeed(wideJson, 'json')).rejects.toThrow('1,000 columns')
+  const wideXml = `<item ${names.map((name) => `${name}="1"`).join(' ')}/>`
+  await expect(parseFeed(wideXml, 'xml')).rejects.toThrow('1,000 columns')
+})
+
+test('a store with several sources has them read one after the other', async () => {
+  const { shop, owner, call, catalogue } = await openStore()
+  const files = ['A', 'B', 'C']
+  const sources = files.map((name) => ({
+    store_id: shop.id,
+    name,
+    format: 'csv',
+    feed_url: `${supplier.httpsUrl}/slow/${name}`,
+  }))
+  const { data } = await owner.from('merchant_ingestion_sources').insert(sources).select('id').throwOnError()
+  const runs = await Promise.all((data ?? []).map(({ id }) => call({ source_id: id })))
+  expect(runs.map(({ results }) => results[0].status)).toEqual(files.map(() => 'success'))
+  expect(await catalogue()).toHaveLength(files.length)
+  expect(downloads.most).toBe(1)
+})
+
+test.each([
+  ['a heading', { [`Price${' ['.repeat(200_000)}`]: 1 }],
+  ['a picture', { image: `a${' '.repeat(300_000)}b` }],
+  ['a description', { description: '<a'.repeat(300_000) }],
+  ['a price', { online_price: `1${'.000'.repeat(300_000)}`, price: '900' }],
+])('%s as long as a book holds nobody up', async (_, fields) => {
+  const feed = await readRecords([{ sku: 'T-1', name: 'Tea', price: 5, ...fields }], 'KES')
+  expect([...feed.products, ...feed.errors]).toHaveLength(1)
 })
 
 test('only a live secret key with the signature pushes products', async () => {

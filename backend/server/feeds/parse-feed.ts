@@ -4,20 +4,22 @@ import { SaxesParser } from 'saxes'
 import type { Table } from '../../../src/services/products/files/file-columns.ts'
 import { completeRows, TooManySizes } from '../../../src/services/products/files/shop-exports.ts'
 import { HttpError } from '../edge-function.ts'
-import { type Fields, isRecord, MAX_NESTING, nestsTooDeep } from '../json.ts'
+import { type Fields, hasWiderObject, isRecord, MAX_NESTING, nestsTooDeep } from '../json.ts'
 
 const XML_CHUNK = 200_000
 const CSV_CHUNK = 1_000_000
 const CELLS_AT_ONCE = 50_000
 /** Fewer than fit into a file of the greatest size, if they say no more than "{}". */
 const MOST_RECORDS = 1_000_000
-const MOST_COLUMNS = 1000
+export const MOST_COLUMNS = 1000
 const LIST_NAMES = ['products', 'product', 'items', 'item', 'entry', 'offers', 'offer', 'data', 'results']
 
 export const brokenFeed = (reason: string) => new HttpError('broken_feed', reason, 422)
 const tooLong = () => brokenFeed('The feed has more than a million entries.')
+export const tooWide = () => brokenFeed('The feed has more than 1,000 columns.')
 
 function parseJson(text: string): unknown {
+  if (hasWiderObject(text, MOST_COLUMNS)) throw tooWide()
   try {
     if (!nestsTooDeep(text)) return JSON.parse(text)
   } catch {
@@ -29,6 +31,7 @@ function parseJson(text: string): unknown {
 /** Some templates explain their columns in a line above the headers. */
 function withoutComment(text: string): string {
   const { data, meta } = Papa.parse<string[]>(text.slice(0, CSV_CHUNK), { preview: 1, fastMode: false })
+  if ((data[0]?.length ?? 0) > MOST_COLUMNS) throw tooWide()
   const cells = data[0]?.filter(Boolean) ?? []
   return cells.length > 1 && cells.every((cell) => cell.startsWith('#')) ? text.slice(meta.cursor) : text
 }
@@ -36,6 +39,7 @@ function withoutComment(text: string): string {
 /** Reads one piece after the other, so that everybody else's requests needn't wait for the whole. */
 function readCsv(text: string): Promise<Table> {
   const file: Table = { headers: [], rows: [] }
+  let cursor = 0
   return new Promise((resolve, reject) => {
     Papa.parse(text, {
       header: true,
@@ -46,10 +50,13 @@ function readCsv(text: string): Promise<Table> {
         for (const record of data) file.rows.push(file.headers.map((name) => record[name] ?? ''))
         if (errors.some(({ code }) => code === 'MissingQuotes'))
           reject(brokenFeed('The feed is not valid CSV: a quotation mark is never closed.'))
-        else if (file.headers.length > MOST_COLUMNS)
-          reject(brokenFeed('The feed has more than 1,000 columns.'))
+        else if (file.headers.length > MOST_COLUMNS) reject(tooWide())
+        // It would be read anew with each further piece.
+        else if (meta.cursor === cursor)
+          reject(brokenFeed('The feed has a line of more than a million characters.'))
         else if (file.rows.length > MOST_RECORDS) reject(tooLong())
         else {
+          cursor = meta.cursor
           parser.pause()
           return void setImmediate()
             .then(() => parser.resume())
@@ -99,7 +106,12 @@ async function parseXml(text: string): Promise<unknown> {
   parser.on('error', ({ message }) => {
     throw brokenFeed(`The feed is not valid XML (${message.slice(0, 120)})`)
   })
+  let attributeCount = 0
+  parser.on('attribute', () => {
+    if (++attributeCount > MOST_COLUMNS) throw tooWide()
+  })
   parser.on('opentag', ({ attributes }) => {
+    attributeCount = 0
     if (open.push(element(attributes)) > MAX_NESTING) throw brokenFeed('The feed is nested too deeply.')
   })
   parser.on('closetag', ({ name }) => {

@@ -117,6 +117,23 @@ export async function runImport(
   return recordRun(backend, source, trigger, total, tally, { failure, note })
 }
 
+const lastRuns = new Map<string, Promise<unknown>>()
+
+/** A catalogue may take much memory while it is read, and a store may have any number of sources. */
+async function afterOthersOfStore<Result>(storeId: string, work: () => Promise<Result>): Promise<Result> {
+  const earlierRun = lastRuns.get(storeId)
+  const run = (async () => {
+    await earlierRun?.catch(() => {})
+    return work()
+  })()
+  lastRuns.set(storeId, run)
+  try {
+    return await run
+  } finally {
+    if (lastRuns.get(storeId) === run) lastRuns.delete(storeId)
+  }
+}
+
 /** Runs a feed or a Shopify source. Null if it is switched off, or running already. */
 export async function runSource(backend: Backend, sourceId: string, trigger: 'manual' | 'scheduled') {
   const [source] = await backend.database.query<Source>(
@@ -124,7 +141,10 @@ export async function runSource(backend: Backend, sourceId: string, trigger: 'ma
      where id = $1 and is_enabled and source_type <> 'push' and ${IS_IDLE} returning *`,
     [sourceId],
   )
-  if (!source) return null
+  return source && afterOthersOfStore(source.store_id, () => runClaimed(backend, source, trigger))
+}
+
+function runClaimed(backend: Backend, source: Source, trigger: string) {
   if (source.source_type === 'feed_pull')
     return runImport(backend, source, trigger, () => fetchFeed(backend, source.feed_url, source.format))
   let catalogue: Awaited<ReturnType<typeof fetchShopifyCatalogue>> = { records: [], levels: [] }

@@ -40,34 +40,34 @@ export async function releaseLeases(database: Queries): Promise<void> {
 export async function runClaimed(
   backend: Backend,
   registry: Registry,
-  claimed: ClaimedJob,
+  claimedJob: ClaimedJob,
   shutdown?: AbortSignal,
 ): Promise<Error | undefined> {
   const { database } = backend
-  const job = registry.get(claimed.name)
+  const job = registry.get(claimedJob.name)
   const allowedAttempts = job?.attempts ?? DEFAULT_ATTEMPTS
-  const isLastAttempt = claimed.attempts >= allowedAttempts
+  const isLastAttempt = claimedJob.attempts >= allowedAttempts
   const abort = new AbortController()
   const stop = () => abort.abort()
   shutdown?.addEventListener('abort', stop)
   const renewal = setInterval(() => {
-    renewLease(database, claimed).then((held) => held || stop(), stop)
+    renewLease(database, claimedJob).then((held) => held || stop(), stop)
   }, RENEW_MS)
 
   let result: unknown
   let failure: Error | undefined
   try {
-    if (claimed.attempts > allowedAttempts + SPARE_ATTEMPTS)
+    if (claimedJob.attempts > allowedAttempts + SPARE_ATTEMPTS)
       throw new Error('The job was interrupted too often')
     // During an update another process may know the job already, so this is worth a retry.
-    if (!job) throw new Error(`No job is named ${claimed.name}`)
-    result = await job.run(claimed.payload, {
+    if (!job) throw new Error(`No job is named ${claimedJob.name}`)
+    result = await job.run(claimedJob.payload, {
       backend,
-      jobId: claimed.id,
-      storeId: claimed.store_id,
-      enqueuedAt: new Date(claimed.created_at),
-      now: new Date(claimed.now),
-      attempt: claimed.attempts,
+      jobId: claimedJob.id,
+      storeId: claimedJob.store_id,
+      enqueuedAt: new Date(claimedJob.created_at),
+      now: new Date(claimedJob.now),
+      attempt: claimedJob.attempts,
       isLastAttempt,
       signal: abort.signal,
     })
@@ -79,7 +79,7 @@ export async function runClaimed(
     shutdown?.removeEventListener('abort', stop)
   }
 
-  await throughOutage(() => settle(database, claimed, { result, failure, isLastAttempt, shutdown }))
+  await throughOutage(() => settle(database, claimedJob, { result, failure, isLastAttempt, shutdown }))
   return failure
 }
 

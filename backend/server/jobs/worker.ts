@@ -1,6 +1,7 @@
 import { setMaxListeners } from 'node:events'
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import type { Backend } from '../backend.ts'
+import type { Database } from '../database/database.ts'
 import { isRecord } from '../json.ts'
 import { logFailure } from '../log.ts'
 import { type ClaimedJob, claimJob, releaseLeases, runClaimed } from './queue.ts'
@@ -30,6 +31,47 @@ const endpointKeys = ({ name, payload }: ClaimedJob) => {
 /** Whose slowness a job depends on. */
 const serviceOf = (job: ClaimedJob) => [...endpointKeys(job), ...storeKeys(job)][0]
 
+/** Names of jobs by the service that was slow last time. */
+type SlowServices = Map<string, string>
+
+function noteTime(slowServices: SlowServices, job: ClaimedJob, ms: number): void {
+  const service = serviceOf(job)
+  if (!service) return
+  slowServices.delete(service)
+  if (ms < SLOW_MS) return
+  slowServices.set(service, job.name)
+  const [oldest = ''] = slowServices.keys()
+  if (slowServices.size > SLOW_REMEMBERED) slowServices.delete(oldest)
+}
+
+/** What runs as many jobs as it may: names, stores, endpoints and slow services. */
+function busyKeys(jobs: ClaimedJob[], slowServices: SlowServices): string[] {
+  const atLeast = (limit: number, keys: string[]) =>
+    keys.filter((key) => keys.filter((otherKey) => otherKey === key).length >= limit)
+  const namesOf = (some: ClaimedJob[]) => some.map(({ name }) => name)
+  const slowJobs = jobs.filter((job) => slowServices.has(serviceOf(job) ?? ''))
+  const slowNames = atLeast(SLOW_PER_NAME, namesOf(slowJobs))
+  return [
+    ...atLeast(CONCURRENCY_PER_NAME, namesOf(jobs)),
+    ...atLeast(CONCURRENCY_PER_STORE, jobs.flatMap(storeKeys)),
+    ...atLeast(CONCURRENCY_PER_ENDPOINT, jobs.flatMap(endpointKeys)),
+    ...[...slowServices].filter(([, name]) => slowNames.includes(name)).map(([service]) => service),
+  ]
+}
+
+async function fireSchedules(database: Database, registry: Registry, signal: AbortSignal): Promise<void> {
+  while (!signal.aborted) {
+    for (const schedule of schedulesOf(registry)) {
+      await schedule
+        .register(database)
+        .then(() => schedule.enqueueIfDue(database))
+        .catch((failure) => logFailure(`schedule ${schedule.name}`, failure))
+      await setImmediate()
+    }
+    await sleep(SCHEDULES_MS, undefined, { signal }).catch(() => {})
+  }
+}
+
 /** Runs due jobs and fires schedules until the function that it answers is called. */
 export async function startWorker(backend: Backend, registry: Registry): Promise<() => Promise<void>> {
   const { database, settings } = backend
@@ -39,38 +81,9 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
   setMaxListeners(CONCURRENCY + 2, signal)
   const runningJobs = new Map<Promise<unknown>, ClaimedJob>()
   const servedKeys = new Set<string>()
-  /** Names of jobs by service. */
-  const slow = new Map<string, string>()
+  const slowServices: SlowServices = new Map()
   let wake = () => {}
-
-  function busy(): string[] {
-    const atLeast = (limit: number, keys: string[]) =>
-      keys.filter((key) => keys.filter((otherKey) => otherKey === key).length >= limit)
-    const jobs = [...runningJobs.values()]
-    const slowNames = atLeast(
-      SLOW_PER_NAME,
-      jobs.filter((job) => slow.has(serviceOf(job) ?? '')).map(({ name }) => name),
-    )
-    return [
-      ...atLeast(
-        CONCURRENCY_PER_NAME,
-        jobs.map(({ name }) => name),
-      ),
-      ...atLeast(CONCURRENCY_PER_STORE, jobs.flatMap(storeKeys)),
-      ...atLeast(CONCURRENCY_PER_ENDPOINT, jobs.flatMap(endpointKeys)),
-      ...[...slow].filter(([, name]) => slowNames.includes(name)).map(([service]) => service),
-    ]
-  }
-
-  function noteTime(job: ClaimedJob, ms: number): void {
-    const service = serviceOf(job)
-    if (!service) return
-    slow.delete(service)
-    if (ms < SLOW_MS) return
-    slow.set(service, job.name)
-    const [oldest = ''] = slow.keys()
-    if (slow.size > SLOW_REMEMBERED) slow.delete(oldest)
-  }
+  const busy = () => busyKeys([...runningJobs.values()], slowServices)
 
   async function claimNext(): Promise<ClaimedJob | undefined> {
     if (runningJobs.size >= CONCURRENCY) return undefined
@@ -89,7 +102,7 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
     const run = runClaimed(backend, registry, job, signal)
       .catch((failure) => logFailure(`job ${job.name}`, failure))
       .finally(() => {
-        noteTime(job, performance.now() - began)
+        noteTime(slowServices, job, performance.now() - began)
         runningJobs.delete(run)
         wake()
       })
@@ -113,20 +126,7 @@ export async function startWorker(backend: Backend, registry: Registry): Promise
     }
   }
 
-  async function fireSchedules(): Promise<void> {
-    while (!signal.aborted) {
-      for (const schedule of schedulesOf(registry)) {
-        await schedule
-          .register(database)
-          .then(() => schedule.enqueueIfDue(database))
-          .catch((failure) => logFailure(`schedule ${schedule.name}`, failure))
-        await setImmediate()
-      }
-      await sleep(SCHEDULES_MS, undefined, { signal }).catch(() => {})
-    }
-  }
-
-  const loops = Promise.all([work(), fireSchedules()])
+  const loops = Promise.all([work(), fireSchedules(database, registry, signal)])
   return async () => {
     shutdown.abort()
     wake()

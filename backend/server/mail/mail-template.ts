@@ -1,5 +1,6 @@
 import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Mail } from '../backend.ts'
+import { contrastWithWhite } from './contrast-with-white.ts'
 
 export interface Letter extends Pick<Mail, 'fromAddress' | 'replyTo' | 'attachments'> {
   to: string
@@ -32,14 +33,18 @@ const SMALL = 'margin:0 0 8px;font-size:13px;line-height:20px;color:#6b7280'
 
 const colourOf = (accent: Letter['accent']) => accent?.trim().match(/^#[0-9a-f]{6}$/i)?.[0] ?? '#2563eb'
 
-export const buttonHtml = ({ label, url }: NonNullable<Letter['button']>, accent: Letter['accent']) =>
-  `<a href="${escapeLines(url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:${colourOf(accent)};color:#ffffff;font-size:16px;font-weight:600;text-decoration:none">${escapeLines(label)}</a>`
+export function buttonHtml({ label, url }: NonNullable<Letter['button']>, accent: Letter['accent']): string {
+  const colour = colourOf(accent)
+  // Nobody could read white on yellow.
+  const ink = contrastWithWhite(colour) < 3 ? '#0b0e14' : '#ffffff'
+  return `<a href="${escapeLines(url)}" style="display:inline-block;padding:12px 20px;border-radius:8px;background:${colour};color:${ink};font-size:16px;font-weight:600;text-decoration:none">${escapeLines(label)}</a>`
+}
 
 /** A name such as "Kiln Works Ltd." ends a sentence with its own full stop. */
 export const withoutDoubleStops = (text: string) => text.replace(/(?<!\.)\.\.(?=\s|$)/g, '.')
 
 /** The name of goods may be long and have colons of its own; their amount follows the last one. */
-const FACT_LINE = /^(\S+ × .+|[^:]{1,120}): (.+)$/
+const FACT_LINE = /^(\S+ × .+|[^:]{1,120}): (.+)$/s
 
 /** Lines such as "Total: KSh 1,600.00" become a table with the values on the right. */
 function paragraph(text: string): string {

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Backend } from '../backend.ts'
+import { fillTemplate } from '../messages/templates.ts'
 import { readSettings } from '../settings.ts'
 import { createMailer, pruneOutbox } from './mail.ts'
 import { renderMail } from './mail-template.ts'
@@ -30,10 +31,11 @@ const letter = renderMail({
 })
 
 test.each([
-  ['#0F766E', '#0F766E'],
-  ['red"><script>', '#2563eb'],
-  [null, '#2563eb'],
-])("an agency's colour %s makes the button %s", (accent, colour) => {
+  ['#0F766E', '#0F766E', '#ffffff'],
+  ['#FACC15', '#FACC15', '#0b0e14'],
+  ['red"><script>', '#2563eb', '#ffffff'],
+  [null, '#2563eb', '#ffffff'],
+])("an agency's colour %s makes the button %s, and its text %s", (accent, colour, ink) => {
   const button = { label: 'Open', url: 'https://shop.example' }
   const { html } = renderMail({
     to: 'ada@mail.example',
@@ -43,7 +45,7 @@ test.each([
     button,
     accent,
   })
-  expect(html).toContain(`background:${colour};`)
+  expect(html).toContain(`background:${colour};color:${ink};`)
 })
 
 test('facts stand in a table, and a name ends a sentence once', () => {
@@ -164,4 +166,12 @@ test('the outbox forgets mails after a month', async () => {
   await send(letter, { id: 'old', date: new Date('2020-01-01') })
   await createMailer(settings)(letter)
   expect(String(await outboxFiles())).not.toContain('old')
+})
+
+test('an endless line holds nobody up', () => {
+  const line = `1 × ${': \t'.repeat(33_000)}\u2028`
+  expect(
+    renderMail({ to: 'ada@mail.example', from: 'Kiln', subject: 'Hello', text: [`Total: 1\n${line}`] }).html,
+  ).toContain('Total')
+  expect(fillTemplate(`${'}}\r'.repeat(33_000)}{{name}}`, { name: 'Ann' })).toMatch(/Ann$/)
 })

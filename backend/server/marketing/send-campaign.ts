@@ -18,6 +18,8 @@ interface Campaign extends CampaignOffer {
 
 const notSent = (reason: string): Delivery => ({ dispatched: false, channels: [], reason })
 
+const NO_TEXTS = 'Your subscribers agreed to emails only, so no text messages were sent.'
+
 const INTERRUPTED = `interval '10 minutes'`
 
 /** Sends a campaign unless that key has done so: then the answer is the first one's. One at a time, whatever the key. */
@@ -60,7 +62,10 @@ async function sendOnce(
   }
 }
 
-/** Hands a campaign to the store's marketing provider, for the customers who agreed to marketing. */
+/**
+ * Hands a campaign to the store's marketing provider, for the customers who agreed to marketing. An extension gets the
+ * newsletter's subscribers, who gave an email address and agreed to nothing else.
+ */
 export async function sendCampaign(
   backend: Backend,
   storeId: string,
@@ -92,24 +97,27 @@ export async function sendCampaign(
   }
 
   const recipients = await database.query(
-    `select s.email, c.name, c.phone from newsletter_subscribers s
-     left join lateral (select name, phone from customers
+    `select s.email, c.name from newsletter_subscribers s
+     left join lateral (select name from customers
        where store_id = s.store_id and lower(email) = lower(s.email) and deleted_at is null limit 1) c on true
      where s.store_id = $1 and s.environment = 'production' and s.status = 'subscribed'`,
     [storeId],
   )
   if (!recipients.length) return notSent('None of your customers has agreed to marketing yet.')
+  if (!campaign.channels.includes('email')) return notSent(NO_TEXTS)
+  const channels = ['email']
+  const noTexts = campaign.channels.includes('sms') ? NO_TEXTS : undefined
   const { is_current: _, ...details } = campaign
   return sendOnce(backend, campaign.id, key, async () => {
     const answer = await callExtension<Delivery | null>(backend, extension, {
       type: 'campaign.send',
       store_id: storeId,
-      data: { campaign: details, audience_id: audienceId, recipients },
+      data: { campaign: { ...details, channels }, audience_id: audienceId, recipients },
     })
     return {
       dispatched: answer?.dispatched !== false,
-      channels: answer?.channels ?? campaign.channels,
-      reason: answer?.reason,
+      channels: answer?.channels ?? channels,
+      reason: answer?.reason ?? noTexts,
     }
   })
 }

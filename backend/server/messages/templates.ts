@@ -98,7 +98,9 @@ export async function readTemplates(inside: Queries, storeId: string) {
 export function fillTemplate(text: string, variables: Record<string, string>): string {
   const values = new Map(Object.entries(variables))
   return text
-    .replace(/^[^:.{\n]+: *\{\{ *(\w+) *\}\}(\n|$)/gm, (line, name) => (values.get(name) ? line : ''))
+    .replace(/^[^:.{\n\r\u2028\u2029]+: *\{\{ *(\w+) *\}\}(\n|$)/gm, (line, name) =>
+      values.get(name) ? line : '',
+    )
     .replace(/\{\{ *(\w+) *\}\}/g, (_, name) => values.get(name) ?? '')
     .trim()
 }

@@ -132,12 +132,12 @@ async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
       return
     }
     paymentId = payment.id
-    const [stored] = await database.query(
+    const [storedPayment] = await database.query(
       `update ad_bookings set payment_intent_id = $2
        where id = $1 and status = 'active' and amount_paid is null returning id`,
       [bid.id, paymentId],
     )
-    if (!stored) return
+    if (!storedPayment) return
   }
   const path = `payment_intents/${paymentId}`
   let { status } = await callStripe<Intent>(backend, path)

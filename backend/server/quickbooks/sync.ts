@@ -60,13 +60,13 @@ async function send(company: Company, entry: QueuedEntry): Promise<'sent' | 'fai
 export async function syncBatch(company: Company) {
   const { backend, storeId, realmId } = company
   const queuedEntries = await waitingEntries(company)
-  const unmapped = queuedEntries.filter((entry) => !isPostable(entry)).map((entry) => entry.entry_id)
+  const unmappedIds = queuedEntries.filter((entry) => !isPostable(entry)).map((entry) => entry.entry_id)
   await backend.database.query(
     `update app.quickbooks_entries set status = 'skipped'
      where realm_id = $1 and status = 'pending' and entry_id = any (string_to_array($2, ',')::uuid[])`,
-    [realmId, unmapped.join()],
+    [realmId, unmappedIds.join()],
   )
-  const counts = { sent: 0, skipped: unmapped.length, failed: 0 }
+  const counts = { sent: 0, skipped: unmappedIds.length, failed: 0 }
   for (const entry of queuedEntries.filter(isPostable).slice(0, ENTRIES_POSTED)) {
     const outcome = await send(company, entry)
     if (outcome) counts[outcome]++

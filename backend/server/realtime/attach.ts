@@ -12,7 +12,8 @@ import { readMessage } from './frames.ts'
 import { receiveBroadcast, receiveText } from './receive.ts'
 
 const PATH = '/realtime/v1/websocket'
-const MAX_MESSAGE_BYTES = 1024 * 1024
+/** Clients say little at a time, and each message goes to every listener of its channel. */
+const MAX_MESSAGE_BYTES = 64 * 1024
 /** Per socket. */
 const MAX_BACKLOG = 1000
 const PING_SECONDS = 30

@@ -24,9 +24,17 @@ export interface Channel {
   changes: ChangeSubscription[]
 }
 
+const MOST_UNREAD_BYTES = 4 * 1024 * 1024
+
+/** What a listener doesn't read waits in memory, so one that has stopped reading is cut off; it comes back by itself. */
+export function deliverTo(socket: WebSocket, data: string | Uint8Array): void {
+  if (socket.bufferedAmount > MOST_UNREAD_BYTES) socket.terminate()
+  else socket.send(data)
+}
+
 export const send = (channel: Channel, event: string, payload: unknown, ref: string | null = null) => {
   const message: Message = [channel.joinRef, ref, `realtime:${channel.topic}`, event, payload]
-  channel.socket.send(JSON.stringify(message))
+  deliverTo(channel.socket, JSON.stringify(message))
 }
 
 export function expired(caller: Caller): boolean {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from 'ws'
-import { type Channel, expired, send } from './channel.ts'
+import { type Channel, deliverTo, expired, send } from './channel.ts'
 import { type Broadcast, broadcastFrame } from './frames.ts'
 import { Presence } from './presence.ts'
 
@@ -50,7 +50,8 @@ export class Channels {
   broadcast(message: Pick<Broadcast, 'topic' | 'event' | 'encoding' | 'payload'>, sender?: Channel): void {
     const frame = broadcastFrame({ ...message, topic: `realtime:${message.topic}` })
     for (const channel of this.byTopic.get(message.topic) ?? []) {
-      if ((channel !== sender || channel.receivesOwn) && !expired(channel.caller)) channel.socket.send(frame)
+      if ((channel !== sender || channel.receivesOwn) && !expired(channel.caller))
+        deliverTo(channel.socket, frame)
     }
   }
 }

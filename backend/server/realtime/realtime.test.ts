@@ -261,6 +261,22 @@ describe('channels', () => {
     const channel = (await connect()).channel('hall', { config: { presence: { key: 'constructor' } } })
     await subscribe(channel)
     expect(await channel.track({ at: 1 })).toBe('ok')
+    expect(await channel.track({ at: 'x'.repeat(5000) })).toBe('error')
+  })
+
+  it('end for a listener who stops reading, so that nothing piles up for it', async () => {
+    const slow = new ws(`${address}/realtime/v1/websocket?apikey=${backend.keys.anon}&vsn=2.0.0`)
+    slow.on('error', () => {})
+    await once(slow, 'open')
+    slow.send(JSON.stringify(['1', '1', 'realtime:hall', 'phx_join', {}]))
+    await once(slow, 'message')
+    slow.pause()
+    const talker = (await connect()).channel('hall', { config: { broadcast: { ack: true } } })
+    await subscribe(talker)
+    const text = 'x'.repeat(50_000)
+    for (let n = 0; n < 400; n++) await talker.send({ type: 'broadcast', event: 'noise', payload: { text } })
+    slow.resume()
+    await vi.waitFor(() => expect(slow.readyState).toBe(ws.CLOSED), 5000)
   })
 
   it.each(['//', '/elsewhere', '/realtime/v1/websocket?apikey=wrong'])(

@@ -3,11 +3,13 @@ import type { Backend } from '../backend.ts'
 import { Unauthorized } from '../caller.ts'
 import type { Fields } from '../json.ts'
 import { logFailure } from '../log.ts'
-import { type Channel, expired, send } from './channel.ts'
+import { type Channel, deliverTo, expired, send } from './channel.ts'
 import type { Channels } from './channels.ts'
 import { relay } from './forward-notifications.ts'
 import { type Message, readBroadcast } from './frames.ts'
 import { admit, fields, JoinRefused, join } from './join.ts'
+
+const MOST_DETAILS = 1000
 
 type Reply = (status: 'ok' | 'error', response?: unknown) => void
 
@@ -28,7 +30,7 @@ export async function receiveText(
   [joinRef, ref, address, event, content]: Message,
 ): Promise<void> {
   const reply: Reply = (status, response = {}) =>
-    socket.send(JSON.stringify([joinRef, ref, address, 'phx_reply', { status, response }]))
+    deliverTo(socket, JSON.stringify([joinRef, ref, address, 'phx_reply', { status, response }]))
   if (address === 'phoenix') return reply('ok')
   const topic = address.replace(/^realtime:/, '')
   const payload = fields(content)
@@ -57,7 +59,10 @@ export async function receiveText(
       () => channels.end(channel, 'The session no longer allows this channel'),
     )
   } else if (event === 'presence') {
-    channels.presence.set(channel, payload.event === 'track' ? fields(payload.payload) : null)
+    const details = fields(payload.payload)
+    // All that are present are told to each listener whenever one comes or goes.
+    if (JSON.stringify(details).length > MOST_DETAILS) return reply('error', { reason: 'That is too long' })
+    channels.presence.set(channel, payload.event === 'track' ? details : null)
     reply('ok')
   }
 }

@@ -230,7 +230,7 @@ function test(reader: Reader, path: Path, grouped: boolean): Test {
   return { kind: 'test', negated, path, operator, each, value, list }
 }
 
-function group(reader: Reader, negated: boolean, all: boolean, depth = 0): Condition {
+function group(reader: Reader, isNegated: boolean, all: boolean, depth = 0): Condition {
   if (depth > MAX_LEVELS) throw tooIntricate()
   reader.need('(')
   const parts: Condition[] = []
@@ -246,7 +246,7 @@ function group(reader: Reader, negated: boolean, all: boolean, depth = 0): Condi
     )
   } while (reader.eat(','))
   reader.need(')')
-  return { kind: 'group', negated, all, parts }
+  return { kind: 'group', negated: isNegated, all, parts }
 }
 
 function orders(reader: Reader): Order[] {

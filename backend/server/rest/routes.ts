@@ -193,14 +193,14 @@ function respond(operation: Operation, { body, rows, total }: Answer): Response 
   const headers = new Headers({
     'content-range': `${rows ? `${offset}-${offset + rows - 1}` : '*'}/${total ?? '*'}`,
   })
-  const created = operation.method === 'POST' && !operation.procedure
+  const isCreated = operation.method === 'POST' && !operation.procedure
   if (body === null) {
-    const status = operation.method === 'HEAD' ? 200 : created ? 201 : 204
+    const status = operation.method === 'HEAD' ? 200 : isCreated ? 201 : 204
     return new Response(null, { status, headers })
   }
   headers.set('content-type', 'application/json; charset=utf-8')
   const part = operation.method === 'GET' && total !== null && rows < total
-  return new Response(body, { status: created ? 201 : part ? 206 : 200, headers })
+  return new Response(body, { status: isCreated ? 201 : part ? 206 : 200, headers })
 }
 
 function refuse({ status, code, message, details, hint }: Failure, method: string): Response {

@@ -310,8 +310,8 @@ export class Statement {
       orders.length ? ` order by ${orders.map((order) => order(alias)).join(', ')}` : ''
     const order = orderBy(node.outer)
     const { limit, offset } = node.level
-    const paged = !counting && (limit !== null || offset > 0)
-    const page = paged
+    const isPaged = !counting && (limit !== null || offset > 0)
+    const page = isPaged
       ? `${orderBy(node.inner)}${limit === null ? '' : ` limit ${limit}`} offset ${offset}`
       : ''
     const where = [

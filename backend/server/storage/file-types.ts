@@ -42,7 +42,7 @@ export function safeFileName(name: string, type: string): string {
     .normalize('NFKD')
     .replace(/\p{M}/gu, '')
     .replace(/[^A-Za-z0-9_-]+/g, '-')
-    .replace(/^-+|-+$/g, '')
+    .replace(/^-+|(?<!-)-+$/g, '')
     .slice(0, 80)
   return `${stem || 'file'}.${extension}`
 }

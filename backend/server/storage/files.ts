@@ -114,11 +114,11 @@ export async function requireRoom(
     'select app.stored_bytes($1, $2, $3) as used',
     [store, person, agency],
   )
-  const used = usage?.used ?? 0
-  if (used + size <= settings.storageAllowance) return
+  const usedBytes = usage?.used ?? 0
+  if (usedBytes + size <= settings.storageAllowance) return
   throw new HttpError(
     'storage_full',
-    `There is no room for this file: ${inGigabytes(used)} of ${inGigabytes(settings.storageAllowance)} are used. Delete pictures or files that you no longer need.`,
+    `There is no room for this file: ${inGigabytes(usedBytes)} of ${inGigabytes(settings.storageAllowance)} are used. Delete pictures or files that you no longer need.`,
     413,
   )
 }
@@ -127,7 +127,7 @@ export async function requireRoom(
 async function writeBytes(
   backend: Backend,
   body: Uint8Array | ReadableStream<Uint8Array>,
-  { size: expected, generated }: NewFile,
+  { size: expectedSize, generated }: NewFile,
 ): Promise<{ file: string; size: number }> {
   const file = randomUUID()
   const folder = storageFolder(backend.settings)
@@ -136,8 +136,8 @@ async function writeBytes(
   const source = body instanceof Uint8Array ? Readable.from([body]) : Readable.fromWeb(body as ByteStream)
   const sink = createWriteStream(part, { mode: 0o600 })
   try {
-    await pipeline(source, limit(expected ?? (generated ? Infinity : MAX_FILE_BYTES)), sink)
-    if (expected !== undefined && sink.bytesWritten !== expected) {
+    await pipeline(source, limit(expectedSize ?? (generated ? Infinity : MAX_FILE_BYTES)), sink)
+    if (expectedSize !== undefined && sink.bytesWritten !== expectedSize) {
       throw new StorageRefusal(400, 'Incomplete upload', 'The file did not arrive whole')
     }
     await fileStoreOf(backend.settings).keep(part, file)

@@ -1,11 +1,19 @@
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
-import { callerOf, Unauthorized } from '../caller.ts'
-import { asCaller } from '../database/database.ts'
+import { Unauthorized } from '../caller.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { type Fields, isRecord, readJsonBody } from '../json.ts'
 import { logFailure } from '../log.ts'
-import { isUuid } from '../uuid.ts'
+import {
+  findAsWritten,
+  findExisting,
+  findReadable,
+  mayTouch,
+  notAllowed,
+  ownerOf,
+  ownPlace,
+  requireEditor,
+} from './file-access.ts'
 import { bareType } from './file-types.ts'
 import {
   BUCKETS,
@@ -15,7 +23,6 @@ import {
   MAX_FILE_BYTES,
   type NewFile,
   nameTaken,
-  type Owner,
   removeFiles,
   StorageRefusal,
   saveFile,
@@ -26,12 +33,8 @@ import { serveFile } from './serve.ts'
 /** A removal may name thousands of files. */
 const MAX_JSON_BYTES = 2 * 1024 * 1024
 
-const EDITORS = ['manage_inventory', 'manage_settings', 'manage_cms', 'manage_campaigns', 'manage_ecommerce']
-
-const askedIn = (request: Request): Promise<Fields> => readJsonBody(request, MAX_JSON_BYTES).catch(() => ({}))
-
-const notAllowed = () =>
-  new StorageRefusal(403, 'Unauthorized', 'You may only change files of a store that you belong to')
+const readFields = (request: Request): Promise<Fields> =>
+  readJsonBody(request, MAX_JSON_BYTES).catch(() => ({}))
 
 /** The bucket and file name, decoded from the URL path. */
 function place(request: Request, route: string): { bucket: Bucket; name: string } {
@@ -69,37 +72,8 @@ async function receiveFile(request: Request) {
   }
 }
 
-export function storageRoutes(backend: Backend): Hono {
-  const app = new Hono()
-
-  async function mayTouch(request: Request, owner: Owner, reading = false): Promise<boolean> {
-    const caller = await callerOf(request, backend)
-    const [answer] = await asCaller(backend.database, caller, null, (inside) =>
-      inside.query<{ may: boolean }>(
-        `select app.owns_files($1, $2, $3, not $4::boolean) or ($4::boolean and (app.is_operator('merchant_admin')
-           or $1::uuid is null and app.is_operator('agency_admin'))) as may`,
-        [owner.store ?? null, owner.person ?? null, owner.agency ?? null, reading],
-      ),
-    )
-    return answer?.may === true
-  }
-
-  /** A client writes into its own store's folder: the first part of the name that is an id names the store. */
-  async function ownPlace(request: Request, bucket: Bucket, name: string): Promise<Owner> {
-    const owner = { store: name.split('/').find(isUuid) ?? null }
-    if (bucket !== 'store-assets' || !(await mayTouch(request, owner))) throw notAllowed()
-    return owner
-  }
-
-  /** Pages go on showing the address of a replaced picture, so that takes the right to change what they show. */
-  async function requireEditor(request: Request, { store }: Owner): Promise<void> {
-    const [answer] = await asCaller(backend.database, await callerOf(request, backend), null, (inside) =>
-      inside.query<{ may: boolean }>('select app.may($1, variadic $2) as may', [store, EDITORS]),
-    )
-    if (!answer?.may)
-      throw new StorageRefusal(403, 'Unauthorized', 'Your role does not allow replacing files of the store')
-  }
-
+/** Signs addresses and serves them: whoever holds one may upload or read its file. */
+function addSignedAddresses(app: Hono, backend: Backend): void {
   app.put('/object/upload/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
     const expectedFile = await openUploadLink(backend, c.req.query('token'), bucket, name)
@@ -121,17 +95,17 @@ export function storageRoutes(backend: Backend): Hono {
 
   app.post('/object/upload/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'upload/sign/')
-    const owner = await ownPlace(c.req.raw, bucket, name)
+    const owner = await ownPlace(backend, c.req.raw, bucket, name)
     const replace = c.req.header('x-upsert') === 'true'
-    if (replace) await requireEditor(c.req.raw, owner)
+    if (replace) await requireEditor(backend, c.req.raw, owner)
     if (!replace && (await findFile(backend.database, bucket, name))) throw nameTaken()
     return c.json({ url: await uploadLink(backend, { bucket, name, contentType: '', owner, replace }) })
   })
 
   app.post('/object/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'sign/')
-    const { expiresIn } = await askedIn(c.req.raw)
-    const file = await readable(c.req.raw, bucket, name)
+    const { expiresIn } = await readFields(c.req.raw)
+    const file = await findReadable(backend, c.req.raw, bucket, name)
     const seconds = typeof expiresIn === 'number' && expiresIn > 0 ? expiresIn : 3600
     return c.json({ signedURL: await downloadLink(backend, file.bucket, file.name, seconds) })
   })
@@ -139,105 +113,93 @@ export function storageRoutes(backend: Backend): Hono {
   app.get('/object/sign/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'sign/')
     await openDownloadLink(backend, c.req.query('token'), bucket, name)
-    return serveFile(backend, await findExisting(bucket, name), c.req.raw, false)
+    return serveFile(backend, await findExisting(backend, bucket, name), c.req.raw, false)
   })
+}
 
-  app.get('/object/public/*', async (c) => {
-    const { bucket, name } = place(c.req.raw, 'public/')
-    if (!BUCKETS[bucket].open) throw new StorageRefusal(404, 'not_found', 'Object not found')
-    return serveFile(backend, await findExisting(bucket, name), c.req.raw, true)
-  })
-
+/** Lists a folder and removes files. */
+function addFolderRoutes(app: Hono, backend: Backend): void {
   app.post('/object/list/:bucket', async (c) => {
     const bucket = bucketOf(c.req.param('bucket'))
-    const query = await askedIn(c.req.raw)
-    const prefix = typeof query.prefix === 'string' ? query.prefix.replace(/^\/+|\/+$/g, '') : ''
-    await ownPlace(c.req.raw, bucket, prefix)
+    const query = await readFields(c.req.raw)
+    const prefix = typeof query.prefix === 'string' ? query.prefix.replace(/^\/+|(?<!\/)\/+$/g, '') : ''
+    await ownPlace(backend, c.req.raw, bucket, prefix)
     return c.json(await listFiles(backend, bucket, prefix && `${prefix}/`, query))
   })
 
   app.delete('/object/:bucket', async (c) => {
     const bucket = bucketOf(c.req.param('bucket'))
-    const { prefixes } = await askedIn(c.req.raw)
+    const { prefixes } = await readFields(c.req.raw)
     const names = Array.isArray(prefixes) ? prefixes.filter((name) => typeof name === 'string') : []
-    const files = await Promise.all(names.map((name) => findAsWritten(bucket, name)))
+    const files = await Promise.all(names.map((name) => findAsWritten(backend, bucket, name)))
     const existingFiles = files.flatMap((file) => file ?? [])
     for (const file of existingFiles) {
-      const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
-      if (!(await mayTouch(c.req.raw, owner))) throw notAllowed()
+      if (!(await mayTouch(backend, c.req.raw, ownerOf(file)))) throw notAllowed()
     }
     const removedFiles = await removeFiles(backend, existingFiles)
     return c.json(removedFiles.map((file) => ({ name: file.name, bucket_id: bucket, id: file.id })))
   })
+}
+
+/** Reads and writes one file. */
+function addFileRoutes(app: Hono, backend: Backend): void {
+  app.get('/object/public/*', async (c) => {
+    const { bucket, name } = place(c.req.raw, 'public/')
+    if (!BUCKETS[bucket].open) throw new StorageRefusal(404, 'not_found', 'Object not found')
+    return serveFile(backend, await findExisting(backend, bucket, name), c.req.raw, true)
+  })
 
   app.get('/object/authenticated/*', async (c) => {
     const { bucket, name } = place(c.req.raw, 'authenticated/')
-    return serveFile(backend, await readable(c.req.raw, bucket, name), c.req.raw, false)
+    return serveFile(backend, await findReadable(backend, c.req.raw, bucket, name), c.req.raw, false)
   })
 
   app.get('/object/*', async (c) => {
     const { bucket, name } = place(c.req.raw, '')
-    return serveFile(backend, await readable(c.req.raw, bucket, name), c.req.raw, false)
+    return serveFile(backend, await findReadable(backend, c.req.raw, bucket, name), c.req.raw, false)
   })
 
   app.on(['POST', 'PUT'], '/object/*', async (c) => {
     const { bucket, name } = place(c.req.raw, '')
-    const owner = await ownPlace(c.req.raw, bucket, name)
+    const owner = await ownPlace(backend, c.req.raw, bucket, name)
     const replace = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true'
-    if (replace) await requireEditor(c.req.raw, owner)
+    if (replace) await requireEditor(backend, c.req.raw, owner)
     const { type, body, cacheSeconds } = await receiveFile(c.req.raw)
     const file: NewFile = { bucket, name, contentType: type, owner, cacheSeconds, replace }
     const storedFile = await saveFile(backend, file, body)
     return c.json({ Id: storedFile.id, Key: `${bucket}/${name}` })
   })
+}
 
-  async function findExisting(bucket: Bucket, name: string) {
-    const file = await findFile(backend.database, bucket, name)
-    if (!file) throw new StorageRefusal(404, 'not_found', 'Object not found')
-    return file
+function errorResponse(error: Error, c: Context): Response {
+  if (error instanceof StorageRefusal) {
+    return c.json(
+      { statusCode: String(error.status), error: error.error, message: error.message },
+      error.status,
+    )
   }
-
-  /** A file that the caller may read; any other is reported as not found. */
-  async function readable(request: Request, bucket: Bucket, name: string) {
-    const file = await findExisting(bucket, name)
-    const owner = { store: file.store_id, person: file.person_id, agency: file.agency_id }
-    if (!BUCKETS[bucket].open && !(await mayTouch(request, owner, true)))
-      throw new StorageRefusal(404, 'not_found', 'Object not found')
-    return file
+  if (error instanceof Unauthorized)
+    return c.json({ statusCode: '401', error: 'Unauthorized', message: error.message }, 401)
+  const refusal = httpErrorOf(error)
+  if (refusal) {
+    const { status, code, message } = refusal
+    return Response.json({ statusCode: String(status), error: code, message }, { status })
   }
+  // An upload aborted by the client is not a server error.
+  if (!c.req.raw.signal.aborted) logFailure('storage', error)
+  return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)
+}
 
-  /** Clients take the name from a URL without decoding it. */
-  async function findAsWritten(bucket: Bucket, name: string) {
-    const file = await findFile(backend.database, bucket, name)
-    if (file || !name.includes('%')) return file
-    try {
-      return await findFile(backend.database, bucket, decodeURIComponent(name))
-    } catch {
-      return null
-    }
-  }
-
+export function storageRoutes(backend: Backend): Hono {
+  const app = new Hono()
+  addSignedAddresses(app, backend)
+  addFolderRoutes(app, backend)
+  // The last of these match every other path.
+  addFileRoutes(app, backend)
   app.all('*', () => {
     throw new StorageRefusal(404, 'not_found', 'There is no such storage address')
   })
-  app.onError((error, c) => {
-    if (error instanceof StorageRefusal) {
-      return c.json(
-        { statusCode: String(error.status), error: error.error, message: error.message },
-        error.status,
-      )
-    }
-    if (error instanceof Unauthorized)
-      return c.json({ statusCode: '401', error: 'Unauthorized', message: error.message }, 401)
-    const refusal = httpErrorOf(error)
-    if (refusal) {
-      const { status, code, message } = refusal
-      return Response.json({ statusCode: String(status), error: code, message }, { status })
-    }
-    // An upload aborted by the client is not a server error.
-    if (!c.req.raw.signal.aborted) logFailure('storage', error)
-    return c.json({ statusCode: '500', error: 'internal', message: 'The file could not be handled' }, 500)
-  })
+  app.onError(errorResponse)
   return app
 }
 

@@ -22,12 +22,13 @@ export async function serveFile(
   open: boolean,
 ): Promise<Response> {
   const download = new URL(request.url).searchParams.get('download')
-  const shown = kindOfType(file.content_type) !== 'document' || file.content_type === 'application/pdf'
+  const isShownInline =
+    kindOfType(file.content_type) !== 'document' || file.content_type === 'application/pdf'
   const name = download || file.name.split('/').at(-1) || 'file'
   const headers = new Headers({
     'content-type': file.content_type,
     'x-content-type-options': 'nosniff',
-    'content-disposition': `${shown && download === null ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(name)}`,
+    'content-disposition': `${isShownInline && download === null ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(name)}`,
     'cache-control': `${open ? 'public' : 'private'}, max-age=${file.cache_seconds}`,
     'accept-ranges': 'bytes',
     etag: `"${file.file}"`,

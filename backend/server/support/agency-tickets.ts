@@ -13,7 +13,7 @@ const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"'
 const asPlainText = (html: string) =>
   html
     .replace(/<br\s*\/?>|<\/p>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
+    .replace(/<[^>]*(>|$)/g, (tag, end) => (end ? '' : tag))
     .replace(/&(?:#(\d{1,5})|(\w+));/g, (entity, code, name) =>
       code ? String.fromCodePoint(Number(code)) : (ENTITIES[name] ?? entity),
     )

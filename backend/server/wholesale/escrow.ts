@@ -242,16 +242,16 @@ export interface Verdict {
 /** Closes a dispute over an escrow: a refund of `amount` (all, without one) leaves the rest to the supplier. */
 export async function adjudicate(backend: Backend, operatorId: string, verdict: Verdict) {
   const { dispute_id: disputeId, remedy } = verdict
-  const [disputed] = await backend.database.query<{ id: string; buyer_store_id: string }>(
+  const [disputedEscrow] = await backend.database.query<{ id: string; buyer_store_id: string }>(
     `select e.id, e.buyer_store_id from marketplace_disputes d join sourcing_escrows e on e.id = d.sourcing_escrow_id
      where d.id = $1`,
     [disputeId],
   )
-  if (!disputed) throw new HttpError('not_found', 'No escrow is held for this dispute.', 404)
+  if (!disputedEscrow) throw new HttpError('not_found', 'No escrow is held for this dispute.', 404)
   if (remedy !== 'refund' && remedy !== 'release_to_seller') {
     throw new HttpError('invalid_remedy', 'An escrow is either refunded or released to the supplier.')
   }
-  const escrow = await loadEscrow(backend, disputed.buyer_store_id, disputed.id)
+  const escrow = await loadEscrow(backend, disputedEscrow.buyer_store_id, disputedEscrow.id)
   const unitsOf = (amount: number) => Number(minorUnits(amount, escrow.currency))
   const [heldUnits, requestedUnits] = [unitsOf(escrow.amount), unitsOf(verdict.amount ?? escrow.amount)]
   if (remedy === 'refund' && (requestedUnits === 0 || requestedUnits > heldUnits)) {

@@ -34,20 +34,20 @@ export const describeTemplates = () =>
 
 /** Creates or changes a workflow. The caller has checked `manage_settings`; the table keeps the limit and intervals. */
 export async function saveWorkflow(inside: Queries, storeId: string, input: WorkflowInput) {
-  const [stored] = input.id
+  const [storedWorkflow] = input.id
     ? await inside.query<Stored>(
         'select template_key, condition, action from automation_workflows where id::text = $1 and store_id = $2',
         [input.id, storeId],
       )
     : []
-  if (input.id && !stored) throw new HttpError('not_found', 'This workflow no longer exists.', 404)
-  const key = stored?.template_key ?? input.template_key ?? ''
+  if (input.id && !storedWorkflow) throw new HttpError('not_found', 'This workflow no longer exists.', 404)
+  const key = storedWorkflow?.template_key ?? input.template_key ?? ''
   const template = templateOf(key)
   const { condition, action } = parseBody(
     {
       body: {
-        condition: { ...stored?.condition, ...input.condition },
-        action: { ...stored?.action, ...input.action },
+        condition: { ...storedWorkflow?.condition, ...input.condition },
+        action: { ...storedWorkflow?.action, ...input.action },
       },
     },
     z.object({ condition: template.condition, action: template.action }),
@@ -62,7 +62,7 @@ export async function saveWorkflow(inside: Queries, storeId: string, input: Work
 
   const [workflow] = await inside.query<{ id: string; name: string; cadence: string; enabled: boolean }>(
     `${
-      stored
+      storedWorkflow
         ? `update automation_workflows set name = coalesce($3, name), description = coalesce($4, description),
              condition = $5::text::jsonb, action = $6::text::jsonb, interval_hours = coalesce($7, interval_hours),
              enabled = enabled and $8::text is null, paused_reason = coalesce(paused_reason, $8), adopted = true,
@@ -76,7 +76,7 @@ export async function saveWorkflow(inside: Queries, storeId: string, input: Work
     [
       storeId,
       input.id ?? key,
-      input.name ?? (stored ? null : WORKFLOW_TEMPLATES[key]?.label),
+      input.name ?? (storedWorkflow ? null : WORKFLOW_TEMPLATES[key]?.label),
       input.description ?? null,
       JSON.stringify(condition),
       JSON.stringify(action),

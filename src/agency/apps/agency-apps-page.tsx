@@ -43,9 +43,9 @@ const COLUMNS: DataListColumn<AgencyExtension>[] = [
 export default function AgencyAppsPage() {
   const { agency } = useAgency()
   const query = useQuery(agencyExtensionsQuery(agency.id))
-  const [edited, setEdited] = useState<AgencyExtension | null>()
+  const [editedApp, setEditedApp] = useState<AgencyExtension | null>()
   const add = (
-    <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditedApp(null)}>
       Add an app
     </Button>
   )
@@ -79,7 +79,9 @@ export default function AgencyAppsPage() {
               secondary={placeOf}
               trailing={installBadge}
               actionsHeader="Actions"
-              actions={(app) => <IconButton label="Edit" icon={<Pencil />} onClick={() => setEdited(app)} />}
+              actions={(app) => (
+                <IconButton label="Edit" icon={<Pencil />} onClick={() => setEditedApp(app)} />
+              )}
               empty={
                 <EmptyState
                   icon={<Blocks />}
@@ -92,8 +94,8 @@ export default function AgencyAppsPage() {
           </>
         )}
       </QueryState>
-      {edited !== undefined && (
-        <AgencyAppDialog agencyId={agency.id} app={edited} onClose={() => setEdited(undefined)} />
+      {editedApp !== undefined && (
+        <AgencyAppDialog agencyId={agency.id} app={editedApp} onClose={() => setEditedApp(undefined)} />
       )}
     </div>
   )

@@ -17,7 +17,7 @@ export default function AgencyConnectAppsPage() {
   const { agency } = useAgency()
   const query = useQuery(agencyConnectClientsQuery(agency.id))
   const [isRegistering, setIsRegistering] = useState(false)
-  const [shown, setShown] = useState<ShownSecret | null>(null)
+  const [shownSecret, setShownSecret] = useState<ShownSecret | null>(null)
   const login = `"Login with ${agencyDisplayName(agency)}"`
   const registerButton = (
     <Button variant="primary" icon={<Plus />} onClick={() => setIsRegistering(true)}>
@@ -59,7 +59,7 @@ export default function AgencyConnectAppsPage() {
               {clients.length > 0 ? (
                 <ConnectAppList
                   clients={clients}
-                  onRotated={(secret) => setShown({ secret, kind: 'rotated' })}
+                  onRotated={(secret) => setShownSecret({ secret, kind: 'rotated' })}
                 />
               ) : (
                 <EmptyState
@@ -78,11 +78,11 @@ export default function AgencyConnectAppsPage() {
           onClose={() => setIsRegistering(false)}
           onRegistered={(secret) => {
             setIsRegistering(false)
-            setShown({ secret, kind: 'created' })
+            setShownSecret({ secret, kind: 'created' })
           }}
         />
       )}
-      {shown && <ConnectSecretDialog {...shown} onClose={() => setShown(null)} />}
+      {shownSecret && <ConnectSecretDialog {...shownSecret} onClose={() => setShownSecret(null)} />}
     </div>
   )
 }

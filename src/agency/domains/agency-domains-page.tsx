@@ -139,19 +139,19 @@ function CustomDomainCard({ id, agency_id, host, status, dcv_records }: AgencyDo
 export default function AgencyDomainsPage() {
   const { agency } = useAgency()
   const query = useQuery(agencyDomainsQuery(agency.id))
-  const included = query.data?.find(({ kind }) => kind === 'subdomain')
+  const includedDomain = query.data?.find(({ kind }) => kind === 'subdomain')
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
         title="Domains"
         description="Where your merchants and their customers reach your platform."
       />
-      {included && (
+      {includedDomain && (
         <Card
           className="pb-4"
-          title={included.host}
+          title={includedDomain.host}
           description="Your included subdomain — always on, no setup needed."
-          actions={<DomainStatusBadge status={included.status} />}
+          actions={<DomainStatusBadge status={includedDomain.status} />}
         />
       )}
       <AddDomainCard agencyId={agency.id} />

@@ -83,8 +83,8 @@ export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }
     onSubmit: save.mutateAsync,
   })
   const { subject, body } = form.watch()
-  const allowed = [...contextKeys, ...ONBOARDING_LINK_PLACEHOLDERS]
-  const unknown = unknownPlaceholders(`${subject}\n${body}`, allowed)
+  const allowedPlaceholders = [...contextKeys, ...ONBOARDING_LINK_PLACEHOLDERS]
+  const unknown = unknownPlaceholders(`${subject}\n${body}`, allowedPlaceholders)
   const delays = [...new Set([...ONBOARDING_DELAY_OPTIONS, delay])].sort((a, b) => a - b)
   return (
     <FormDialog
@@ -114,7 +114,7 @@ export function OnboardingEmailDialog({ workflowId, step, contextKeys, onClose }
       <div className="flex flex-col gap-2 rounded-lg bg-canvas p-3 text-ink-soft text-xs">
         <p className="font-medium text-ink">Available placeholders</p>
         <div className="flex flex-wrap gap-1.5">
-          {allowed.map(braced).map((chip) => (
+          {allowedPlaceholders.map(braced).map((chip) => (
             <Button
               key={chip}
               size="sm"

@@ -10,6 +10,7 @@ import {
   type AgencyOnboardingTrigger,
   type AgencyOnboardingWorkflow,
   deleteAgencyOnboardingWorkflow,
+  listAgencyOnboardingWorkflows,
   onboardingQuery,
   upsertAgencyOnboardingWorkflow,
 } from './onboarding-service'
@@ -27,7 +28,11 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
   const { confirm, dialog } = useConfirmDialog()
   const invalidates = [onboardingQuery(agency.id).queryKey]
   const toggle = useAppMutation({
-    mutationFn: () => upsertAgencyOnboardingWorkflow(agency.id, { ...workflow, enabled: !workflow.enabled }),
+    mutationFn: async () => {
+      // A colleague may have renamed it since.
+      const stored = (await listAgencyOnboardingWorkflows(agency.id)).find(({ id }) => id === workflow.id)
+      await upsertAgencyOnboardingWorkflow(agency.id, { ...(stored ?? workflow), enabled: !workflow.enabled })
+    },
     invalidates,
     errorToast: false,
   })

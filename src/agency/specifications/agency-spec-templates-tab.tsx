@@ -28,10 +28,10 @@ interface AgencySpecTemplatesTabProps {
 }
 
 export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemplatesTabProps) {
-  const [edited, setEdited] = useState<AgencySpecTemplate | null>()
+  const [editedTemplate, setEditedTemplate] = useState<AgencySpecTemplate | null>()
   const usedCategories = new Set(templates.map(({ category_name }) => category_name))
   const add = (
-    <Button variant="primary" icon={<Plus />} onClick={() => setEdited(null)}>
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditedTemplate(null)}>
       Add specification
     </Button>
   )
@@ -55,7 +55,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
         trailing={statusBadge}
         actionsHeader="Actions"
         actions={(template) => (
-          <IconButton label="Edit" icon={<Pencil />} onClick={() => setEdited(template)} />
+          <IconButton label="Edit" icon={<Pencil />} onClick={() => setEditedTemplate(template)} />
         )}
         empty={
           <EmptyState
@@ -66,11 +66,13 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
           />
         }
       />
-      {edited !== undefined && (
+      {editedTemplate !== undefined && (
         <AgencySpecTemplateDialog
-          template={edited}
-          categories={edited ? categories : categories.filter(({ name }) => !usedCategories.has(name))}
-          onClose={() => setEdited(undefined)}
+          template={editedTemplate}
+          categories={
+            editedTemplate ? categories : categories.filter(({ name }) => !usedCategories.has(name))
+          }
+          onClose={() => setEditedTemplate(undefined)}
         />
       )}
     </div>

@@ -72,7 +72,7 @@ const COLUMNS: DataListColumn<Ticket>[] = [
 ]
 
 export function TicketCounters({ tickets }: { tickets: Ticket[] }) {
-  const unsettled = tickets.filter(({ status }) => status !== 'Resolved' && status !== 'Closed')
+  const openTickets = tickets.filter(({ status }) => status !== 'Resolved' && status !== 'Closed')
   const overdue = tickets.filter(({ is_overdue }) => is_overdue).length
   return (
     <StatGrid>
@@ -80,7 +80,7 @@ export function TicketCounters({ tickets }: { tickets: Ticket[] }) {
         label="Needs your reply"
         value={tickets.filter((ticket) => isOurs(ticket) && ticket.status === 'Open').length}
       />
-      <StatCard label={WITH_PLATFORM} value={unsettled.filter(isPlatforms).length} />
+      <StatCard label={WITH_PLATFORM} value={openTickets.filter(isPlatforms).length} />
       <StatCard
         label="Overdue"
         value={<span className={overdue ? 'text-danger-ink' : undefined}>{overdue}</span>}

@@ -50,7 +50,7 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
   const members = agencyMembersQuery(agencyId)
   const query = useQuery(members)
   const timeZone = useStoreTimezone()
-  const [edited, setEdited] = useState<AgencyMember | null>(null)
+  const [editedMember, setEditedMember] = useState<AgencyMember | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const remove = useAppMutation({
     mutationFn: (member: AgencyMember) => removeAgencyMember(agencyId, member.user_id),
@@ -103,7 +103,7 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
                 <IconButton
                   label="Change this member's role"
                   icon={<Pencil />}
-                  onClick={() => setEdited(member)}
+                  onClick={() => setEditedMember(member)}
                 />
                 <IconButton
                   label="Remove from the team"
@@ -116,7 +116,7 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
           />
         )}
       </QueryState>
-      {edited && <RoleDialog member={edited} onClose={() => setEdited(null)} />}
+      {editedMember && <RoleDialog member={editedMember} onClose={() => setEditedMember(null)} />}
       {dialog}
     </>
   )

@@ -33,13 +33,13 @@ export function RoleDialog({ member, onClose }: { member: AgencyMember; onClose:
   const queryClient = useQueryClient()
   const { queryKey } = agencyMembersQuery(agency.id)
   const save = useAppMutation({
-    mutationFn: async ({ role, sections: chosen }: z.output<typeof schema>) => {
+    mutationFn: async ({ role, sections: chosenSections }: z.output<typeof schema>) => {
       const sectionsOf = (one: AgencyMember) => ({ sections: namedSections(one.capabilities) })
       const readAgain = async () =>
         sectionsOf(
           (await listAgencyMembers(agency.id)).find(({ user_id }) => user_id === member.user_id) ?? member,
         )
-      const { sections } = await mergedRecord({ sections: chosen }, sectionsOf(member), readAgain)
+      const { sections } = await mergedRecord({ sections: chosenSections }, sectionsOf(member), readAgain)
       const steps = [
         () => role !== member.role && setAgencyMemberRole(agency.id, member.user_id, role),
         () => role !== 'owner' && setAgencyMemberCapabilities(agency.id, member.user_id, sections),

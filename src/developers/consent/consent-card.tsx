@@ -38,7 +38,7 @@ export function ConsentCard({
   onApprove,
   onDeny,
 }: ConsentCardProps) {
-  const [granted, setGranted] = useState(scopes)
+  const [grantedScopes, setGrantedScopes] = useState(scopes)
   return (
     <div className="flex flex-col gap-4">
       <header className="mb-1 text-center [overflow-wrap:anywhere]">
@@ -59,9 +59,9 @@ export function ConsentCard({
       </header>
       <GrantList
         scopes={scopes}
-        granted={granted}
+        granted={grantedScopes}
         receivesEvents={receivesWebhooks && isLive}
-        onGrantedChange={setGranted}
+        onGrantedChange={setGrantedScopes}
       />
       {receivesWebhooks && (
         <Notice title="Receive a live feed of your store's activity">
@@ -95,8 +95,8 @@ export function ConsentCard({
           variant="primary"
           size="lg"
           busy={isSubmitting}
-          disabled={storeName === null || granted.length === 0}
-          onClick={() => onApprove(granted)}
+          disabled={storeName === null || grantedScopes.length === 0}
+          onClick={() => onApprove(grantedScopes)}
         >
           <span className="truncate">{isSubmitting ? 'Authorizing…' : `Authorize ${client.name}`}</span>
         </Button>

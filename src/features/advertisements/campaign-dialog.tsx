@@ -34,8 +34,8 @@ function PromotedProducts({
   value: Picked
   onValueChange: (picked: Picked) => void
 }) {
-  const [typed, setTyped] = useState('')
-  const page = { filters: { search: useDebouncedValue(typed) }, sort: null, from: 0, to: 49 }
+  const [searchText, setSearchText] = useState('')
+  const page = { filters: { search: useDebouncedValue(searchText) }, sort: null, from: 0, to: 49 }
   const query = useQuery(
     productSearchQuery(useStoreId(), page, { onlineOnly: false, first: [], bySku: false }),
   )
@@ -69,7 +69,7 @@ function PromotedProducts({
         onValuesChange={(ids) =>
           onValueChange(ids.flatMap((id) => options.find((one) => one.value === id) ?? []))
         }
-        onSearch={setTyped}
+        onSearch={setSearchText}
         loading={query.isPending}
         placeholder={query.isPending ? 'Loading products…' : 'Select products…'}
         searchPlaceholder="Search your products…"

@@ -40,11 +40,11 @@ export function summarizeAnalytics({ totals, days, ranked }: AnalyticsSums, { fr
   const periodDays = Math.max(0, Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS))
   const sessions = total('sessions')
   const revenue = total('revenue')
-  const viewed = total('sessions_with_view')
-  const carted = total('sessions_with_cart')
+  const viewSessions = total('sessions_with_view')
+  const cartSessions = total('sessions_with_cart')
   const checkedOut = total('sessions_with_checkout')
-  const ordered = total('sessions_with_order')
-  const abandonment = (begun: number) => safeRatio(Math.max(0, begun - ordered), begun)
+  const orderSessions = total('sessions_with_order')
+  const abandonment = (begun: number) => safeRatio(Math.max(0, begun - orderSessions), begun)
 
   return {
     periodDays,
@@ -60,21 +60,25 @@ export function summarizeAnalytics({ totals, days, ranked }: AnalyticsSums, { fr
     refunds: total('refunds'),
     netRevenue: roundToCents(revenue - total('refunds')),
     bounceRate: safeRatio(total('bounced_sessions'), sessions),
-    conversionRate: cappedRatio(ordered, sessions),
+    conversionRate: cappedRatio(orderSessions, sessions),
     revenuePerVisitor: roundToCents(quotient(revenue, sessions)),
     avgOrderValue: roundToCents(quotient(revenue, total('orders'))),
     pagesPerSession: Number(quotient(total('pageviews'), sessions).toFixed(2)),
-    viewToCartRate: safeRatio(carted, viewed),
+    viewToCartRate: safeRatio(cartSessions, viewSessions),
     avgSessionDurationSec: Math.round(
       quotient(total('total_session_ms'), total('sessions_with_duration')) / 1000,
     ),
     funnel: [
-      { step: 'Viewed product', sessions: viewed, rateFromPrev: cappedRatio(viewed, sessions) },
-      { step: 'Added to cart', sessions: carted, rateFromPrev: cappedRatio(carted, viewed) },
-      { step: 'Reached checkout', sessions: checkedOut, rateFromPrev: cappedRatio(checkedOut, carted) },
-      { step: 'Purchased', sessions: ordered, rateFromPrev: cappedRatio(ordered, checkedOut) },
+      { step: 'Viewed product', sessions: viewSessions, rateFromPrev: cappedRatio(viewSessions, sessions) },
+      {
+        step: 'Added to cart',
+        sessions: cartSessions,
+        rateFromPrev: cappedRatio(cartSessions, viewSessions),
+      },
+      { step: 'Reached checkout', sessions: checkedOut, rateFromPrev: cappedRatio(checkedOut, cartSessions) },
+      { step: 'Purchased', sessions: orderSessions, rateFromPrev: cappedRatio(orderSessions, checkedOut) },
     ],
-    cartAbandonmentRate: abandonment(carted),
+    cartAbandonmentRate: abandonment(cartSessions),
     checkoutAbandonmentRate: abandonment(checkedOut),
     sources: top('source'),
     devices: top('device'),

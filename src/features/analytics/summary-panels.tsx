@@ -172,14 +172,14 @@ export function ContentAttributionPanel({ summary: { topContent } }: PanelProps)
 }
 
 export function FunnelPanel({ summary }: PanelProps) {
-  const ordered = Math.min(summary.funnel.at(-1)?.sessions ?? 0, summary.sessions)
+  const orderSessions = Math.min(summary.funnel.at(-1)?.sessions ?? 0, summary.sessions)
   return (
     <>
       <StatGrid className="lg:grid-cols-3">
         <StatCard
           label="Conversion rate"
           value={outOf(summary.sessions, formatRatePercent(summary.conversionRate))}
-          detail={`${count(ordered)} of ${count(summary.sessions)} sessions ordered`}
+          detail={`${count(orderSessions)} of ${count(summary.sessions)} sessions ordered`}
         />
         <StatCard
           label="Cart abandonment"

@@ -19,14 +19,14 @@ export function useAssistantChat() {
   const queryClient = useQueryClient()
   const [chat, setChat] = useState<Chat>({ messages: [], conversationId: null, isLoading: false })
   /** The question that the shown chat waits for. */
-  const awaited = useRef<AssistantMessage | null>(null)
+  const awaitedMessage = useRef<AssistantMessage | null>(null)
 
   async function send(text: string): Promise<void> {
     const question = text.trim()
-    if (!question || awaited.current) return
+    if (!question || awaitedMessage.current) return
     const userMessage = { id: newAssistantMessageId(), role: 'user', content: question }
     const messages = [...chat.messages, userMessage]
-    awaited.current = userMessage
+    awaitedMessage.current = userMessage
     setChat({ ...chat, messages, isLoading: true })
 
     const reply = storeId
@@ -46,8 +46,8 @@ export function useAssistantChat() {
     })
 
     // The merchant has moved to another chat: the answer stays with its own, among the past chats.
-    if (awaited.current !== userMessage) return
-    awaited.current = null
+    if (awaitedMessage.current !== userMessage) return
+    awaitedMessage.current = null
     setChat({
       messages: [...messages, { ...reply.message, id: newAssistantMessageId(), role: 'assistant' }],
       conversationId: reply.conversationId ?? chat.conversationId,
@@ -56,7 +56,7 @@ export function useAssistantChat() {
   }
 
   function loadConversation(conversationId: string | null, messages: AssistantMessage[]): void {
-    awaited.current = null
+    awaitedMessage.current = null
     setChat({ messages, conversationId, isLoading: false })
   }
 

@@ -66,7 +66,7 @@ export function NewsletterSubscribersTab() {
             label="subscribers"
             icon={<Mail />}
             title={list.isFiltered ? 'No subscribers found' : 'No subscribers yet'}
-            description="Emails captured from a newsletter signup on your storefront appear here. If you've connected a marketing tool, they're synced to your list automatically."
+            description="Emails left at a newsletter signup of your own storefront appear here. The built-in storefront has none."
           />
         }
       >

@@ -11,6 +11,7 @@ import {
   dashboardCatalogQuery,
   dashboardProductsQuery,
   dashboardSalesQuery,
+  dashboardWholesaleQuery,
   getDashboardDays,
 } from '@/services/reports/dashboard-service'
 import type { ReportChannel } from '@/services/reports/report-periods'
@@ -68,9 +69,14 @@ function Dashboard({ storeId }: { storeId: string }) {
   const products = toLoadState(useQuery(dashboardProductsQuery(storeId, selection)), SALES_FAILED)
   const catalog = toLoadState(useQuery(dashboardCatalogQuery(storeId)), STATS_FAILED)
   // A new store shows its first steps in place of the charts, so these wait until that is known.
-  const charted = catalog.data || catalog.error ? sales : {}
+  const chartedSales = catalog.data || catalog.error ? sales : {}
   const { mayOpen } = usePermissions()
   const sellsWholesale = useB2BEnabled() && mayOpen('/b2b/purchase-orders')
+  const isWholesaler = useCurrentStore().store?.wholesale_only === true
+  const wholesale = useQuery({
+    ...dashboardWholesaleQuery(storeId, range, selection.timeZone),
+    enabled: isWholesaler && sellsWholesale,
+  })
   const rangeLabel = RANGES.find(({ value }) => value === range)?.label ?? ''
 
   return (
@@ -122,26 +128,37 @@ function Dashboard({ storeId }: { storeId: string }) {
         </StatGrid>
       </div>
       {catalog.data && !catalog.data.hasSold && !sales.error ? (
-        <FirstSteps hasProducts={catalog.data.products > 0} />
+        wholesale.data?.hasSold ? (
+          <Section title="Inventory">
+            <InventoryHealthChart load={catalog} className="lg:col-span-2" />
+            <div className="lg:col-span-4">
+              <LowStockList load={catalog} />
+            </div>
+          </Section>
+        ) : (
+          !wholesale.isLoading && (
+            <FirstSteps hasProducts={catalog.data.products > 0} isWholesaler={isWholesaler} />
+          )
+        )
       ) : (
         <>
           <Section title="Sales & Orders">
-            <OrdersByDayChart load={charted} className="lg:col-span-3" />
-            <RevenueByDayChart load={charted} className="lg:col-span-3" />
+            <OrdersByDayChart load={chartedSales} className="lg:col-span-3" />
+            <RevenueByDayChart load={chartedSales} className="lg:col-span-3" />
             <OrdersByStatusChart
-              load={charted}
+              load={chartedSales}
               days={getDashboardDays(range, selection.timeZone)}
               className="lg:col-span-2"
             />
             <TopProductsByRevenueChart load={products} className="lg:col-span-4" />
           </Section>
           <Section title="Customers & Catalog">
-            <NewVsReturningCustomersChart load={charted} className="lg:col-span-3" />
+            <NewVsReturningCustomersChart load={chartedSales} className="lg:col-span-3" />
             <RevenueByCategoryChart load={products} className="lg:col-span-3" />
           </Section>
           <Section title="Inventory & Finance">
             <InventoryHealthChart load={catalog} className="lg:col-span-2" />
-            <RevenueVsExpensesChart load={charted} className="lg:col-span-4" />
+            <RevenueVsExpensesChart load={chartedSales} className="lg:col-span-4" />
           </Section>
           <Section title="Details">
             <div className="col-span-full grid items-start gap-3 lg:grid-cols-2">

@@ -23,7 +23,7 @@ export function DashboardStatCard({ title, value, error, caption, icon, to }: Da
       className="@container relative min-w-0 rounded-xl border border-line bg-surface p-4 transition-colors has-[a:hover]:border-ink-faint sm:px-5"
     >
       <div className="flex items-center justify-between gap-2">
-        <p className="truncate font-medium text-ink-soft text-sm">
+        <p className="truncate font-medium text-ink-soft text-sm @max-[10rem]:text-xs">
           {to && mayOpen(to) ? (
             <Link to={to} className="focus-ring rounded-sm after:absolute after:inset-0">
               {title}
@@ -34,7 +34,7 @@ export function DashboardStatCard({ title, value, error, caption, icon, to }: Da
         </p>
         <span
           aria-hidden="true"
-          className="grid size-8 shrink-0 place-items-center rounded-lg bg-brand-50 text-brand-700 max-sm:size-6 [&_svg]:size-4"
+          className="grid size-8 shrink-0 place-items-center rounded-lg bg-brand-50 text-brand-700 @max-[10rem]:size-6 [&_svg]:size-4"
         >
           {icon}
         </span>

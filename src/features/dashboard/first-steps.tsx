@@ -5,24 +5,38 @@ import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 
+const FIRST_SALE = {
+  title: 'Make your first sale',
+  text: 'Put a product into the cart and take cash. Sales, best sellers and stock then appear here.',
+  label: 'New Transaction',
+  to: '/sales/new',
+}
+
+const FIRST_BUYER = {
+  title: 'Add your first buyer',
+  text: 'Agree on terms, then send a quote or let them order. Their purchase orders then appear here.',
+  label: 'Buyer Accounts',
+  to: '/b2b/buyers',
+}
+
+interface FirstStepsProps {
+  hasProducts: boolean
+  /** A store without shoppers, and so without a till. */
+  isWholesaler: boolean
+}
+
 /** Takes the charts' place until there is something to draw. */
-export function FirstSteps({ hasProducts }: { hasProducts: boolean }) {
+export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
   const { mayOpen } = usePermissions()
   const steps = [
     {
       title: 'Add your first product',
-      text: 'A name and a price are enough. Pictures, sizes and stock can follow, and a file can bring the whole catalog.',
+      text: 'It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog.',
       label: 'Add product',
       to: '/inventory?new=product',
       isDone: hasProducts,
     },
-    {
-      title: 'Make your first sale',
-      text: 'Put a product into the cart and take cash. Sales, best sellers and stock then appear here.',
-      label: 'New Transaction',
-      to: '/sales/new',
-      isDone: false,
-    },
+    { ...(isWholesaler ? FIRST_BUYER : FIRST_SALE), isDone: false },
   ]
   const next = steps.find(({ isDone }) => !isDone)
   return (

@@ -22,7 +22,7 @@ import { EXPENSES_AND_BOOKS } from './outdated-queries'
 export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const { formatPrice } = useCurrency()
   const { confirmDelete, dialog } = useConfirmDialog()
-  const [edited, setEdited] = useState<ListedExpense | null>(null)
+  const [editedExpense, setEditedExpense] = useState<ListedExpense | null>(null)
   const mayChange = usePermissions().mayDo('change_expenses')
 
   const changeStatus = useStoreMutation({
@@ -140,7 +140,12 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
         )}
         {mayChange && (
           <>
-            <IconButton size="sm" label="Edit expense" icon={<Pencil />} onClick={() => setEdited(expense)} />
+            <IconButton
+              size="sm"
+              label="Edit expense"
+              icon={<Pencil />}
+              onClick={() => setEditedExpense(expense)}
+            />
             <IconButton
               size="sm"
               label="Delete expense"
@@ -182,7 +187,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
         actionsHeader="Actions"
         actions={actions}
       />
-      {edited && <ExpenseForm expense={edited} onClose={() => setEdited(null)} />}
+      {editedExpense && <ExpenseForm expense={editedExpense} onClose={() => setEditedExpense(null)} />}
       {dialog}
     </>
   )

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { KLAVIYO_VERIFIER_KEY, QUICKBOOKS_STORE_KEY, readOAuthReturn, readRefusal } from './oauth-return'
+import {
+  KLAVIYO_VERIFIER_KEY,
+  QUICKBOOKS_STORE_KEY,
+  readOAuthReturn,
+  readRefusal,
+  readStray,
+} from './oauth-return'
 
 const state = (provider: string, store_id: string) => btoa(JSON.stringify({ provider, store_id, nonce: 'n' }))
 const session = new Map([
@@ -32,4 +38,12 @@ test.each([
   [{ error: 'invalid_scope', error_description: 'Ask for less.' }, '', /^Ask for less\.$/],
 ])('a refusal is told, with who refused where that is known', (query, provider, reason) => {
   expect(readRefusal(new URLSearchParams(query))).toEqual({ provider, reason: expect.stringMatching(reason) })
+})
+
+test.each([
+  ['klaviyo', 'open', 'klaviyo'],
+  ['google', 'other', 'google'],
+  ['google', 'open', null],
+])('a return from %s to the store "%s" that nothing has taken is stray: %s', (provider, storeId, stray) => {
+  expect(readStray(new URLSearchParams({ code: 'c', state: state(provider, storeId) }), 'open')).toBe(stray)
 })

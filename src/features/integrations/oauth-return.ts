@@ -53,3 +53,15 @@ export function readOAuthReturn(
   }
   return null
 }
+
+/**
+ * The provider of a completed sign-in that `readOAuthReturn` didn't take and no section can: it was begun for another
+ * store, or in another browser or window.
+ */
+export function readStray(query: URLSearchParams, openStoreId: string): string | null {
+  if (!query.get('code') || query.has('error')) return null
+  const { provider, store_id } = decodeState(stateOf(query) ?? '')
+  const isStray =
+    provider === 'klaviyo' || provider === 'quickbooks' || (store_id ?? openStoreId) !== openStoreId
+  return isStray ? String(provider) : null
+}

@@ -10,6 +10,7 @@ import {
   QUICKBOOKS_STORE_KEY,
   readOAuthReturn,
   readRefusal,
+  readStray,
 } from './oauth-return'
 import { completeOAuthReturn, connectionFailure } from './oauth-service'
 import { INTEGRATION_SETTINGS_KEY } from './use-integration-settings'
@@ -26,9 +27,12 @@ export const isReturningFrom = (provider: OAuthReturn['provider'], oauth: OAuthP
 
 const SECTION_OF: Record<string, string> = { klaviyo: 'marketing', quickbooks: 'accounting' }
 
+const ELSEWHERE =
+  "This sign-in is over, or was begun for another store or in another browser or window. If the card doesn't say that it is connected, connect again here."
+
 /**
- * Completes an OAuth redirect from Klaviyo or QuickBooks, and tells of a refusal by any provider. The code and state are
- * removed from the URL in any case.
+ * Completes an OAuth redirect from Klaviyo or QuickBooks, and tells of a refusal or stray return of any provider. The
+ * code and state are removed from the URL in any case.
  */
 export function useOAuthReturn(showSection: (id: string) => void) {
   const { storeId } = useCurrentStore()
@@ -62,9 +66,11 @@ export function useOAuthReturn(showSection: (id: string) => void) {
     sessionStorage.removeItem(QUICKBOOKS_STORE_KEY)
     if (oauthReturn?.provider === 'klaviyo') sessionStorage.removeItem(KLAVIYO_VERIFIER_KEY)
     void navigate(location.pathname, { replace: true })
-    const section = SECTION_OF[refusal?.provider ?? oauthReturn?.provider ?? '']
+    const stray = oauthReturn ? null : readStray(query, storeId)
+    const section = SECTION_OF[refusal?.provider ?? oauthReturn?.provider ?? stray ?? '']
     if (section) showSection(section)
     if (refusal) toastError('Connection cancelled', refusal.reason)
+    if (stray) toastError('Connection not completed', ELSEWHERE)
     if (!oauthReturn) return
     setFinishing(oauthReturn.provider)
     complete.mutate(oauthReturn)

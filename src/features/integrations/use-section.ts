@@ -17,12 +17,12 @@ export function useSection() {
     tab.id === 'extensions' ? [...apps.tabs, tab] : tab,
   )
   const parameter = parameters.get('section')
-  const requested = parameter === 'developer' ? 'api-keys' : parameter
-  const [selected, setSelected] = useState(requested)
-  const [followed, setFollowed] = useState(requested)
-  if (requested !== followed) {
-    setFollowed(requested)
-    if (requested !== null) setSelected(requested)
+  const requestedSection = parameter === 'developer' ? 'api-keys' : parameter
+  const [selected, setSelected] = useState(requestedSection)
+  const [followedSection, setFollowedSection] = useState(requestedSection)
+  if (requestedSection !== followedSection) {
+    setFollowedSection(requestedSection)
+    if (requestedSection !== null) setSelected(requestedSection)
   }
   const isAwaited = apps.isPending && selected?.startsWith(AGENCY_APP_SECTION)
   const open = isAwaited ? undefined : (tabs.find(({ id }) => id === selected) ?? tabs[0])

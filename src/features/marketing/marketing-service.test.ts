@@ -102,11 +102,11 @@ test('an edit from an older list leaves ended what another window ended, and its
     endTime: '17:00',
   })
   const [campaign = null] = await campaigns.getCampaigns(shop.id)
-  await save({ budget: '800', status: 'ended', startTime: '10:00' })
-  const edited = { ...campaignValues(campaign, 'UTC'), name: 'Last week' }
+  await save({ budget: '800', status: 'ended', startTime: '10:00', channels: ['sms'] })
+  const edited = { ...campaignValues(campaign, 'UTC'), name: 'Last week', channels: ['email'] }
   await service.saveCampaign(shop.id, { id: campaign?.id ?? '', campaign, values: edited })
   expect(await campaigns.getCampaigns(shop.id)).toMatchObject([
-    { name: 'Last week', status: 'ended', budget: 800, start_time: '10:00:00' },
+    { name: 'Last week', status: 'ended', budget: 800, start_time: '10:00:00', channels: ['sms', 'email'] },
   ])
   expect(await prepaid()).toBe(800)
 

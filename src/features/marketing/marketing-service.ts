@@ -1,5 +1,6 @@
 import { type QueryKey, queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { roundToCents } from '@/foundation/money/money'
 import { allocateCampaignBudget, reduceCampaignBudget } from '@/services/marketing/campaign-budgets'
@@ -106,10 +107,10 @@ interface CampaignSave {
   campaign: Campaign | null
 }
 
-async function storedBudget(storeId: string, id: string) {
+async function storedCampaign(storeId: string, id: string) {
   await setStoreContext(storeId)
-  const budgetQuery = backendClient.from('campaigns').select('budget').match({ id, store_id: storeId })
-  return unwrap(await budgetQuery.maybeSingle())?.budget ?? 0
+  const query = backendClient.from('campaigns').select('budget, channels, apply_to_days')
+  return unwrap(await query.match({ id, store_id: storeId }).maybeSingle())
 }
 
 /** Saves the campaign, then posts its prepaid budget or the change of it. A failed posting leaves it saved. */
@@ -122,8 +123,13 @@ export async function saveCampaign(
     campaign && editedFields(columns, storedOffer(campaign), ['discount_type', 'discount_value'])
   // The budget may have been changed, and posted, from another window. One that is as typed already can also be from an
   // attempt whose answer was lost, and which posted nothing; what is posted is not posted again.
-  const earlierBudget = campaign ? await storedBudget(storeId, id) : 0
+  const stored = campaign && (await storedCampaign(storeId, id))
+  const earlierBudget = stored?.budget ?? 0
   const before = earlierBudget === columns.budget ? (campaign?.budget ?? 0) : earlierBudget
+  for (const name of ['channels', 'apply_to_days'] as const) {
+    const chosen = changes?.[name]
+    if (chosen) changes[name] = mergedSelection(stored?.[name] ?? [], campaign?.[name] ?? [], chosen)
+  }
   const savedOffer = await (changes
     ? updateCampaign(id, changes, storeId)
     : createCampaign({ ...columns, id }, storeId))

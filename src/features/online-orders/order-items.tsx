@@ -11,19 +11,19 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
   const { formatPrice } = useCurrency()
   const { data: promotionNames } = useQuery(promotionNamesQuery(order.store_id, promotionIdsOf(order)))
   // Today's catalogue price doesn't tell what a rule took off then.
-  const ruled = order.items.filter(({ pricing_rule_id }) => pricing_rule_id).length
+  const ruledCount = order.items.filter(({ pricing_rule_id }) => pricing_rule_id).length
   const tax = order.tax_amount ?? 0
-  const deducted = deductionsOf(order, promotionNames)
-  const untaxed =
+  const deductions = deductionsOf(order, promotionNames)
+  const untaxedTotal =
     (order.subtotal ?? 0) +
     (order.shipping_amount ?? 0) -
-    deducted.reduce((sum, { amount }) => sum + amount, 0)
+    deductions.reduce((sum, { amount }) => sum + amount, 0)
   // The total is then the sum of the rest.
-  const isIncluded = tax > 0 && order.total_amount < untaxed + tax / 2
+  const isIncluded = tax > 0 && order.total_amount < untaxedTotal + tax / 2
   const totals = [
-    ...(ruled > 0 ? [['Pricing rule applied', formatCount(ruled, 'item')]] : []),
+    ...(ruledCount > 0 ? [['Pricing rule applied', formatCount(ruledCount, 'item')]] : []),
     ['Subtotal', formatPrice(order.subtotal ?? 0)],
-    ...deducted.map(({ label, amount }) => [label, `-${formatPrice(amount)}`]),
+    ...deductions.map(({ label, amount }) => [label, `-${formatPrice(amount)}`]),
     ['Shipping', formatPrice(order.shipping_amount ?? 0)],
     [isIncluded ? 'Tax (included)' : 'Tax', formatPrice(tax)],
     ['Total', formatPrice(order.total_amount)],

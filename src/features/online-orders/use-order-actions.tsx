@@ -1,45 +1,32 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
-import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { fillOrderNoteTemplate } from '@/services/online-orders/note-tokens'
-import {
-  type OnlineOrder,
-  OnlineOrdersService,
-  type OrderChanges,
-  orderQuery,
-} from '@/services/online-orders/online-orders-service'
-import {
-  addOrderStatusNote,
-  ensureOrderThread,
-  resolveOrderStatusPreset,
-} from '@/services/online-orders/order-notes-service'
+import { type OnlineOrder, orderQuery } from '@/services/online-orders/online-orders-service'
 import {
   getOrderStatusLabel,
   ORDER_STATUSES,
   type OrderStatus,
   PAYMENT_STATUSES,
 } from '@/services/online-orders/order-statuses'
-import { refreshProductCatalog } from '@/services/products/product-catalog'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
 import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { OrderDetailDialog } from './order-detail-dialog'
 import { OrderNoteComposer, type OrderNoteEntry } from './order-note-composer'
 import { PartialRefundDialog } from './partial-refund-dialog'
+import { noteTokens, useOrderWrites } from './use-order-writes'
 
 export type OrderActions = ReturnType<typeof useOrderActions>
-
-const WRITE_FAILED = 'Failed to update the order. Please try again.'
 
 /** What can be done with an order, and the dialogs for it. Render `dialogs` once. */
 export function useOrderActions() {
   const storeId = useStoreId()
   const { store, storeName } = useCurrentStore()
   const isShippedByMarketplace = store?.fulfillment_mode === 'operator'
-  const queryClient = useQueryClient()
   const { mayDo } = usePermissions()
   const mayHandle = mayDo('handle_orders')
   const navigate = useNavigate()
@@ -49,68 +36,15 @@ export function useOrderActions() {
   const [composing, setComposing] = useState<{ order: OnlineOrder; toStatus?: OrderStatus } | null>(null)
   const [refunding, setRefunding] = useState<OnlineOrder | null>(null)
   const selectedId = parameters.get('order') ?? viewedId
-  const { data: selected } = useQuery({
+  const { data: selected, isFetching: isReading } = useQuery({
     ...orderQuery(storeId, selectedId ?? ''),
     enabled: Boolean(selectedId),
     meta: { errorToast: { title: 'Failed to load the order. Please try again.' } },
   })
 
-  const tokensOf = ({ customer_name, order_number }: OnlineOrder) => ({
-    customer_name,
-    order_number,
-    store_name: storeName,
-  })
-
-  const write = useStoreMutation({
-    mutationFn: async (storeId, { order, changes }: { order: OnlineOrder; changes: OrderChanges }) => {
-      const updatedOrder = await OnlineOrdersService.update(order.id, changes, storeId, order)
-      if (!updatedOrder) throw new Error('Order not found')
-      await refreshProductCatalog(storeId)
-    },
-    invalidates: [['online-orders'], ['refunds'], ['products'], ['variant-units'], ['returns']],
-    successToast: (_, { order }) => `Order ${order.order_number} updated.`,
-    errorToast: (error) => {
-      const { code, message } = normalizeBackendError(error)
-      if (message.startsWith('insufficient_stock'))
-        return { title: WRITE_FAILED, description: `Not enough stock${message.slice(message.indexOf(':'))}.` }
-      // A refusal says why, and would be repeated.
-      return code === 'P0001' || code === '42501'
-        ? { title: 'The order was not changed', description: message }
-        : { title: WRITE_FAILED }
-    },
-    onError: async ({ message }, { order }) => {
-      void queryClient.invalidateQueries({ queryKey: [storeId, 'online-orders'] })
-      if (!message.startsWith('This order has changed')) return
-      // Otherwise the open composer would be refused again, and the typed note lost. But nobody is to ship an order that
-      // was called off by trying again.
-      const current = await OnlineOrdersService.getById(order.id, storeId).catch(() => null)
-      if (!current || current.order_status === 'cancelled' || current.payment_status === 'refunded') return
-      setComposing((open) => (open?.order.id === order.id ? { ...open, order: current } : open))
-    },
-  })
-
-  const addNote = useStoreMutation({
-    mutationFn: addOrderStatusNote,
-    invalidates: [['order-notes'], ['messaging']],
-    successToast: ({ is_customer_visible, messaged_at }) => {
-      if (!is_customer_visible) return 'Internal note saved'
-      return messaged_at ? 'Note saved and sent to the customer' : 'Note saved and shown on their order'
-    },
-    errorToast: { title: 'Could not save the note' },
-  })
-
-  const prepareMessage = useStoreMutation({
-    mutationFn: async (storeId, order: OnlineOrder) => {
-      const preset =
-        order.order_status && (await resolveOrderStatusPreset(storeId, order.id, order.order_status))
-      const greeting = `Hi ${order.customer_name?.trim().split(' ')[0] || 'there'}, about your order ${order.order_number}: `
-      return {
-        text: preset ? fillOrderNoteTemplate(preset.body, tokensOf(order)) : greeting,
-        threadId: await ensureOrderThread(storeId, order.id),
-      }
-    },
-    invalidates: [['messaging']],
-  })
+  const { write, addNote, prepareMessage } = useOrderWrites((current) =>
+    setComposing((open) => (open?.order.id === current.id ? { ...open, order: current } : open)),
+  )
 
   const messageCustomer = (order: OnlineOrder) =>
     prepareMessage.mutate(order, {
@@ -151,7 +85,7 @@ export function useOrderActions() {
     const isRefund = payment_status === 'refunded'
     // Its refunds stand, so there is nothing to ask: the backend says why.
     const isHeldByMarketplace = order.marketplace_order_group_id !== null
-    const confirmed =
+    const isSure =
       (!isRefund && (order.refunds.length === 0 || isHeldByMarketplace)) ||
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
@@ -162,7 +96,7 @@ export function useOrderActions() {
         tone: 'danger',
         undo: isHeldByMarketplace ? null : 'You can change the payment status again.',
       }))
-    if (confirmed)
+    if (isSure)
       write.mutate(
         { order, changes: { payment_status } },
         { onSuccess: () => isRefund && order.paid_at && view(order.id) },
@@ -174,7 +108,7 @@ export function useOrderActions() {
     if (toStatus) await write.mutateAsync({ order, changes: { order_status: toStatus } })
     await addNote.mutateAsync({
       ...entry,
-      body: fillOrderNoteTemplate(entry.body, tokensOf(order)),
+      body: fillOrderNoteTemplate(entry.body, noteTokens(order, storeName)),
       orderId: order.id,
       fromStatus: toStatus && order.order_status,
       toStatus,
@@ -215,10 +149,19 @@ export function useOrderActions() {
           onMessageCustomer={() => messageCustomer(selected)}
         />
       )}
+      {selected === null && !isReading && (
+        <Dialog
+          size="sm"
+          title="Order not found"
+          description="It was deleted, or belongs to another store."
+          onClose={closeDetail}
+          footer={<Button onClick={closeDetail}>Close</Button>}
+        />
+      )}
       {composing && (
         <OrderNoteComposer
           {...composing}
-          tokens={tokensOf(composing.order)}
+          tokens={noteTokens(composing.order, storeName)}
           onCancel={() => setComposing(null)}
           onSkip={() => {
             setComposing(null)

@@ -38,7 +38,7 @@ export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined 
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
 
 /** Sales that didn't fit into session storage, or found none: they last until a reload. */
-const unstored = new Map<string, KeptSale>()
+const unstoredSales = new Map<string, KeptSale>()
 
 /** The unfinished sale, scoped to the user and the store. */
 export function useSaleMemory() {
@@ -48,7 +48,9 @@ export function useSaleMemory() {
 
   function recall(): KeptSale {
     try {
-      return unstored.get(owner) ?? JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
+      return (
+        unstoredSales.get(owner) ?? JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
+      )
     } catch {
       return { cart: [] }
     }
@@ -57,12 +59,12 @@ export function useSaleMemory() {
   /** With the last line of the cart, all of the sale is forgotten. */
   function keep(changes: Partial<KeptSale>): void {
     const sale = { ...recall(), ...changes }
-    unstored.delete(owner)
+    unstoredSales.delete(owner)
     try {
       if (sale.cart.length) sessionStorage.setItem(key(owner), JSON.stringify(sale))
       else sessionStorage.removeItem(key(owner))
     } catch {
-      unstored.set(owner, sale)
+      unstoredSales.set(owner, sale)
     }
   }
   return { recall, keep }

@@ -89,7 +89,7 @@ export function ProductCatalog({
 }: ProductCatalogProps) {
   const [search, setSearch] = useState('')
   const [page, setPage] = useState(1)
-  const [marked, setMarked] = useState(0)
+  const [markedIndex, setMarkedIndex] = useState(0)
   const [scannerOn, setScannerOn] = useState(true)
   const [ownLookup, setOwnLookup] = useState(false)
   const { handleScan, addScanned, choose, choiceDialog } = useScanHandler(
@@ -105,7 +105,7 @@ export function ProductCatalog({
     () => searchProducts(orderedProducts, restedSearch),
     [orderedProducts, restedSearch],
   )
-  const held = useMemo(
+  const cartQuantities = useMemo(
     () => new Map(cartItems.map(({ variant_id, quantity }) => [variant_id, quantity])),
     [cartItems],
   )
@@ -125,7 +125,7 @@ export function ProductCatalog({
   function changeSearch(text: string) {
     setSearch(text)
     setPage(1)
-    setMarked(0)
+    setMarkedIndex(0)
   }
 
   /** Adds what the search names, else the marked row. */
@@ -136,7 +136,7 @@ export function ProductCatalog({
       await handleScan(search.trim())
       return changeSearch('')
     }
-    const likely = restedSearch === search ? rows[marked] : searchProducts(orderedProducts, search)[0]
+    const likely = restedSearch === search ? rows[markedIndex] : searchProducts(orderedProducts, search)[0]
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return
     if (row) {
@@ -148,12 +148,12 @@ export function ProductCatalog({
   }
 
   function move(by: 1 | -1) {
-    const next = marked + by
-    if (rows[next]) return setMarked(next)
+    const next = markedIndex + by
+    if (rows[next]) return setMarkedIndex(next)
     const turned = page + by
     if (turned < 1 || turned > pageCount(foundProducts.length, PAGE_SIZE)) return
     setPage(turned)
-    setMarked(by === 1 ? 0 : PAGE_SIZE - 1)
+    setMarkedIndex(by === 1 ? 0 : PAGE_SIZE - 1)
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
@@ -244,8 +244,8 @@ export function ProductCatalog({
         {instead || (
           <ProductRows
             rows={rows}
-            held={held}
-            marked={restedSearch ? marked : null}
+            held={cartQuantities}
+            marked={restedSearch ? markedIndex : null}
             onAdd={browseOnly ? undefined : (row) => void onAddToCart(row)}
             onUpdateQuantity={onUpdateQuantity}
             empty={

@@ -41,11 +41,11 @@ export default function DynamicPricingPage() {
   const choicesQuery = useQuery(pricingChoicesQuery(storeId))
   const rulesList = useRulesList()
   const overrides = useOverridesState()
-  const [edited, setEdited] = useState<EditorSubject | null>(null)
+  const [editedSubject, setEditedSubject] = useState<EditorSubject | null>(null)
   const [showsRegions, setShowsRegions] = useState(false)
   const [topic, setTopic] = useState<string | null>(null)
   // Tiers and currencies may have changed elsewhere, so each dialog reads them again as it opens.
-  useQuery({ ...pricingChoicesQuery(storeId), enabled: edited !== null || showsRegions })
+  useQuery({ ...pricingChoicesQuery(storeId), enabled: editedSubject !== null || showsRegions })
 
   const query = {
     data: rulesQuery.data && choicesQuery.data && { rules: rulesQuery.data, choices: choicesQuery.data },
@@ -55,7 +55,7 @@ export default function DynamicPricingPage() {
   }
 
   const createButton = mayChange && (
-    <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
+    <Button variant="primary" icon={<Plus />} onClick={() => setEditedSubject({})}>
       Create Rule
     </Button>
   )
@@ -96,11 +96,16 @@ export default function DynamicPricingPage() {
                   rules={rules}
                   list={rulesList}
                   createButton={createButton}
-                  onEdit={(rule) => setEdited({ rule })}
+                  onEdit={(rule) => setEditedSubject({ rule })}
                 />
               </TabPanel>
               <TabPanel value="products">
-                <ProductOverridesTab rules={rules} choices={choices} state={overrides} onEdit={setEdited} />
+                <ProductOverridesTab
+                  rules={rules}
+                  choices={choices}
+                  state={overrides}
+                  onEdit={setEditedSubject}
+                />
               </TabPanel>
               <TabPanel value="currency">
                 <ReadOnlyWithout permissions={ACTIONS.change_currencies.permissions}>
@@ -114,8 +119,12 @@ export default function DynamicPricingPage() {
                 <PricingHowItWorks expanded={topic} setExpanded={setTopic} />
               </TabPanel>
             </Tabs>
-            {edited && (
-              <PricingRuleEditor subject={edited} choices={choices} onClose={() => setEdited(null)} />
+            {editedSubject && (
+              <PricingRuleEditor
+                subject={editedSubject}
+                choices={choices}
+                onClose={() => setEditedSubject(null)}
+              />
             )}
             {showsRegions && (
               <PricingRegionsDialog

@@ -38,9 +38,9 @@ export function ReturnWindowSetting({ days }: { days: number | null }) {
   const form = useZodForm({
     schema,
     values: { days: String(days ?? '') },
-    onSubmit: (typed) => save.mutateAsync(typed.days),
+    onSubmit: (values) => save.mutateAsync(values.days),
   })
-  const typed = form.watch('days').trim()
+  const typedDays = form.watch('days').trim()
 
   return (
     <Card
@@ -58,8 +58,8 @@ export function ReturnWindowSetting({ days }: { days: number | null }) {
           trailing="days"
           inputClassName="max-w-40"
           hint={
-            typed
-              ? `A customer can start a return up to ${typed} days after delivery. Later requests are declined automatically, with the date the window closed.`
+            typedDays
+              ? `A customer can start a return up to ${typedDays} days after delivery. Later requests are declined automatically, with the date the window closed.`
               : `Leave empty to accept returns with no time limit. ${NO_LIMIT}`
           }
         />

@@ -50,7 +50,7 @@ function ProductSpecifications({ storeId }: { storeId: string }) {
     pageSize: 20,
   })
   const [dialog, setDialog] = useState<'import' | 'export' | 'templates' | null>(null)
-  const [edited, setEdited] = useState<InventoryItem | null>(null)
+  const [editedProduct, setEditedProduct] = useState<InventoryItem | null>(null)
   const { filters } = list
   const matches = useMemo(() => filterCatalogue(catalogue.data ?? [], filters), [catalogue.data, filters])
 
@@ -125,12 +125,14 @@ function ProductSpecifications({ storeId }: { storeId: string }) {
         />
       ) : (
         <>
-          <Products products={list.pageOf(matches)} onOpenSpecifications={setEdited} />
+          <Products products={list.pageOf(matches)} onOpenSpecifications={setEditedProduct} />
           <PaginationFooter label="products" {...list.pagination(matches.length)} />
         </>
       )}
 
-      {edited && <SpecificationEditor product={edited} onClose={() => setEdited(null)} />}
+      {editedProduct && (
+        <SpecificationEditor product={editedProduct} onClose={() => setEditedProduct(null)} />
+      )}
       {dialog === 'templates' && <SpecTemplateManager categories={categories.data ?? []} onClose={close} />}
       {dialog === 'import' && <SpecImportDialog onClose={close} />}
       {dialog === 'export' && <SpecExportDialog onClose={close} />}

@@ -1,8 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { type Category, setCategoriesActiveBulk } from '@/services/taxonomy/category-service'
+import {
+  type Category,
+  getAllCategories,
+  setCategoriesActiveBulk,
+} from '@/services/taxonomy/category-service'
+import { useSeen } from '@/shared/forms/use-seen'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -73,15 +79,23 @@ function PickedCategories({ categories, selected, onChange }: PickedCategoriesPr
   )
 }
 
+const activeIds = (categories: readonly Category[] = []) =>
+  categories.filter(({ active }) => active).map(({ id }) => id)
+
 /** Sets at once which of the platform's categories the store sells in. */
 export function CategoryPicker({ onClose }: { onClose: () => void }) {
   const query = useQuery(categoryPickerQuery(useStoreId()))
-  const [changed, setChanged] = useState<Set<string> | null>(null)
+  const [changedIds, setChangedIds] = useState<Set<string> | null>(null)
   const categories = query.data ?? []
-  const selected = changed ?? new Set(categories.filter(({ active }) => active).map(({ id }) => id))
+  const seen = activeIds(useSeen(query.data, changedIds !== null))
+  const selected = changedIds ?? new Set(seen)
 
   const save = useStoreMutation({
-    mutationFn: setCategoriesActiveBulk,
+    mutationFn: async (storeId, chosen: string[]) => {
+      // A colleague may have switched others on or off since.
+      const stored = activeIds(await getAllCategories(storeId))
+      return setCategoriesActiveBulk(storeId, mergedSelection(stored, seen, chosen))
+    },
     invalidates: [['categories'], ['subcategories']],
     successToast: (_, { length: kept }) => ({
       title: 'Categories updated',
@@ -129,7 +143,7 @@ export function CategoryPicker({ onClose }: { onClose: () => void }) {
         loading={<Spinner className="mx-auto my-16 size-5 text-ink-faint" />}
         errorTitle="Could not load categories"
       >
-        {() => <PickedCategories categories={categories} selected={selected} onChange={setChanged} />}
+        {() => <PickedCategories categories={categories} selected={selected} onChange={setChangedIds} />}
       </QueryState>
     </Dialog>
   )

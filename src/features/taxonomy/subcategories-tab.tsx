@@ -63,7 +63,7 @@ export function SubcategoriesTab() {
   const starters = useStarterTemplates(taxonomy, categoryId, (id) => list.setFilters({ categoryId: id }))
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set())
   const [isAdding, setIsAdding] = useState(false)
-  const [edited, setEdited] = useState<FiledSubcategory | null>(null)
+  const [editedSubcategory, setEditedSubcategory] = useState<FiledSubcategory | null>(null)
   const isCompact = useMediaQuery('(max-width: 639px), (pointer: coarse)')
 
   const roots = useMemo(
@@ -170,7 +170,7 @@ export function SubcategoriesTab() {
           }
         >
           {() => (
-            <SubcategoryCommandsContext value={{ ...actions, isCompact, edit: setEdited }}>
+            <SubcategoryCommandsContext value={{ ...actions, isCompact, edit: setEditedSubcategory }}>
               {view === 'tree' && (
                 <SubcategoryTreeView roots={pageRoots} collapsed={collapsed} onFold={fold} />
               )}
@@ -192,8 +192,12 @@ export function SubcategoriesTab() {
           onClose={() => setIsAdding(false)}
         />
       )}
-      {edited && (
-        <EditSubcategoryDialog taxonomy={taxonomy} subcategory={edited} onClose={() => setEdited(null)} />
+      {editedSubcategory && (
+        <EditSubcategoryDialog
+          taxonomy={taxonomy}
+          subcategory={editedSubcategory}
+          onClose={() => setEditedSubcategory(null)}
+        />
       )}
       {starters.dialog}
       {actions.dialogs}

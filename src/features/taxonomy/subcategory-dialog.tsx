@@ -21,6 +21,7 @@ const isPlaceActive = (
 
 /** What trying again would not help against; anything else gets the general text. */
 const REFUSALS: Record<string, string> = {
+  PGRST116: 'This subcategory has been deleted meanwhile.',
   '23503': 'The parent subcategory has been deleted meanwhile. Choose another.',
   '23505': 'The category already has a subcategory with this name, or with the name of one nested under it.',
 }

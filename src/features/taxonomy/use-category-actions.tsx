@@ -4,8 +4,8 @@ import { uploadErrorToast } from '@/services/media/upload-error-toast'
 import {
   type Category,
   getCategoryActiveSubcategoryCount,
+  setCategoryActive,
   setCategoryActiveCascade,
-  toggleCategoryActive,
 } from '@/services/taxonomy/category-service'
 import { useFileChooser } from '@/ui/use-file-chooser'
 import { subcategoryNoun } from './subcategory-rows'
@@ -18,7 +18,8 @@ export function useCategoryActions() {
   const closePrompt = () => setPrompt(null)
 
   const toggle = useStoreMutation({
-    mutationFn: (storeId, { id }: Category) => toggleCategoryActive(id, storeId),
+    // The opposite of what the switch showed, also if a colleague has pressed it meanwhile.
+    mutationFn: (storeId, { id, active }: Category) => setCategoryActive(id, storeId, !active),
     // Those that went off with it come back with it.
     invalidates: [['categories'], ['subcategories']],
     successToast: ({ name, active }) => ({

@@ -4,8 +4,8 @@ import { plural } from '@/foundation/text/plural'
 import {
   activateSubcategoryWithAncestors,
   type FiledSubcategory,
+  setSubcategoryActive,
   setSubcategoryActiveCascade,
-  toggleSubcategoryActive,
 } from '@/services/taxonomy/subcategory-service'
 import { countActiveDescendants, countInactiveAncestors } from '@/services/taxonomy/subcategory-tree'
 import { subcategoryNoun } from './subcategory-rows'
@@ -18,7 +18,7 @@ export function useSubcategoryToggle({ categories, subcategories }: Taxonomy) {
   const closePrompt = () => setPrompt(null)
 
   const toggleOne = useStoreMutation({
-    mutationFn: (storeId, { id }: FiledSubcategory) => toggleSubcategoryActive(id, storeId),
+    mutationFn: (storeId, { id, active }: FiledSubcategory) => setSubcategoryActive(id, storeId, !active),
     invalidates: [['subcategories']],
     successToast: ({ name, active }) => ({
       title: 'Subcategory Updated',

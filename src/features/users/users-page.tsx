@@ -38,7 +38,7 @@ function StaffArea({ roles }: { roles: Role[] }) {
   const storeId = useStoreId()
   const { store } = useCurrentStore()
   const { user, getUserRoleInStore } = useAuth()
-  const [wanted, setTab] = useTabParam(TABS)
+  const [wantedTab, setTab] = useTabParam(TABS)
   const [form, setForm] = useState<{ user?: StoreUser } | null>(null)
 
   const atHome = user?.store_id === storeId ? user : null
@@ -46,7 +46,7 @@ function StaffArea({ roles }: { roles: Role[] }) {
     store?.owner_id === user?.id ? 'owner' : (getUserRoleInStore(storeId) ?? atHome?.role ?? null)
   const rights = staffRights(actorRole, roles, atHome?.permissions ?? [])
   const tabs = TABS.filter(({ value }) => rights[value])
-  const tab = rights[wanted] ? wanted : tabs[0]?.value
+  const tab = rights[wantedTab] ? wantedTab : tabs[0]?.value
 
   const addButton = rights.invites && (
     <Button variant="primary" icon={<Plus />} onClick={() => setForm({})}>

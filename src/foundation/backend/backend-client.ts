@@ -113,8 +113,8 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
       const token = (await this.#accessToken()) ?? (await this.#nextToken())
       const response = await send(token ?? key)
       if (response.status !== 401 || !token) return response
-      const renewed = (await this.#renewedToken(token)) ?? (await this.#nextToken())
-      return renewed ? send(renewed) : response
+      const newToken = (await this.#renewedToken(token)) ?? (await this.#nextToken())
+      return newToken ? send(newToken) : response
     }
     // Queries try again themselves. With the client's own attempts a page would wait a quarter of a minute to say why.
     super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised, retry: false })

@@ -1,5 +1,5 @@
 /** What a spreadsheet would run as a formula. Protected texts match too, so that reading takes off just what writing put on. */
-const RUNS = /^'*(?:[=+@\t\r]|-(?!$|\d*\.?\d+$))/
+const RUNS = /^'*(?:[=+@\t\r]|-(?!$|(?:\d+(?:\.\d+)?|\.\d+)$))/
 
 /** Escapes a cell against spreadsheet formula injection. */
 export function protectFromSpreadsheet(text: string): string {

@@ -23,8 +23,8 @@ const storeCurrencyCache = new Map<string, CurrencyDescriptor>()
 
 /** The currency that a store shows amounts in, for services that write amounts into texts. */
 export async function getStoreCurrencyDescriptor(storeId: string): Promise<CurrencyDescriptor> {
-  const cached = storeCurrencyCache.get(storeId)
-  if (cached) return cached
+  const cachedCurrencies = storeCurrencyCache.get(storeId)
+  if (cachedCurrencies) return cachedCurrencies
   await setStoreContext(storeId)
   const { data } = await backendClient
     .from('store_currencies')

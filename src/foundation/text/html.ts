@@ -12,6 +12,6 @@ const REFERENCES: Record<string, string> = { '&lt;': '<', '&gt;': '>', '&quot;':
 export const textOfHtml = (html: string): string =>
   html
     .replace(/<br>|<\/(?:p|h\d|li|t[dh])>(?!\n)/g, '\n')
-    .replace(/<\/?[a-z][^>]*>/gi, '')
+    .replace(/<\/?[a-z][^>]*(>|$)/gi, (tag, end) => (end ? '' : tag))
     .replace(/&(?:lt|gt|quot|amp);/g, (reference) => REFERENCES[reference] ?? reference)
     .trim()

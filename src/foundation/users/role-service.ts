@@ -1,4 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import type { NewRow, Role, RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 
@@ -31,10 +32,7 @@ export async function changeRolePermissions(id: string, before: string[], after:
   const { permissions } = unwrap(
     await backendClient.from('roles').select('permissions').eq('id', id).single(),
   )
-  const keptPermissions = (permissions ?? []).filter((one) => after.includes(one) || !before.includes(one))
-  return updateRole(id, {
-    permissions: [...new Set([...keptPermissions, ...after.filter((one) => !before.includes(one))])],
-  })
+  return updateRole(id, { permissions: mergedSelection(permissions ?? [], before, after) })
 }
 
 export async function deleteRole(id: string): Promise<true> {

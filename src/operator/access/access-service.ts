@@ -68,7 +68,7 @@ export async function grantAccess(email: string, flag: AccessFlag): Promise<'gra
   return 'granted'
 }
 
-export async function saveOperatorRole(userId: string, { role, capabilities }: OperatorRole): Promise<void> {
+export async function setOperatorRole(userId: string, { role, capabilities }: OperatorRole): Promise<void> {
   if (role === 'platform_owner' && capabilities.includes('all')) {
     unwrap(await backendClient.rpc('super_admin_role_clear', { p_user_id: userId }))
     return

@@ -8,7 +8,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Checkbox } from '@/ui/checkbox'
 import { Notice } from '@/ui/notice'
 import { OPERATOR_CAPABILITIES } from '../capabilities'
-import { ACCESS_KEY, type AccessHolder, listAccess, saveOperatorRole } from './access-service'
+import { ACCESS_KEY, type AccessHolder, listAccess, setOperatorRole } from './access-service'
 import {
   isPreset,
   OPERATOR_ROLE_PRESETS,
@@ -32,7 +32,7 @@ export function RoleDialog({ operator, onClose }: { operator: AccessHolder; onCl
       const currentRole = operator.assignment ?? PLATFORM_OWNER
       const readAgain = async () =>
         (await listAccess()).is_super_admin.find(({ id }) => id === operator.id)?.assignment ?? currentRole
-      await saveOperatorRole(operator.id, await mergedRecord(chosen, currentRole, readAgain))
+      await setOperatorRole(operator.id, await mergedRecord(chosen, currentRole, readAgain))
     },
     invalidates: [ACCESS_KEY],
     successToast: (_, { role }) => ({

@@ -51,7 +51,7 @@ const COLUMNS: DataListColumn<AgencyOverviewRow>[] = [
 export default function OperatorAgenciesPage() {
   const query = useQuery(agenciesOverviewQuery)
   const [open, setOpen] = useState<AgencyOverviewRow | null>(null)
-  const awaited = query.data?.find(({ id }) => id === open?.id)?.awaited_owner
+  const awaitedOwner = query.data?.find(({ id }) => id === open?.id)?.awaited_owner
   return (
     <div className="flex flex-col gap-4">
       <PageHeader title="Agencies" description={`White-label agencies operating on ${PRODUCT_NAME}.`} />
@@ -88,7 +88,9 @@ export default function OperatorAgenciesPage() {
       </QueryState>
       {open && (
         <Dialog title={open.name} size="lg" onClose={() => setOpen(null)}>
-          {awaited != null && <OwnerInvitationForm key={awaited} agencyId={open.id} email={awaited} />}
+          {awaitedOwner != null && (
+            <OwnerInvitationForm key={awaitedOwner} agencyId={open.id} email={awaitedOwner} />
+          )}
           <AgencyGoLivePanel agencyId={open.id} canGoLive onWentLive={() => void query.refetch()} />
         </Dialog>
       )}

@@ -24,7 +24,7 @@ export async function approveMerchantApplication(
   { id, business_name }: Pick<MerchantApplication, 'id' | 'business_name'>,
   fulfillmentMode: FulfillmentMode,
 ) {
-  const opened = unwrap(
+  const openedStore = unwrap(
     await backendClient.rpc('provision_merchant_from_application', {
       p_application_id: id,
       p_store_code: deriveStoreCode(business_name),
@@ -32,7 +32,7 @@ export async function approveMerchantApplication(
     }),
   )
   await bustMarketplaceAggregate()
-  return opened
+  return openedStore
 }
 
 export async function rejectMerchantApplication(id: string, reason: string): Promise<void> {

@@ -73,7 +73,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
     )
     .sort(byNeed)
   const filedAs = (filter: string | null) => messages.filter(({ priority }) => priority === filter).length
-  const unanswered = messages.filter(({ status }) => status === 'new' || status === 'in-progress')
+  const unansweredMessages = messages.filter(({ status }) => status === 'new' || status === 'in-progress')
 
   return (
     <div className="flex flex-col gap-4">
@@ -81,7 +81,7 @@ function ContactInbox({ messages }: { messages: ContactSubmission[] }) {
         <OperatorStatCard title="Not yet sorted" value={filedAs(null)} icon={Inbox} />
         <OperatorStatCard title="Urgent" value={filedAs('urgent')} icon={TriangleAlert} tone="danger" />
         <OperatorStatCard title="Important" value={filedAs('important')} icon={Flag} tone="warning" />
-        <OperatorStatCard title="Open" value={unanswered.length} icon={MailOpen} />
+        <OperatorStatCard title="Open" value={unansweredMessages.length} icon={MailOpen} />
       </StatGrid>
       <ListToolbar
         list={list}

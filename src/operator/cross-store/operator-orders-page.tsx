@@ -31,7 +31,7 @@ const paymentBadge = (order: Order) => <PaymentBadge status={order.payment_statu
 
 const columnsIn = (zone: string): DataListColumn<Order>[] => [
   { key: 'number', header: 'Order #', mobile: 'hidden', className: 'font-medium text-ink', cell: numberOf },
-  { key: 'store', header: 'Store', cell: storeLabel },
+  { key: 'store', header: 'Store', wraps: true, cell: storeLabel },
   { key: 'customer', header: 'Customer', cell: (order) => order.customer_name || '—' },
   {
     key: 'amount',

@@ -47,7 +47,7 @@ export function DisputeResolutionDrawer({
   onClose: () => void
 }) {
   const dispute = { ...listed, ...useQuery(disputeStandingQuery(listed.id)).data }
-  const [typed, setTyped] = useState<number | null>(null)
+  const [typedAmount, setTypedAmount] = useState<number | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const afterwards = { invalidates: [['operator', 'disputes']], onSuccess: onClose }
   const review = useAppMutation({
@@ -74,7 +74,7 @@ export function DisputeResolutionDrawer({
   const isBusy = review.isPending || resolve.isPending
 
   async function apply(remedy: DisputeRemedy) {
-    const amount = remedy === 'release_to_seller' ? undefined : (typed ?? 0)
+    const amount = remedy === 'release_to_seller' ? undefined : (typedAmount ?? 0)
     if (amount !== undefined && amount < 0.01) return toastError('Enter a valid amount')
     const note =
       remedy === 'refund' && !isEscrow
@@ -134,8 +134,8 @@ export function DisputeResolutionDrawer({
           <ListSection title="Resolve (pick by severity)">
             <Field label={isEscrow ? 'Amount (for refund)' : 'Amount (for refund / penalty)'}>
               <NumberInput
-                value={typed}
-                onValueChange={setTyped}
+                value={typedAmount}
+                onValueChange={setTypedAmount}
                 min={0}
                 digits={2}
                 step={0.01}

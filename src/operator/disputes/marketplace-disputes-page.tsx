@@ -23,7 +23,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
   { key: 'reason', header: 'Reason', mobile: 'hidden', cell: reasonOf },
   { key: 'type', header: 'Type', cell: (row) => (row.sourcing_escrow_id ? 'Sourcing' : 'Order') },
   { key: 'order', header: 'Order', cell: (row) => row.order_number ?? '—' },
-  { key: 'merchant', header: 'Merchant', cell: (row) => row.merchant_name ?? '—' },
+  { key: 'merchant', header: 'Merchant', wraps: true, cell: (row) => row.merchant_name ?? '—' },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
   { key: 'resolution', header: 'Resolution', cell: resolutionOf },
   { key: 'opened', header: 'Opened', cell: (row) => formatStoreDate(row.created_at, zone) },
@@ -32,7 +32,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
 export default function MarketplaceDisputesPage() {
   const columns = columnsIn(useStoreTimezone())
   const [status, setStatus] = useTabParam(DISPUTE_STATUS_TABS)
-  const [opened, setOpened] = useState<MarketplaceDispute | null>(null)
+  const [openedDispute, setOpenedDispute] = useState<MarketplaceDispute | null>(null)
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -63,15 +63,17 @@ export default function MarketplaceDisputesPage() {
             primary={reasonOf}
             trailing={badgeOf}
             actions={(row) => (
-              <Button size="sm" variant="ghost" onClick={() => setOpened(row)}>
+              <Button size="sm" variant="ghost" onClick={() => setOpenedDispute(row)}>
                 Review
               </Button>
             )}
-            onRowClick={setOpened}
+            onRowClick={setOpenedDispute}
           />
         )}
       </StatusTabs>
-      {opened && <DisputeResolutionDrawer dispute={opened} onClose={() => setOpened(null)} />}
+      {openedDispute && (
+        <DisputeResolutionDrawer dispute={openedDispute} onClose={() => setOpenedDispute(null)} />
+      )}
     </div>
   )
 }

@@ -88,9 +88,9 @@ function Items({ review: { items, currency }, isSending, onSubmit }: ItemsProps)
     const reason = choice.decision === 'rejected' ? resolveItemReason(choice) : undefined
     return { product_id: item.product_id, status: choice.decision, reason }
   })
-  const rejected = itemDecisions.filter(({ status }) => status === 'rejected')
+  const rejectedItems = itemDecisions.filter(({ status }) => status === 'rejected')
   function submit() {
-    if (rejected.every(({ reason }) => reason)) onSubmit({ itemDecisions })
+    if (rejectedItems.every(({ reason }) => reason)) onSubmit({ itemDecisions })
     else toastError('A reason is required for every rejected product.')
   }
   return (
@@ -110,7 +110,7 @@ function Items({ review: { items, currency }, isSending, onSubmit }: ItemsProps)
       </Card>
       <PaginationFooter {...list.pagination(items.length)} label="products" />
       <div className="flex items-center justify-between gap-3">
-        <p className="text-ink-soft text-sm tabular-nums">{`${items.length - rejected.length} approved · ${rejected.length} rejected`}</p>
+        <p className="text-ink-soft text-sm tabular-nums">{`${items.length - rejectedItems.length} approved · ${rejectedItems.length} rejected`}</p>
         <Button variant="primary" disabled={isSending} onClick={submit}>
           {isSending ? 'Submitting…' : 'Submit review'}
         </Button>

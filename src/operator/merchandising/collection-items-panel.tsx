@@ -81,12 +81,15 @@ export function CollectionItemsPanel({
     },
   })
 
-  const [typed, setTyped] = useState('')
+  const [searchText, setSearchText] = useState('')
   const merchantId = form.watch('merchantId')
-  const choices = useQuery(collectionChoicesQuery(kind, merchantId, useDebouncedValue(typed).trim()))
+  const choices = useQuery(collectionChoicesQuery(kind, merchantId, useDebouncedValue(searchText).trim()))
   /** What a further search may no longer find. */
-  const [picked, setPicked] = useState<SelectOption[]>([])
-  const options = [...picked, ...(choices.data ?? []).filter(({ value }) => value !== picked[0]?.value)]
+  const [pickedOptions, setPickedOptions] = useState<SelectOption[]>([])
+  const options = [
+    ...pickedOptions,
+    ...(choices.data ?? []).filter(({ value }) => value !== pickedOptions[0]?.value),
+  ]
   const merchantOf = ({ merchant_name }: MerchandisingCollectionItem) => merchant_name
   const columns: DataListColumn<MerchandisingCollectionItem>[] = [
     { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: merchantOf },
@@ -108,7 +111,7 @@ export function CollectionItemsPanel({
           options={merchants}
           onValueChange={() => {
             form.setValue('recordId', '')
-            setPicked([])
+            setPickedOptions([])
           }}
         />
         {kind !== 'merchant' && (
@@ -122,8 +125,8 @@ export function CollectionItemsPanel({
             emptyText={`This merchant has no such ${kind}.`}
             disabled={!merchantId}
             options={options}
-            onValueChange={(id) => setPicked(options.filter(({ value }) => value === id))}
-            onSearch={setTyped}
+            onValueChange={(id) => setPickedOptions(options.filter(({ value }) => value === id))}
+            onSearch={setSearchText}
             loading={choices.isFetching}
           />
         )}

@@ -356,7 +356,7 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
     countWaitingOrders,
     listFulfillmentQueue,
     operatorFulfillTransition: move,
-  } = await import('../fulfilment/fulfilment-service')
+  } = await import('../fulfillment/fulfillment-service')
   const [ours, theirs] = [await openSeller(100), await openSeller(100)]
   await sql(`update stores set fulfillment_mode = 'operator' where id = $1`, ours.id)
   const [shipped = '', foreign = '', cancelled = '', unpaid = ''] = [

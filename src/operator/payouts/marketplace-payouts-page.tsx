@@ -47,6 +47,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
     key: 'merchant',
     header: 'Merchant',
     mobile: 'hidden',
+    wraps: true,
     className: 'text-ink',
     cell: merchantOf,
   },
@@ -97,8 +98,8 @@ export default function MarketplacePayoutsPage() {
   const query = usePagedQuery(list, payoutsQuery)
   const [isAdjusting, setAdjusting] = useState(false)
   const [marking, setMarking] = useState<MarketplacePayout | null>(null)
-  const [bounced, setBounced] = useState<MarketplacePayout | null>(null)
-  const [opened, setOpened] = useState<MarketplacePayout | null>(null)
+  const [bouncedPayout, setBouncedPayout] = useState<MarketplacePayout | null>(null)
+  const [openedPayout, setOpenedPayout] = useState<MarketplacePayout | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const cycle = useAppMutation({
     mutationFn: runPayoutCycle,
@@ -177,7 +178,7 @@ export default function MarketplacePayoutsPage() {
             actionsHeader="Actions"
             actions={(row) =>
               row.status === 'paid' ? (
-                <Button size="sm" onClick={() => setBounced(row)}>
+                <Button size="sm" onClick={() => setBouncedPayout(row)}>
                   Mark failed
                 </Button>
               ) : (
@@ -188,14 +189,14 @@ export default function MarketplacePayoutsPage() {
                 )
               )
             }
-            onRowClick={setOpened}
+            onRowClick={setOpenedPayout}
           />
         )}
       </PagedRows>
       <AdjustmentDialog open={isAdjusting} onClose={() => setAdjusting(false)} />
       {marking && <MarkPaidDialog payout={marking} onClose={() => setMarking(null)} />}
-      {bounced && <MarkFailedDialog payout={bounced} onClose={() => setBounced(null)} />}
-      {opened && <OrderSplitsDialog payout={opened} onClose={() => setOpened(null)} />}
+      {bouncedPayout && <MarkFailedDialog payout={bouncedPayout} onClose={() => setBouncedPayout(null)} />}
+      {openedPayout && <OrderSplitsDialog payout={openedPayout} onClose={() => setOpenedPayout(null)} />}
       {dialog}
     </div>
   )

@@ -12,13 +12,13 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { periodOf } from './payout-text'
 import { type listPayoutOrderSplits, type MarketplacePayout, payoutSplitsQuery } from './payouts-service'
 
-type Split = Awaited<ReturnType<typeof listPayoutOrderSplits>>[number]
+type MarketplaceOrderSplit = Awaited<ReturnType<typeof listPayoutOrderSplits>>[number]
 
-const orderOf = (split: Split) => (
+const orderOf = (split: MarketplaceOrderSplit) => (
   <span className="font-mono">{split.order_group?.group_number ?? split.id.slice(0, 8)}</span>
 )
 
-const columnsOf = (payout: MarketplacePayout, zone: string): DataListColumn<Split>[] => [
+const columnsOf = (payout: MarketplacePayout, zone: string): DataListColumn<MarketplaceOrderSplit>[] => [
   { key: 'order', header: 'Order', mobile: 'hidden', cell: orderOf },
   {
     key: 'gross',

@@ -22,10 +22,10 @@ export function OperatorSignInPage() {
   })
 
   // One code for each sign-in: a second would void the first.
-  const mailed = useRef<typeof operator>(null)
+  const mailedOperator = useRef<typeof operator>(null)
   useEffect(() => {
-    if (!operator || isVerified || mailed.current === operator) return
-    mailed.current = operator
+    if (!operator || isVerified || mailedOperator.current === operator) return
+    mailedOperator.current = operator
     sendCode(operator.email)
   }, [operator, isVerified, sendCode])
 

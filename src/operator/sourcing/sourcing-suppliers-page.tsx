@@ -37,7 +37,7 @@ const COLUMNS: DataListColumn<SourcingSupplier>[] = [
 
 export default function SourcingSuppliersPage() {
   const [tier, setTier] = useTabParam(VERIFICATION_TIER_TABS)
-  const [opened, setOpened] = useState<SourcingSupplier | null>(null)
+  const [openedSupplier, setOpenedSupplier] = useState<SourcingSupplier | null>(null)
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -69,13 +69,15 @@ export default function SourcingSuppliersPage() {
             secondary={(row) => row.legal_name}
             trailing={badgeOf}
             actions={(row) => (
-              <IconButton label="Review supplier" icon={<Eye />} onClick={() => setOpened(row)} />
+              <IconButton label="Review supplier" icon={<Eye />} onClick={() => setOpenedSupplier(row)} />
             )}
-            onRowClick={setOpened}
+            onRowClick={setOpenedSupplier}
           />
         )}
       </StatusTabs>
-      {opened && <SupplierReviewDrawer supplier={opened} onClose={() => setOpened(null)} />}
+      {openedSupplier && (
+        <SupplierReviewDrawer supplier={openedSupplier} onClose={() => setOpenedSupplier(null)} />
+      )}
     </div>
   )
 }

@@ -111,7 +111,7 @@ function Oversight({ tickets, attribution, breaches }: SupportOversight) {
     (ticket) => keeps?.(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
   )
   const open = tickets.filter(({ status }) => status === 'Open')
-  const resolved = attribution.reduce((sum, { resolved_count }) => sum + resolved_count, 0)
+  const resolvedCount = attribution.reduce((sum, { resolved_count }) => sum + resolved_count, 0)
   const bySystem = attribution.find(({ resolver_kind }) => resolver_kind === 'assistant')?.resolved_count ?? 0
 
   return (
@@ -125,8 +125,8 @@ function Oversight({ tickets, attribution, breaches }: SupportOversight) {
         <StatCard label="Escalated to us" value={open.filter(isEscalated).length} />
         <StatCard
           label="Resolved (30d)"
-          value={resolved}
-          detail={`${bySystem} by the system · ${resolved - bySystem} by a person`}
+          value={resolvedCount}
+          detail={`${bySystem} by the system · ${resolvedCount - bySystem} by a person`}
         />
       </StatGrid>
       <Toolbar>

@@ -129,14 +129,14 @@ export async function getCustomersByStoreAffiliation(storeId: string): Promise<A
 
 /** The store's own customers by name, then the shoppers who are only affiliated with it. */
 export async function getAllCustomersForStore(storeId: string): Promise<StoreCustomer[]> {
-  const [direct, affiliated] = await Promise.all([
+  const [direct, affiliatedCustomers] = await Promise.all([
     getDirectCustomers(storeId),
     getCustomersByStoreAffiliation(storeId),
   ]).catch((error: unknown) => {
     console.error('Error fetching all customers for store:', error)
     throw error
   })
-  const affiliatedIds = new Set(affiliated.map(({ id }) => id))
+  const affiliatedIds = new Set(affiliatedCustomers.map(({ id }) => id))
   const directIds = new Set(direct.map(({ id }) => id))
   return [
     ...direct.map((customer) => ({
@@ -144,7 +144,7 @@ export async function getAllCustomersForStore(storeId: string): Promise<StoreCus
       is_direct_customer: true,
       is_affiliated_customer: affiliatedIds.has(customer.id),
     })),
-    ...affiliated
+    ...affiliatedCustomers
       .filter(({ id }) => !directIds.has(id))
       .map((customer) => ({ ...customer, is_direct_customer: false, is_affiliated_customer: true })),
   ]

@@ -52,6 +52,10 @@ test('a store’s customers are its own and its affiliated shoppers, with what t
     ])
   }
   await customers.deleteCustomer(gone.id, shop.id)
+  // From a form that was open meanwhile.
+  await expect(customers.updateCustomer(gone.id, { name: 'Back' }, shop.id)).rejects.toThrow(
+    'deleted meanwhile',
+  )
   const listed = await customers.getAllCustomersForStore(shop.id)
   expect(listed.map((one) => [one.name, one.is_direct_customer, one.is_affiliated_customer])).toEqual([
     ['Ada', true, false],

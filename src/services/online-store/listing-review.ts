@@ -3,9 +3,9 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import type { Database } from '@/foundation/backend/database'
 import { unwrap } from '@/foundation/backend/unwrap'
 
-export type ListingStatus = Database['public']['Functions']['merchant_listing_status']['Returns']
+export type ListingReviewStatus = Database['public']['Functions']['merchant_listing_status']['Returns']
 
-async function getListingStatus(storeId: string): Promise<ListingStatus> {
+async function getListingReviewStatus(storeId: string): Promise<ListingReviewStatus> {
   await setStoreContext(storeId)
   return unwrap(await backendClient.rpc('merchant_listing_status', { p_store_id: storeId }))
 }
@@ -14,7 +14,7 @@ async function getListingStatus(storeId: string): Promise<ListingStatus> {
 export const listingStatusQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'listing-status'],
-    queryFn: () => getListingStatus(storeId),
+    queryFn: () => getListingReviewStatus(storeId),
     staleTime: 0,
   })
 

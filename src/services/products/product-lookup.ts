@@ -9,7 +9,7 @@ const MOST_WITH_ONE_CODE = 20
 export async function getProductsByBarcode(barcode: string, storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
   const variants = () => backendClient.from('inventory_view').select('*').eq('store_id', storeId)
-  const shared = unwrap(
+  const matchingVariants = unwrap(
     await variants().eq('barcode', barcode).order('name').order('sku').limit(MOST_WITH_ONE_CODE),
     `Error fetching product with barcode ${barcode}:`,
   )
@@ -21,10 +21,10 @@ export async function getProductsByBarcode(barcode: string, storeId: string): Pr
     .eq('status', 'available')
     .limit(1)
     .maybeSingle()
-  if (!unit) return shared
+  if (!unit) return matchingVariants
   const { data, error } = await variants().eq('variant_id', unit.variant_id).maybeSingle()
   if (!data) console.error(`Error fetching product for variant ${unit.variant_id}:`, error)
-  return data ? [...shared, { ...data, scannedBarcodes: [barcode] }] : shared
+  return data ? [...matchingVariants, { ...data, scannedBarcodes: [barcode] }] : matchingVariants
 }
 
 export interface CodeOwner {

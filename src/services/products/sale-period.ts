@@ -7,6 +7,13 @@ export interface SalePeriod {
   until: number | null
 }
 
+/** The headings of a sale price's first and last day, as `headerWords` writes them. */
+export const SALE_DATES = [
+  ['date sale price start', 'date sale price end'],
+  ['special price from date', 'special price to date'],
+  ['special from date', 'special to date'],
+] as const
+
 const MOMENT =
   /^(\d{4})-(\d\d)-(\d\d)(?:[T ]+(\d\d):(\d\d)(?::\d\d(?:\.\d+)?)?)?\s*(?:(Z)|([+-]\d\d):?(\d\d))?$/i
 

@@ -146,7 +146,7 @@ export async function submitMerchantApplication(application: MerchantApplication
   }
   if (!email) throw new Error('An email address is required to submit your request.')
 
-  const filed = await backendClient
+  const filedApplication = await backendClient
     .from('merchant_applications')
     .insert({
       id: application.id,
@@ -162,6 +162,6 @@ export async function submitMerchantApplication(application: MerchantApplication
     })
     .select('id')
     .single()
-  if (filed.error && isUniqueViolation(filed.error)) return { id: application.id }
-  return unwrap(filed)
+  if (filedApplication.error && isUniqueViolation(filedApplication.error)) return { id: application.id }
+  return unwrap(filedApplication)
 }

@@ -46,21 +46,16 @@ export const categoriesQuery = (storeId: string) =>
   })
 
 /** Changes this category alone; its subcategories keep their state. */
-export async function toggleCategoryActive(categoryId: string, storeId: string): Promise<Category> {
+export async function setCategoryActive(
+  categoryId: string,
+  storeId: string,
+  active: boolean,
+): Promise<Category> {
   await requireStoreContext(storeId, 'toggling category active status')
-  const { active } = unwrap(
-    await backendClient
-      .from('categories')
-      .select('active')
-      .eq('id', categoryId)
-      .eq('store_id', storeId)
-      .single(),
-    'Error fetching current category status:',
-  )
   const category = unwrap(
     await backendClient
       .from('categories')
-      .update({ active: !active })
+      .update({ active })
       .eq('id', categoryId)
       .eq('store_id', storeId)
       .select('*')

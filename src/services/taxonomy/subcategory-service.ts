@@ -175,29 +175,24 @@ export async function restoreSubcategory(subcategoryId: string, storeId: string)
 }
 
 /** Changes this subcategory alone; its descendants keep their state. */
-export async function toggleSubcategoryActive(subcategoryId: string, storeId: string): Promise<Subcategory> {
+export async function setSubcategoryActive(
+  subcategoryId: string,
+  storeId: string,
+  active: boolean,
+): Promise<Subcategory> {
   await requireStoreContext(storeId, 'toggling subcategory active status')
-  const currentStatus = unwrap(
-    await backendClient
-      .from('subcategories')
-      .select('active')
-      .eq('id', subcategoryId)
-      .eq('store_id', storeId)
-      .is('deleted_at', null)
-      .maybeSingle(),
-    'Error fetching current subcategory status:',
-  )
-  if (!currentStatus) throw new Error('Subcategory not found or does not belong to this store')
   const subcategory = unwrap(
     await backendClient
       .from('subcategories')
-      .update({ active: !currentStatus.active })
+      .update({ active })
       .eq('id', subcategoryId)
       .eq('store_id', storeId)
+      .is('deleted_at', null)
       .select('*')
-      .single(),
+      .maybeSingle(),
     'Error toggling subcategory active status:',
   )
+  if (!subcategory) throw new Error('Subcategory not found or does not belong to this store')
   await refreshSubcategoryCatalog(storeId)
   return subcategory
 }

@@ -88,8 +88,9 @@ describe('categories', () => {
     expect(await categories.ensureCategoriesActive([pets], shop.id)).toBe(0)
     expect(await categories.ensureCategoriesActive(['no id'], shop.id)).toBe(0)
     expect(refreshes()).toBe(1)
-    expect((await categories.toggleCategoryActive(pets, shop.id)).active).toBe(false)
-    await expect(categories.toggleCategoryActive(pets, rival.id)).rejects.toThrow()
+    for (const _ of ['one', 'a colleague, whose page still shows it as on'])
+      expect((await categories.setCategoryActive(pets, shop.id, false)).active).toBe(false)
+    await expect(categories.setCategoryActive(pets, rival.id, true)).rejects.toThrow()
   })
 })
 

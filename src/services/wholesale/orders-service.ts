@@ -111,11 +111,11 @@ export async function getFulfilledQuantities(storeId: string, orderId: string) {
       .match({ ...inStore(storeId), purchase_order_id: orderId })
       .limit(DEFAULT_QUERY_CAP),
   )
-  const shipped = new Map<string, number>()
+  const shippedQuantities = new Map<string, number>()
   for (const { variant_id, quantity } of shipments.flatMap((shipment) => shipment.line_items)) {
-    shipped.set(variant_id, (shipped.get(variant_id) ?? 0) + quantity)
+    shippedQuantities.set(variant_id, (shippedQuantities.get(variant_id) ?? 0) + quantity)
   }
-  return shipped
+  return shippedQuantities
 }
 
 export async function recordWholesaleFulfilment(

@@ -1,4 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { inStore } from '@/foundation/backend/production'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
@@ -152,16 +153,20 @@ export async function listCatalogVariantIds(storeId: string, catalogId: string) 
   )
 }
 
-export async function replaceCatalogItems(
+/** `seen` is the selection that an editor loaded: what others have added or taken out since then stays so. */
+export async function saveCatalogItems(
   storeId: string,
-  input: { catalogId: string; variantIds: string[] },
+  { catalogId, seen, variantIds }: { catalogId: string; seen?: string[]; variantIds: string[] },
 ) {
   await setStoreContext(storeId)
+  const chosen = seen
+    ? mergedSelection(await listCatalogVariantIds(storeId, catalogId), seen, variantIds)
+    : variantIds
   unwrap(
     await backendClient.rpc('b2b_replace_catalog_items', {
       p_store_id: storeId,
-      p_catalog_id: input.catalogId,
-      p_variant_ids: input.variantIds,
+      p_catalog_id: catalogId,
+      p_variant_ids: chosen,
     }),
   )
 }

@@ -444,10 +444,15 @@ test('a direct order is held to the supplier’s rules', async () => {
     description: null,
     is_default: false,
   })
-  await prices.replaceCatalogItems(seller.id, { catalogId, variantIds: [cup] })
+  await prices.saveCatalogItems(seller.id, { catalogId, variantIds: [cup] })
   await expect(
-    prices.replaceCatalogItems(seller.id, { catalogId, variantIds: [randomUUID()] }),
+    prices.saveCatalogItems(seller.id, { catalogId, variantIds: [randomUUID()] }),
   ).rejects.toThrow()
+  // Two editors open with the cup: one takes it out, the other adds the lid.
+  for (const variantIds of [[], [cup, lid]])
+    await prices.saveCatalogItems(seller.id, { catalogId, seen: [cup], variantIds })
+  expect(await prices.listCatalogVariantIds(seller.id, catalogId)).toEqual([lid])
+  await prices.saveCatalogItems(seller.id, { catalogId, variantIds: [cup] })
   for (const _ of [1, 2])
     await prices.assignCatalog(seller.id, { catalog_id: catalogId, buyer_account_id: account })
   await expect(order(lids)).rejects.toThrow('not in your catalogue')

@@ -17,7 +17,7 @@ export function AppLogo({
   className,
   fallback = <AppWindow aria-hidden="true" className="size-1/2 text-ink-faint" />,
 }: AppLogoProps) {
-  const [broken, setBroken] = useState<string>()
+  const [brokenUrl, setBrokenUrl] = useState<string>()
   return (
     <span
       className={cn(
@@ -25,13 +25,13 @@ export function AppLogo({
         className,
       )}
     >
-      {url && url !== broken ? (
+      {url && url !== brokenUrl ? (
         <img
           src={url}
           alt={alt}
           referrerPolicy="no-referrer"
           className="size-full min-h-0 object-contain"
-          onError={() => setBroken(url)}
+          onError={() => setBrokenUrl(url)}
         />
       ) : (
         fallback

@@ -79,7 +79,7 @@ function Panel({
   const mayDefine = usePermissions().hasPermission('manage_settings')
   const [pending, setPending] = useState(NOTHING)
   const [errors, setErrors] = useState<CustomFieldErrors>({})
-  const [saved, setSaved] = useState(false)
+  const [isSaved, setIsSaved] = useState(false)
   const [creating, setCreating] = useState(false)
   const isChanged = Object.keys(pending).length > 0
   useLeaveGuard(isChanged)
@@ -113,7 +113,7 @@ function Panel({
       setPending((now) =>
         Object.fromEntries(Object.entries(now).filter(([name, edit]) => edit !== values[name])),
       )
-      setSaved(true)
+      setIsSaved(true)
     },
     errorToast: false,
   })
@@ -153,10 +153,10 @@ function Panel({
       // Read by the surrounding dialog, whose form knows nothing of these fields.
       data-unsaved={isChanged}
     >
-      {(title || (saved && !isChanged)) && (
+      {(title || (isSaved && !isChanged)) && (
         <div className="flex items-baseline justify-between gap-3">
           <h3 className="font-medium text-sm">{title}</h3>
-          {saved && !isChanged && (
+          {isSaved && !isChanged && (
             <span role="status" className="text-success-ink text-xs">
               Saved
             </span>

@@ -16,7 +16,7 @@ const NONE: CustomFieldDefinition[] = []
 
 /** Collects the custom fields of a record that does not exist yet, and saves them once it does. */
 export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: string | null | undefined) {
-  const collected = useRef<CustomFieldPendingValues>({})
+  const collectedValues = useRef<CustomFieldPendingValues>({})
   const [errors, setErrors] = useState<CustomFieldErrors>({})
   const {
     data: definitions = NONE,
@@ -31,7 +31,7 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
   })
 
   const collect = useCallback((values: CustomFieldPendingValues) => {
-    collected.current = values
+    collectedValues.current = values
   }, [])
 
   /** For the panel, which saves by itself where the record exists. */
@@ -49,12 +49,14 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
   /** Saves what was collected for the record that now exists; returns what was refused. */
   const flush = useCallback(
     async (entityId: string | null | undefined): Promise<CustomFieldErrors> => {
-      const values = collected.current
+      const values = collectedValues.current
       if (!storeId || !entityId || Object.keys(values).length === 0) return {}
       const refusals = await flushCustomFieldValues({ storeId, entityType, entityId, values })
       // Refused values, and those edited meanwhile, wait for the next flush.
-      collected.current = Object.fromEntries(
-        Object.entries(collected.current).filter(([key, value]) => key in refusals || value !== values[key]),
+      collectedValues.current = Object.fromEntries(
+        Object.entries(collectedValues.current).filter(
+          ([key, value]) => key in refusals || value !== values[key],
+        ),
       )
       setErrors(refusals)
       return refusals
@@ -67,7 +69,7 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
     async (values: Record<string, unknown> = {}): Promise<CustomFieldErrors> => {
       const current = isFetching ? ((await refetch({ cancelRefetch: false })).data ?? NONE) : definitions
       const missingFields = current.filter(({ field_name, is_required }) => {
-        const pending = collected.current[field_name]
+        const pending = collectedValues.current[field_name]
         return (
           is_required && ![pending?.value, pending?.valueJson, values[field_name]].some(hasCustomFieldValue)
         )
@@ -82,7 +84,7 @@ export function useCustomFieldsForm(entityType: CustomFieldEntity, storeId: stri
   )
 
   const reset = useCallback(() => {
-    collected.current = {}
+    collectedValues.current = {}
     setErrors({})
   }, [])
 

@@ -30,15 +30,15 @@ export async function mergedEdits<Fields extends object>(
   // The question may stay open for a while, in which more can change.
   while (Object.keys(editedValues).length > 0) {
     const storedRecord = await readAgain()
-    const disputed = (Object.keys(editedValues) as (keyof Fields & string)[]).filter(
+    const disputedFields = (Object.keys(editedValues) as (keyof Fields & string)[]).filter(
       (name) =>
         !isSameValue(storedRecord[name], lastRead[name]) &&
         !isSameValue(storedRecord[name], editedValues[name]),
     )
-    if (disputed.length === 0) break
-    const choice = await ask(disputed)
+    if (disputedFields.length === 0) break
+    const choice = await ask(disputedFields)
     if (!choice) throw new Error('Somebody else has changed this meanwhile, so nothing was saved.')
-    if (choice === 'theirs') for (const name of disputed) delete editedValues[name]
+    if (choice === 'theirs') for (const name of disputedFields) delete editedValues[name]
     lastRead = storedRecord
   }
   return editedValues

@@ -62,10 +62,10 @@ export function useZodForm<Input extends FieldValues, Output>({
 
   const isRunning = useRef(false)
   const [isSubmitting, setIsSubmitting] = useState(false)
-  const [submitted, setSubmitted] = useState<{ root: ParentNode } | null>(null)
+  const [submittedForm, setSubmittedForm] = useState<{ root: ParentNode } | null>(null)
   useEffect(() => {
-    if (submitted) focusInvalidControl(submitted.root)
-  }, [submitted])
+    if (submittedForm) focusInvalidControl(submittedForm.root)
+  }, [submittedForm])
 
   const isMounted = useRef(false)
   useEffect(() => {
@@ -109,7 +109,7 @@ export function useZodForm<Input extends FieldValues, Output>({
     isRunning.current = false
     setIsSubmitting(false)
     // Also after a valid submit: `onSubmit` may have put a backend error on a field with `setError`.
-    setSubmitted({ root })
+    setSubmittedForm({ root })
   }
 
   return {

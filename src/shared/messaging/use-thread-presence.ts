@@ -22,7 +22,7 @@ export function useThreadPresence({
   storeId: string
 }) {
   const [state, setState] = useState(UNKNOWN)
-  const joined = useRef<{ threadId: string; channel: RealtimeChannel } | null>(null)
+  const joinedThread = useRef<{ threadId: string; channel: RealtimeChannel } | null>(null)
   const unsentRead = useRef<string | null>(null)
   const typingSentAt = useRef(0)
 
@@ -60,8 +60,8 @@ export function useThreadPresence({
         })
         .subscribe((status) => {
           if (isStopped) return
-          joined.current = status === 'SUBSCRIBED' ? { threadId, channel } : null
-          if (!joined.current || unsentRead.current !== threadId) return
+          joinedThread.current = status === 'SUBSCRIBED' ? { threadId, channel } : null
+          if (!joinedThread.current || unsentRead.current !== threadId) return
           unsentRead.current = null
           signal(channel, selfId, 'read', { at: new Date().toISOString() })
         }),
@@ -71,22 +71,22 @@ export function useThreadPresence({
       clearInterval(interval)
       clearTimeout(typingTimer)
       close()
-      joined.current = null
+      joinedThread.current = null
       typingSentAt.current = 0
       setState(UNKNOWN)
     }
   }, [threadId, selfId, storeId])
 
   function setTyping(isTyping: boolean) {
-    if (!joined.current || (isTyping && Date.now() - typingSentAt.current < TYPING_GAP_MS)) return
+    if (!joinedThread.current || (isTyping && Date.now() - typingSentAt.current < TYPING_GAP_MS)) return
     typingSentAt.current = isTyping ? Date.now() : 0
-    signal(joined.current.channel, selfId, 'typing', { is_typing: isTyping })
+    signal(joinedThread.current.channel, selfId, 'typing', { is_typing: isTyping })
   }
 
   /** A thread is usually read before its channel has been joined; the signal then waits for that. */
   function sendRead(readId: string) {
-    if (joined.current?.threadId === readId)
-      signal(joined.current.channel, selfId, 'read', { at: new Date().toISOString() })
+    if (joinedThread.current?.threadId === readId)
+      signal(joinedThread.current.channel, selfId, 'read', { at: new Date().toISOString() })
     else unsentRead.current = readId
   }
 

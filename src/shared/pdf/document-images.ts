@@ -28,7 +28,10 @@ async function loadImageAsPng(pdf: PDFDocument, url: string, longestSide: number
   return pdf.embedPng(canvas.toDataURL('image/png'))
 }
 
-export async function loadLogo(pdf: PDFDocument, url: string | null | undefined): Promise<PDFImage | null> {
+export async function loadLogoImage(
+  pdf: PDFDocument,
+  url: string | null | undefined,
+): Promise<PDFImage | null> {
   if (!url) return null
   return loadImageAsPng(pdf, url, LOGO_PIXELS).catch((error: unknown) => {
     console.error('Error loading logo:', error)

@@ -38,15 +38,15 @@ export async function createTextSetter(document: PDFDocument): Promise<SetLine> 
   const regular = await document.embedFont(StandardFonts.Helvetica)
   const heavy = await document.embedFont(StandardFonts.HelveticaBold)
   const plainCharacters = new Set(regular.getCharacterSet())
-  const embedded = new Map<Font, PDFFont>()
+  const embeddedFonts = new Map<Font, PDFFont>()
 
   async function embed(font: Font): Promise<PDFFont> {
-    const present = embedded.get(font)
+    const present = embeddedFonts.get(font)
     if (present) return present
     // The font is open already, so the bytes that the document would open it from are not needed.
     document.registerFontkit({ create: () => font })
     const addedFont = await document.embedFont(new Uint8Array(), { subset: true })
-    embedded.set(font, addedFont)
+    embeddedFonts.set(font, addedFont)
     return addedFont
   }
 

@@ -25,11 +25,11 @@ export async function findPieces(line: string, weight: number): Promise<Piece[]>
     const letterFont = await findFont(codeOf(letter), weight)
     const font = letterFont ?? (await findFont(codeOf('?'), weight))
     if (!font) throw new Error('The fonts could not be loaded.')
-    const drawn = letterFont
+    const drawnLetter = letterFont
       ? [...letter].filter((part) => letterFont.hasGlyphForCodePoint(codeOf(part))).join('')
       : '?'
-    text += drawn
-    for (let unit = 0; unit < drawn.length; unit++) fonts.push(font)
+    text += drawnLetter
+    for (let unit = 0; unit < drawnLetter.length; unit++) fonts.push(font)
   }
 
   const embedding = bidi.getEmbeddingLevels(text, STARTS_RIGHT.test(text) ? 'rtl' : 'ltr')

@@ -27,7 +27,7 @@ export function PlaceSearch({
   ...options
 }: PlaceSearchProps) {
   const [text, setText] = useState('')
-  const [picked, setPicked] = useState<Place | null>(null)
+  const [pickedPlace, setPickedPlace] = useState<Place | null>(null)
   const {
     data: places,
     isFetching,
@@ -39,17 +39,17 @@ export function PlaceSearch({
       <Field label={label} hint={hint} error={isError && failure}>
         <Input
           placeholder={placeholder}
-          value={picked?.display_name ?? text}
+          value={pickedPlace?.display_name ?? text}
           trailing={isFetching && <Spinner />}
           onValueChange={(typed) => {
-            setPicked(null)
+            setPickedPlace(null)
             setText(typed)
           }}
           // Enter would submit the form around it.
           onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
         />
       </Field>
-      {!picked && places && (
+      {!pickedPlace && places && (
         <ul
           aria-label="Places"
           className="max-h-52 divide-y divide-line-soft overflow-y-auto rounded-lg border border-line bg-surface text-sm"
@@ -62,7 +62,7 @@ export function PlaceSearch({
                 type="button"
                 className="focus-ring-inside flex w-full flex-col px-3 py-2 text-left hover:bg-canvas"
                 onClick={() => {
-                  setPicked(place)
+                  setPickedPlace(place)
                   onPick(place)
                 }}
               >

@@ -1,7 +1,7 @@
 import { PageSizes, PDFDocument, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { openStoreDay } from '@/services/reports/open-store-day'
-import { loadLogo } from '@/shared/pdf/document-images'
+import { loadLogoImage } from '@/shared/pdf/document-images'
 import { createTextSetter, type SetLine, type SetText } from '@/shared/pdf/pdf-text'
 import { wrapText } from '@/shared/pdf/wrap-text'
 import type { ReportContext } from './report-files'
@@ -90,8 +90,8 @@ export class ReportPdf {
     { logoUrl, note }: { logoUrl?: string | null; note?: string } = {},
   ) {
     const pdf = await ReportPdf.blank()
-    const generated = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
-    const logo = await loadLogo(pdf.document, logoUrl)
+    const generatedText = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
+    const logo = await loadLogoImage(pdf.document, logoUrl)
     if (logo) {
       const size = logo.scaleToFit(18 * MM, 18 * MM)
       pdf.page.drawImage(logo, { x: MARGIN * MM, y: (HEIGHT - 14) * MM - size.height, ...size })
@@ -102,7 +102,7 @@ export class ReportPdf {
       bold: true,
       room: 105 - indent,
     })
-    await pdf.text(generated, WIDTH - MARGIN, 20, { size: 10, align: 'right' })
+    await pdf.text(generatedText, WIDTH - MARGIN, 20, { size: 10, align: 'right' })
     await pdf.text(title, WIDTH / 2, 35, { size: 20, bold: true, color: INK.black, align: 'center' })
     await pdf.text(subtitle, WIDTH / 2, 43, { size: 12, color: INK.subtitle, align: 'center' })
     if (note) await pdf.text(note, WIDTH / 2, 50, { size: 10, color: ink(120), align: 'center' })

@@ -89,7 +89,7 @@ export function ReviewModeration() {
     reviewsQuery(storeId, { status, sort, rating: Number(rating) || undefined, limit: LIMIT }),
   )
   const { data: stats, isPending: loading } = useQuery(reviewStatsQuery(storeId))
-  const [opened, setOpened] = useState<ListedReview | null>(null)
+  const [openedReview, setOpenedReview] = useState<ListedReview | null>(null)
 
   if (stats?.total === 0) {
     return (
@@ -166,7 +166,7 @@ export function ReviewModeration() {
                 primary={reviewer}
                 secondary={productName}
                 trailing={badge}
-                onRowClick={setOpened}
+                onRowClick={setOpenedReview}
                 items={rows.filter((row) =>
                   matchesSearch([row.customer_name, row.title, row.body, row.product?.name], search),
                 )}
@@ -189,7 +189,7 @@ export function ReviewModeration() {
           </QueryState>
         </TabPanel>
       </Tabs>
-      {opened && <ReviewDetailDialog review={opened} onClose={() => setOpened(null)} />}
+      {openedReview && <ReviewDetailDialog review={openedReview} onClose={() => setOpenedReview(null)} />}
     </div>
   )
 }

@@ -270,16 +270,16 @@ export function composeMenu(context: MenuContext): Menu {
       icon,
       links: items.map((item) => ({ name: item.name, to: item.to, tabs: tabsOf(item.to) })),
     }))
-  const covered = new Set(NAV_GROUPS.flatMap(({ childPaths }) => childPaths))
+  const coveredPaths = new Set(NAV_GROUPS.flatMap(({ childPaths }) => childPaths))
   if (mayOpen('/integrations')) {
     groups.push({ name: 'Integrations', icon: Blocks, links: integrationLinks(context) })
-    covered.add('/integrations')
+    coveredPaths.add('/integrations')
   }
   const isPinned = ({ to }: NavItem) => PINNED_NAV_PATHS.includes(to)
   return {
     links: [
       ...visible.filter(isPinned),
-      ...visible.filter((item) => !isPinned(item) && !covered.has(item.to)),
+      ...visible.filter((item) => !isPinned(item) && !coveredPaths.has(item.to)),
       ...gathered.flatMap(({ items }) => (items.length === 1 ? items : [])),
     ],
     groups: groups.sort((a, b) => NAV_GROUP_ORDER.indexOf(a.name) - NAV_GROUP_ORDER.indexOf(b.name)),

@@ -27,14 +27,14 @@ async function repair(storeId: string, onChange: (store: Store) => void): Promis
   if (isNew && !data.timezone && data.owner_id === session?.user.id) {
     // An operator or an invitation opened the store: until it has a zone, its days are New York's.
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-    const changed = await backendClient
+    const changedStores = await backendClient
       .from('stores')
       .update({ timezone: timeZone })
       .eq('id', storeId)
       .is('timezone', null)
       .select()
       .maybeSingle()
-    if (changed.data) onChange(changed.data)
+    if (changedStores.data) onChange(changedStores.data)
   }
   localStorage.setItem(marker, 'true')
 }

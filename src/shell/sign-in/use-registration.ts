@@ -40,7 +40,7 @@ export function useRegistration() {
   const [takenEmail, setTakenEmail] = useState<string>()
   const isTaken = account.email.toLowerCase() === takenEmail
   /** An account whose code was right, should its store have to be created again. */
-  const [verified, setVerified] = useState<{ account: Account; agencyId: string } | null>(null)
+  const [verifiedAccount, setVerifiedAccount] = useState<{ account: Account; agencyId: string } | null>(null)
   /** The code of a store that may have been created although its response was lost. */
   const [triedCode, setTriedCode] = useState('')
   /** An account without a confirmed address goes through the mailed code, as a new one does. */
@@ -96,8 +96,11 @@ export function useRegistration() {
     }
     setStore(values)
     if (isOwnAccount(account.email)) return createStore({ account, store: values })
-    if (verified?.account.email === account.email && verified.account.password === account.password)
-      return createStore({ account, store: values, agencyId: verified.agencyId })
+    if (
+      verifiedAccount?.account.email === account.email &&
+      verifiedAccount.account.password === account.password
+    )
+      return createStore({ account, store: values, agencyId: verifiedAccount.agencyId })
     return send.mutateAsync(account)
   }
   const storeForm = useZodForm({
@@ -124,7 +127,7 @@ export function useRegistration() {
       setStep('store')
     },
     createVerified(agencyId: string) {
-      setVerified({ account, agencyId })
+      setVerifiedAccount({ account, agencyId })
       return createStore({ account, store, agencyId })
     },
   }

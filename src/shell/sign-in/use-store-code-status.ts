@@ -7,18 +7,18 @@ export type StoreCodeStatus = 'idle' | 'checking' | 'available' | 'unavailable'
 
 /** Whether a store code is still free, asked once the typing rests. A failure leaves it to the backend. */
 export function useStoreCodeStatus(code: string): StoreCodeStatus {
-  const rested = useDebouncedValue(code, 400)
+  const settledCode = useDebouncedValue(code, 400)
   const valid = isStoreCode(code)
   const { data, isFetching } = useQuery({
-    queryKey: ['store-code', rested],
-    queryFn: () => isStoreCodeAvailable(rested),
-    enabled: valid && rested === code,
+    queryKey: ['store-code', settledCode],
+    queryFn: () => isStoreCodeAvailable(settledCode),
+    enabled: valid && settledCode === code,
     staleTime: 0,
     gcTime: 0,
     retry: false,
   })
   if (!valid) return 'idle'
-  if (rested !== code || isFetching) return 'checking'
+  if (settledCode !== code || isFetching) return 'checking'
   if (data === undefined) return 'idle'
   return data ? 'available' : 'unavailable'
 }

@@ -72,17 +72,17 @@ function Reading({ dimension, onBack }: { dimension: HealthDimension | null; onB
 
 /** An example score. Pointing at a dimension shows it; a click pins it. */
 export function HealthCard() {
-  const [hovered, setHovered] = useState<HealthDimension | null>(null)
-  const [pinned, setPinned] = useState<HealthDimension | null>(null)
-  const shownPart = pinned ?? hovered
+  const [hoveredDimension, setHoveredDimension] = useState<HealthDimension | null>(null)
+  const [pinnedDimension, setPinnedDimension] = useState<HealthDimension | null>(null)
+  const shownPart = pinnedDimension ?? hoveredDimension
   return (
     <div className="lp-card show-pair mv-reveal gap-0 overflow-hidden p-0">
-      <Reading dimension={shownPart} onBack={() => setPinned(null)} />
+      <Reading dimension={shownPart} onBack={() => setPinnedDimension(null)} />
       <div className="flex flex-col border-(--lp-line) max-md:border-t md:border-l">
         {EXAMPLE_HEALTH_DIMENSIONS.map((dimension) => {
           const on = dimension === shownPart
-          const enter = () => setHovered(dimension)
-          const leave = () => setHovered((current) => (current === dimension ? null : current))
+          const enter = () => setHoveredDimension(dimension)
+          const leave = () => setHoveredDimension((current) => (current === dimension ? null : current))
           return (
             <button
               key={dimension.key}
@@ -93,7 +93,7 @@ export function HealthCard() {
               onFocus={enter}
               onPointerLeave={leave}
               onBlur={leave}
-              onClick={() => setPinned(pinned === dimension ? null : dimension)}
+              onClick={() => setPinnedDimension(pinnedDimension === dimension ? null : dimension)}
             >
               <span className="show-row lp-h4">
                 {dimension.label} <span className="lp-mono font-medium text-[13px]">{dimension.weight}%</span>

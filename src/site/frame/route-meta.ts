@@ -93,7 +93,7 @@ export function pagePath(pathname: string): string {
   const decoded = pathname.replace(/%([0-7][0-9a-f])/gi, (_, hex: string) =>
     String.fromCharCode(Number.parseInt(hex, 16)),
   )
-  return decoded.toLowerCase().replace(/\/+$/, '') || '/'
+  return decoded.toLowerCase().replace(/(?<!\/)\/+$/, '') || '/'
 }
 
 export const isMarketingPath = (pathname: string) => MARKETING_PATHS.has(pagePath(pathname))

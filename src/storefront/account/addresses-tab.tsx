@@ -18,7 +18,7 @@ import {
 
 export function AddressesTab({ profile }: { profile: MarketplaceCustomer }) {
   const query = useQuery(shopperAddressesQuery(profile.id))
-  const [edited, setEdited] = useState<Partial<MarketplaceCustomerAddress> | null>(null)
+  const [editedAddress, setEditedAddress] = useState<Partial<MarketplaceCustomerAddress> | null>(null)
   const { confirmDelete, dialog } = useConfirmDialog()
   const deletion = useAppMutation({
     mutationFn: shopperProfileService.deleteAddress,
@@ -27,7 +27,11 @@ export function AddressesTab({ profile }: { profile: MarketplaceCustomer }) {
   })
 
   const addNew = () =>
-    setEdited({ full_name: profile.full_name, phone: profile.phone, is_default: query.data?.length === 0 })
+    setEditedAddress({
+      full_name: profile.full_name,
+      phone: profile.phone,
+      is_default: query.data?.length === 0,
+    })
   async function remove({ id }: MarketplaceCustomerAddress) {
     if (await confirmDelete('this address', { noun: 'address', permanent: true })) deletion.mutate(id)
   }
@@ -56,7 +60,7 @@ export function AddressesTab({ profile }: { profile: MarketplaceCustomer }) {
                   <p>{address.phone}</p>
                 </div>
                 <div className="mt-auto flex gap-2">
-                  <Button onClick={() => setEdited(address)}>Edit</Button>
+                  <Button onClick={() => setEditedAddress(address)}>Edit</Button>
                   <Button
                     variant="ghost"
                     busy={deletion.pendingInput === address.id}
@@ -70,7 +74,13 @@ export function AddressesTab({ profile }: { profile: MarketplaceCustomer }) {
           </ul>
         )}
       </QueryState>
-      {edited && <AddressDialog customerId={profile.id} address={edited} onClose={() => setEdited(null)} />}
+      {editedAddress && (
+        <AddressDialog
+          customerId={profile.id}
+          address={editedAddress}
+          onClose={() => setEditedAddress(null)}
+        />
+      )}
       {dialog}
     </>
   )

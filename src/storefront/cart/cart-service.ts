@@ -89,7 +89,7 @@ export const marketplaceCartService = {
    * failed for another reason stays for the next try.
    */
   async mergeCart(): Promise<{ productName: string; reason: string }[]> {
-    const dropped = []
+    const droppedItems = []
     const items = readGuestCart()
     const p_key = pendingCheckoutKey()
     if (items.length > 0 && p_key) unwrap(await backendClient.rpc('keep_checkout_hold', { p_key }))
@@ -98,11 +98,11 @@ export const marketplaceCartService = {
         await addLine(item)
       } catch (error) {
         if (!isUnavailable(error)) continue
-        dropped.push({ productName: item.productName, reason: error.message })
+        droppedItems.push({ productName: item.productName, reason: error.message })
       }
       setGuestQuantity(guestLineId(item), 0)
     }
-    return dropped
+    return droppedItems
   },
 
   /** Reading the cart has already dropped what left the catalogue and lowered quantities to the stock. */

@@ -53,7 +53,9 @@ function OrderSummary() {
 function Bag() {
   const { cart, error, isLoading, refreshCart } = useCart()
   const shopName = useShopName()
-  const shipped = useShippedByMarketplace(cart?.grouped_by_store.map(({ store_id }) => store_id) ?? [])
+  const shippedByMarketplace = useShippedByMarketplace(
+    cart?.grouped_by_store.map(({ store_id }) => store_id) ?? [],
+  )
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} />
   if (!cart) return <PageLoading label="Loading your selection" />
   if (cart.items.length === 0) {
@@ -76,9 +78,9 @@ function Bag() {
           <section key={group.store_id}>
             <header className="flex flex-wrap items-baseline justify-between gap-x-3 border-line border-b pb-3">
               <h2 className="font-semibold text-ink">{group.store_name}</h2>
-              {shipped && (
+              {shippedByMarketplace && (
                 <p className="text-ink-soft text-sm">
-                  Shipped by {shipped.includes(group.store_id) ? shopName : 'the store'}
+                  Shipped by {shippedByMarketplace.includes(group.store_id) ? shopName : 'the store'}
                 </p>
               )}
             </header>

@@ -2,17 +2,17 @@ import { newId } from '@/foundation/runtime/new-id'
 
 const STORAGE_KEY = 'marketplace_checkout_key'
 
-let remembered: string | undefined
+let rememberedKey: string | undefined
 
 /** The idempotency key of the purchase under way. It outlives a reload, so paying again never orders again. */
 export function checkoutKey(): string {
   try {
-    remembered = localStorage.getItem(STORAGE_KEY) ?? newId()
-    localStorage.setItem(STORAGE_KEY, remembered)
+    rememberedKey = localStorage.getItem(STORAGE_KEY) ?? newId()
+    localStorage.setItem(STORAGE_KEY, rememberedKey)
   } catch {
-    remembered ??= newId()
+    rememberedKey ??= newId()
   }
-  return remembered
+  return rememberedKey
 }
 
 /** The key of an earlier attempt to pay, if there was one. */
@@ -20,12 +20,12 @@ export function pendingCheckoutKey(): string | undefined {
   try {
     return localStorage.getItem(STORAGE_KEY) ?? undefined
   } catch {
-    return remembered
+    return rememberedKey
   }
 }
 
 export function forgetCheckoutKey(): void {
-  remembered = undefined
+  rememberedKey = undefined
   try {
     localStorage.removeItem(STORAGE_KEY)
   } catch {}

@@ -14,11 +14,11 @@ export default function ShopCheckoutPage() {
   const { cart, isLoading, error, clearCart, refreshCart } = useCart()
   const { userId } = useShopper()
   const navigate = useNavigate()
-  const [confirmed, setConfirmed] = useState<ConfirmedCheckout>()
-  useShopTitle(confirmed ? 'Order Confirmed' : 'Checkout')
+  const [confirmedCheckout, setConfirmedCheckout] = useState<ConfirmedCheckout>()
+  useShopTitle(confirmedCheckout ? 'Order Confirmed' : 'Checkout')
 
   const finish = async (checkout: ConfirmedCheckout) => {
-    setConfirmed(checkout)
+    setConfirmedCheckout(checkout)
     window.scrollTo(0, 0)
     await clearCart({ quiet: true })
     if (userId) await navigate('/account?tab=orders', { replace: true })
@@ -28,7 +28,8 @@ export default function ShopCheckoutPage() {
   // What a seller takes off sale leaves the cart, also while the shopper pays for it.
   const shownCart = cart?.items.length ? cart : payment.cart
 
-  if (confirmed) return <OrderConfirmation checkout={confirmed} isSignedIn={userId !== null} />
+  if (confirmedCheckout)
+    return <OrderConfirmation checkout={confirmedCheckout} isSignedIn={userId !== null} />
   if (shownCart) return <CheckoutSteps key={userId} cart={shownCart} userId={userId} payment={payment} />
   if (isLoading) return <PageLoading label="Loading Checkout" />
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} className="py-24" />

@@ -43,7 +43,7 @@ export function ChartOfAccountsTab() {
   const isWide = useIsWide()
   const list = useListState({ filters: { search: '' } })
   const { search } = list.filters
-  const [viewed, setViewed] = useState<ListedAccount | null>(null)
+  const [viewedAccount, setViewedAccount] = useState<ListedAccount | null>(null)
   const [editing, setEditing] = useState<{ account?: ChartAccount } | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const deletion = useStoreMutation({
@@ -158,7 +158,7 @@ export function ChartOfAccountsTab() {
                         label="View Details"
                         shortLabel="View"
                         icon={<Eye />}
-                        onClick={() => setViewed(row)}
+                        onClick={() => setViewedAccount(row)}
                       />
                       <RowAction
                         label="Edit Account"
@@ -179,7 +179,9 @@ export function ChartOfAccountsTab() {
                 />
               </section>
             ))}
-            {viewed && <AccountDetails account={viewed} onClose={() => setViewed(null)} />}
+            {viewedAccount && (
+              <AccountDetails account={viewedAccount} onClose={() => setViewedAccount(null)} />
+            )}
             {editing && (
               <AccountForm
                 account={editing.account}

@@ -35,7 +35,7 @@ export function JournalEntriesTab() {
   const list = useListState({ filters: NO_FILTERS, pageSize: 50 })
   const journal = usePagedQuery(list, (request) => journalQuery(storeId, request))
   const [isEditing, setIsEditing] = useState(false)
-  const [viewed, setViewed] = useState<JournalEntry | null>(null)
+  const [viewedEntry, setViewedEntry] = useState<JournalEntry | null>(null)
 
   const columns: DataListColumn<JournalEntry>[] = [
     {
@@ -149,7 +149,7 @@ export function JournalEntriesTab() {
               secondary={(entry) => entry.description}
               trailing={(entry) => <JournalStatusBadge status={entry.status} />}
               actionsHeader="Actions"
-              actions={(entry) => <ViewEntryAction onClick={() => setViewed(entry)} />}
+              actions={(entry) => <ViewEntryAction onClick={() => setViewedEntry(entry)} />}
             />
             <PaginationFooter {...list.pagination(total)} label="entries" />
           </>
@@ -161,7 +161,7 @@ export function JournalEntriesTab() {
         onClose={() => setIsEditing(false)}
         onSuccess={() => list.setPage(1)}
       />
-      {viewed && <JournalEntryDetails entry={viewed} onClose={() => setViewed(null)} />}
+      {viewedEntry && <JournalEntryDetails entry={viewedEntry} onClose={() => setViewedEntry(null)} />}
     </>
   )
 }

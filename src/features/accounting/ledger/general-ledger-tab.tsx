@@ -57,7 +57,7 @@ export function GeneralLedgerTab() {
   const list = useListState({ filters: NO_FILTER, pageSize: 50 })
   const ledger = usePagedQuery(list, (request) => ledgerQuery(storeId, request))
   const [controls, setControls] = useState(NO_FILTER)
-  const [viewed, setViewed] = useState<GeneralLedgerRow | null>(null)
+  const [viewedRow, setViewedRow] = useState<GeneralLedgerRow | null>(null)
 
   const download = useStoreMutation({
     mutationFn: async (storeId, format: keyof typeof FORMATS) => {
@@ -185,7 +185,7 @@ export function GeneralLedgerTab() {
                 <TwoLines first={<Balance amount={row.running_balance} />} second="Running Balance" />
               )}
               actionsHeader="Actions"
-              actions={(row) => <ViewEntryAction onClick={() => setViewed(row)} />}
+              actions={(row) => <ViewEntryAction onClick={() => setViewedRow(row)} />}
             />
             <PaginationFooter
               {...list.pagination(total)}
@@ -198,26 +198,26 @@ export function GeneralLedgerTab() {
           </>
         )}
       </QueryState>
-      {viewed && (
+      {viewedRow && (
         <DetailsDialog
           title="Transaction Details"
           description="Detailed information for this ledger entry."
-          onClose={() => setViewed(null)}
+          onClose={() => setViewedRow(null)}
           details={[
-            { label: 'Date', value: formatStoreDate(viewed.entry_date) },
-            { label: 'Entry Number', value: viewed.entry_number },
-            { label: 'Document', value: viewed.document },
-            { label: 'Account Code', value: viewed.account_code },
-            { label: 'Account Name', value: viewed.account_name },
+            { label: 'Date', value: formatStoreDate(viewedRow.entry_date) },
+            { label: 'Entry Number', value: viewedRow.entry_number },
+            { label: 'Document', value: viewedRow.document },
+            { label: 'Account Code', value: viewedRow.account_code },
+            { label: 'Account Name', value: viewedRow.account_name },
             {
               label: 'Reference Type',
-              value: viewed.reference_type && <Badge>{viewed.reference_type}</Badge>,
+              value: viewedRow.reference_type && <Badge>{viewedRow.reference_type}</Badge>,
             },
-            { label: 'Entry Description', value: viewed.entry_description ?? '-' },
-            { label: 'Line Description', value: viewed.line_description },
-            { label: 'Debit Amount', value: <SideAmount amount={viewed.debit_amount} /> },
-            { label: 'Credit Amount', value: <SideAmount amount={viewed.credit_amount} /> },
-            { label: 'Running Balance', value: <Balance amount={viewed.running_balance} /> },
+            { label: 'Entry Description', value: viewedRow.entry_description ?? '-' },
+            { label: 'Line Description', value: viewedRow.line_description },
+            { label: 'Debit Amount', value: <SideAmount amount={viewedRow.debit_amount} /> },
+            { label: 'Credit Amount', value: <SideAmount amount={viewedRow.credit_amount} /> },
+            { label: 'Running Balance', value: <Balance amount={viewedRow.running_balance} /> },
           ]}
         />
       )}

@@ -23,7 +23,7 @@ function OpenLink({ url, children }: { url: string; children: string }) {
 }
 
 export function AssistantBannerPreviews({ banners }: { banners?: AssistantBanner[] }) {
-  const [viewed, setViewed] = useState<AssistantBanner | null>(null)
+  const [viewedBanner, setViewedBanner] = useState<AssistantBanner | null>(null)
   if (!banners?.length) return null
   const desktopFirst = banners.toSorted((a, b) => Number(b.slot === 'desktop') - Number(a.slot === 'desktop'))
   return (
@@ -39,7 +39,7 @@ export function AssistantBannerPreviews({ banners }: { banners?: AssistantBanner
           <button
             type="button"
             aria-label={`Expand the ${banner.slot} banner`}
-            onClick={() => setViewed(banner)}
+            onClick={() => setViewedBanner(banner)}
             className="focus-ring group relative block w-full"
           >
             <img
@@ -63,14 +63,18 @@ export function AssistantBannerPreviews({ banners }: { banners?: AssistantBanner
       <p className="text-ink-faint">
         Saved to the promotion — you can replace it any time from the promotion form.
       </p>
-      {viewed && (
+      {viewedBanner && (
         <Dialog
-          title={titleOf(viewed)}
-          description={<OpenLink url={viewed.url}>Open full size</OpenLink>}
+          title={titleOf(viewedBanner)}
+          description={<OpenLink url={viewedBanner.url}>Open full size</OpenLink>}
           className="sm:max-w-4xl"
-          onClose={() => setViewed(null)}
+          onClose={() => setViewedBanner(null)}
         >
-          <img src={viewed.url} alt={titleOf(viewed)} className="mx-auto max-h-[68dvh] rounded-lg" />
+          <img
+            src={viewedBanner.url}
+            alt={titleOf(viewedBanner)}
+            className="mx-auto max-h-[68dvh] rounded-lg"
+          />
         </Dialog>
       )}
     </div>

@@ -50,7 +50,7 @@ export function ContentCategoryFormModal({
     form.setValue('slug', value)
     form.clearErrors('slug')
   })
-  const fixed = category?.is_system
+  const isFixed = category?.is_system
   return (
     <FormDialog
       form={form}
@@ -66,7 +66,7 @@ export function ContentCategoryFormModal({
         label="Name"
         placeholder="Category name"
         required
-        disabled={fixed}
+        disabled={isFixed}
         onValueChange={slug.onTitleChange}
       />
       <TextField
@@ -75,7 +75,7 @@ export function ContentCategoryFormModal({
         label="Slug"
         placeholder="url-friendly-slug"
         required
-        disabled={fixed}
+        disabled={isFixed}
         onValueChange={slug.onSlugChange}
       />
       <TextareaField

@@ -13,7 +13,7 @@ interface LookbookImageGridProps {
 
 export function LookbookImageGrid({ images, onChange }: LookbookImageGridProps) {
   const [editedIndex, setEditedIndex] = useState(-1)
-  const edited = images[editedIndex]
+  const editedImage = images[editedIndex]
   if (images.length === 0)
     return <p className="py-4 text-center text-ink-soft text-sm">Add images to your lookbook</p>
   return (
@@ -54,10 +54,10 @@ export function LookbookImageGrid({ images, onChange }: LookbookImageGridProps) 
           </li>
         ))}
       </ul>
-      {edited && (
+      {editedImage && (
         <HotspotEditor
-          imageUrl={edited.url}
-          hotspots={edited.hotspots ?? []}
+          imageUrl={editedImage.url}
+          hotspots={editedImage.hotspots ?? []}
           onSave={(hotspots) =>
             onChange(images.map((image, at) => (at === editedIndex ? { ...image, hotspots } : image)))
           }

@@ -32,7 +32,7 @@ export function LookbookList({ createButton, onEdit }: LookbookListProps) {
   const timeZone = useStoreTimezone()
   const list = useListState({ filters: {}, pageSize: 10 })
   const query = usePagedQuery(list, (request) => cmsLookbooksQuery(storeId, request))
-  const [previewed, setPreviewed] = useState<CmsLookbook | null>(null)
+  const [previewedLookbook, setPreviewedLookbook] = useState<CmsLookbook | null>(null)
   const { remove, footer } = useDeleteContent('lookbook')
 
   const card = (lookbook: CmsLookbook) => (
@@ -57,7 +57,7 @@ export function LookbookList({ createButton, onEdit }: LookbookListProps) {
             label="Preview"
             icon={<Eye />}
             variant="secondary"
-            onClick={() => setPreviewed(lookbook)}
+            onClick={() => setPreviewedLookbook(lookbook)}
           />
           {onEdit && (
             <>
@@ -107,7 +107,9 @@ export function LookbookList({ createButton, onEdit }: LookbookListProps) {
           </>
         )}
       </QueryState>
-      {previewed && <LookbookPreview lookbook={previewed} onClose={() => setPreviewed(null)} />}
+      {previewedLookbook && (
+        <LookbookPreview lookbook={previewedLookbook} onClose={() => setPreviewedLookbook(null)} />
+      )}
       {footer}
     </div>
   )

@@ -54,7 +54,7 @@ interface LookbookSubmission {
   seen?: CmsLookbook | null
 }
 
-async function updateLookbook(storeId: string, fields: LookbookSubmission['fields'], seen: CmsLookbook) {
+async function updateCmsLookbook(storeId: string, fields: LookbookSubmission['fields'], seen: CmsLookbook) {
   const key = { id: seen.id, store_id: storeId }
   const table = backendClient.from('cms_lookbooks')
   const editedLookbook = await mergedEdits(fields, seen, async () =>
@@ -65,7 +65,7 @@ async function updateLookbook(storeId: string, fields: LookbookSubmission['field
 }
 
 /** A retry updates what an earlier attempt created. Without a slug it gets a free one of its title. */
-async function createLookbook(storeId: string, { id, ...fields }: LookbookSubmission['fields']) {
+async function createCmsLookbook(storeId: string, { id, ...fields }: LookbookSubmission['fields']) {
   const table = backendClient.from('cms_lookbooks')
   const key = { id, store_id: storeId }
   const update = table.update(fields).match(key).is('deleted_at', null)
@@ -81,7 +81,9 @@ export async function saveCmsLookbook(
   { fields, seen }: LookbookSubmission,
 ): Promise<CmsLookbook> {
   await setStoreContext(storeId)
-  const lookbook = await (seen ? updateLookbook(storeId, fields, seen) : createLookbook(storeId, fields))
+  const lookbook = await (seen
+    ? updateCmsLookbook(storeId, fields, seen)
+    : createCmsLookbook(storeId, fields))
   void refreshStoreInfoCache(storeId)
   return lookbook
 }

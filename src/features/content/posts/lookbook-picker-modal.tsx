@@ -35,13 +35,13 @@ export function LookbookPickerModal({ selectedLookbooks, onSelect, onClose }: Lo
   const query = useQuery(publishedLookbooksQuery(useStoreId()))
   const [search, setSearch] = useState('')
   const [ids, setIds] = useState(selectedLookbooks.map(({ id }) => id))
-  const published = query.data ?? []
-  const shownLookbooks = published.filter(({ title, description }) =>
+  const publishedLookbooks = query.data ?? []
+  const shownLookbooks = publishedLookbooks.filter(({ title, description }) =>
     matchesSearch([title, description], search),
   )
   const toggle = (id: string) => setIds(ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])
   const confirm = () => {
-    onSelect(published.filter(({ id }) => ids.includes(id)))
+    onSelect(publishedLookbooks.filter(({ id }) => ids.includes(id)))
     onClose()
   }
   return (

@@ -80,15 +80,15 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
     header: 'Date',
     cell: (post) => {
       const shownDate = dateOf(post, timeZone)
-      const edited = post.updated_at && formatStoreDate(post.updated_at, timeZone)
+      const editedOn = post.updated_at && formatStoreDate(post.updated_at, timeZone)
       return (
         <>
           <span className={INLINE}>
             <Calendar />
             {shownDate}
           </span>
-          {edited && edited !== shownDate && (
-            <span className="block whitespace-nowrap text-ink-faint text-xs">{`Edited ${edited}`}</span>
+          {editedOn && editedOn !== shownDate && (
+            <span className="block whitespace-nowrap text-ink-faint text-xs">{`Edited ${editedOn}`}</span>
           )}
         </>
       )
@@ -108,7 +108,7 @@ export function PostsList({ list, createButton, onEdit }: PostsListProps) {
   const timeZone = useStoreTimezone()
   const query = usePagedQuery(list, (request) => cmsPostsQuery(storeId, request))
   const categories = useQuery(cmsCategoriesQuery(storeId)).data ?? []
-  const [previewed, setPreviewed] = useState<ListedPost | null>(null)
+  const [previewedPost, setPreviewedPost] = useState<ListedPost | null>(null)
   const { remove, footer } = useDeleteContent('post')
   const isNew = query.data?.total === 0 && !list.isFiltered
   return (
@@ -158,7 +158,12 @@ export function PostsList({ list, createButton, onEdit }: PostsListProps) {
               }
               actions={(post) => (
                 <>
-                  <IconButton label="Preview" icon={<Eye />} size="sm" onClick={() => setPreviewed(post)} />
+                  <IconButton
+                    label="Preview"
+                    icon={<Eye />}
+                    size="sm"
+                    onClick={() => setPreviewedPost(post)}
+                  />
                   {onEdit && (
                     <>
                       <IconButton label="Edit" icon={<Pencil />} size="sm" onClick={() => onEdit(post.id)} />
@@ -177,7 +182,7 @@ export function PostsList({ list, createButton, onEdit }: PostsListProps) {
           </>
         )}
       </QueryState>
-      {previewed && <PostPreview post={previewed} onClose={() => setPreviewed(null)} />}
+      {previewedPost && <PostPreview post={previewedPost} onClose={() => setPreviewedPost(null)} />}
       {footer}
     </div>
   )

@@ -149,13 +149,13 @@ const idsOf = ({ products, lookbooks }: LinkedIds) => ({
   p_lookbook_ids: lookbooks.map(({ id }) => id),
 })
 
-async function updatePost(
+async function updateCmsPost(
   storeId: string,
   { id, postData, links, seen }: PostSubmission & Required<Pick<PostSubmission, 'seen'>>,
 ) {
   // The status is given where it was chosen, perhaps back to the one that was shown.
   const { status, scheduled_at, ...fields } = postData
-  const { links: agreed, ...editedPost } = await mergedEdits(
+  const { links: agreedLinks, ...editedPost } = await mergedEdits(
     { ...fields, links: links ? idsOf(links) : undefined },
     { ...seen.post, links: seen.links && idsOf(seen.links) },
     async () => ({
@@ -166,16 +166,16 @@ async function updatePost(
   const changes = { ...editedPost, ...(status && { status, scheduled_at }) }
   const post = backendClient.from('cms_posts').update(changes).match({ id, store_id: storeId })
   unwrap(await post.is('deleted_at', null).select('id').single(), 'Error updating post:')
-  return agreed
+  return agreedLinks
 }
 
-async function createPost(storeId: string, { id, postData, links }: PostSubmission) {
+async function createCmsPost(storeId: string, { id, postData, links }: PostSubmission) {
   const key = { id, store_id: storeId }
-  const updated = unwrap(
+  const updatedPosts = unwrap(
     await backendClient.from('cms_posts').update(postData).match(key).is('deleted_at', null).select('id'),
     'Error updating post:',
   )
-  if (updated.length === 0) {
+  if (updatedPosts.length === 0) {
     const slug =
       postData.slug ?? (await uniqueSlug(postData.title, (slug) => isSlugTaken(storeId, 'post', slug)))
     unwrap(
@@ -192,8 +192,8 @@ export async function saveCmsPost(storeId: string, submission: PostSubmission): 
   const { content } = submission.postData
   const postData = { ...submission.postData, content: content && sanitizeBlockContent(content) }
   const links = await (seen
-    ? updatePost(storeId, { ...submission, postData, seen })
-    : createPost(storeId, { ...submission, postData }))
+    ? updateCmsPost(storeId, { ...submission, postData, seen })
+    : createCmsPost(storeId, { ...submission, postData }))
   if (links) {
     unwrap(
       await backendClient.rpc('set_post_links', { p_store_id: storeId, p_post_id: id, ...links }),

@@ -22,7 +22,7 @@ export function CustomerRecommendationList({
   empty: string
 }) {
   const { formatPrice } = useCurrency()
-  const [opened, setOpened] = useState<CustomerRecommendation>()
+  const [openedCustomer, setOpenedCustomer] = useState<CustomerRecommendation>()
   return (
     <>
       <ResponsiveDataList
@@ -33,25 +33,27 @@ export function CustomerRecommendationList({
         primary={(row) => row.customerName}
         secondary={segmentBadge}
         trailing={priorityBadge}
-        onRowClick={setOpened}
+        onRowClick={setOpenedCustomer}
         actionsHeader="Actions"
         actions={(row) => (
           <IconButton
             size="sm"
             label="View recommended actions"
             icon={<Eye />}
-            onClick={() => setOpened(row)}
+            onClick={() => setOpenedCustomer(row)}
           />
         )}
         empty={<EmptyState title={empty} />}
       />
-      {opened && <CustomerRecommendationDialog advice={opened} onClose={() => setOpened(undefined)} />}
+      {openedCustomer && (
+        <CustomerRecommendationDialog advice={openedCustomer} onClose={() => setOpenedCustomer(undefined)} />
+      )}
     </>
   )
 }
 
 export function SegmentRecommendationList({ items }: { items: SegmentRecommendation[] }) {
-  const [opened, setOpened] = useState<SegmentRecommendation>()
+  const [openedSegment, setOpenedSegment] = useState<SegmentRecommendation>()
   return (
     <>
       <ResponsiveDataList<SegmentRecommendation>
@@ -76,19 +78,21 @@ export function SegmentRecommendationList({ items }: { items: SegmentRecommendat
             {row.customerCount} {priorityBadge(row)}
           </>
         )}
-        onRowClick={setOpened}
+        onRowClick={setOpenedSegment}
         actionsHeader="Actions"
         actions={(row) => (
           <IconButton
             size="sm"
             label="View segment strategies"
             icon={<Eye />}
-            onClick={() => setOpened(row)}
+            onClick={() => setOpenedSegment(row)}
           />
         )}
         empty={<EmptyState title="No segment strategies yet." />}
       />
-      {opened && <SegmentRecommendationDialog advice={opened} onClose={() => setOpened(undefined)} />}
+      {openedSegment && (
+        <SegmentRecommendationDialog advice={openedSegment} onClose={() => setOpenedSegment(undefined)} />
+      )}
     </>
   )
 }

@@ -102,7 +102,7 @@ function Share({ percentage }: RfmSegmentShare) {
 export function RfmAnalysisPanel() {
   const { formatPrice } = useCurrency()
   const query = useQuery(rfmDistributionQuery(useStoreId()))
-  const [opened, setOpened] = useState<RfmSegment>()
+  const [openedSegment, setOpenedSegment] = useState<RfmSegment>()
   const badge = ({ name }: RfmSegmentShare) => <SegmentBadge segment={name} />
   return (
     <QueryState
@@ -151,14 +151,14 @@ export function RfmAnalysisPanel() {
             ]}
             primary={badge}
             trailing={({ count, revenue }) => `${count} · ${formatPrice(revenue)}`}
-            onRowClick={({ name }) => setOpened(name)}
+            onRowClick={({ name }) => setOpenedSegment(name)}
             actionsHeader="Actions"
             actions={({ name }) => (
               <IconButton
                 size="sm"
                 label="View recommendations for this segment"
                 icon={<Lightbulb />}
-                onClick={() => setOpened(name)}
+                onClick={() => setOpenedSegment(name)}
               />
             )}
             empty={<EmptyState title="No segments with customers yet" />}
@@ -176,15 +176,15 @@ export function RfmAnalysisPanel() {
               </p>
             </div>
           </Card>
-          {opened && (
+          {openedSegment && (
             <InfoDialog
               size="sm"
               title="Marketing Recommendations"
-              description={<SegmentBadge segment={opened} />}
-              onClose={() => setOpened(undefined)}
+              description={<SegmentBadge segment={openedSegment} />}
+              onClose={() => setOpenedSegment(undefined)}
             >
               <ol className="list-decimal space-y-2 pl-5">
-                {getRfmSegmentActions(opened).map((action) => (
+                {getRfmSegmentActions(openedSegment).map((action) => (
                   <li key={action}>{action}</li>
                 ))}
               </ol>

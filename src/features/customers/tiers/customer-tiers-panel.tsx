@@ -24,7 +24,7 @@ import { type CustomerTier, createTiers, deleteTier, tiersQuery } from './tiers-
 
 export function TiersSummary() {
   const { data, isLoading } = useQuery(tiersQuery(useStoreId()))
-  const tiered = data ? data.total - data.untiered : 0
+  const tieredCount = data ? data.total - data.untiered : 0
   return (
     <StatCardsGrid
       loading={isLoading}
@@ -33,8 +33,8 @@ export function TiersSummary() {
         { label: 'Tiers', value: data?.tiers.length },
         {
           label: 'Tiered Customers',
-          value: data && tiered,
-          sublabel: data?.total ? `${Math.round((tiered * 100) / data.total)}% of customers` : undefined,
+          value: data && tieredCount,
+          sublabel: data?.total ? `${Math.round((tieredCount * 100) / data.total)}% of customers` : undefined,
         },
         { label: 'Untiered', value: data?.untiered },
       ]}
@@ -45,7 +45,7 @@ export function TiersSummary() {
 /** The page header's buttons for this tab. */
 export function TierButtons() {
   const tiers = useQuery(tiersQuery(useStoreId())).data?.tiers
-  const [opened, setOpened] = useState<'add' | 'assign'>()
+  const [openedDialog, setOpenedDialog] = useState<'add' | 'assign'>()
   const [defaults] = useState(() => DEFAULT_CUSTOMER_TIERS.map((tier) => ({ ...tier, id: newId() })))
   const createDefaults = useStoreMutation({
     mutationFn: (storeId) => createTiers(storeId, defaults),
@@ -53,7 +53,7 @@ export function TierButtons() {
   })
   if (!tiers) return null
   const hasTiers = tiers.length > 0
-  const close = () => setOpened(undefined)
+  const close = () => setOpenedDialog(undefined)
   return (
     <>
       {!hasTiers && (
@@ -64,23 +64,23 @@ export function TierButtons() {
       <Button
         disabled={!hasTiers}
         title={hasTiers ? 'Assign customers to a tier' : 'Create a tier first'}
-        onClick={() => setOpened('assign')}
+        onClick={() => setOpenedDialog('assign')}
       >
         Assign to tier
       </Button>
-      <Button variant="primary" icon={<Plus />} onClick={() => setOpened('add')}>
+      <Button variant="primary" icon={<Plus />} onClick={() => setOpenedDialog('add')}>
         Add Tier
       </Button>
-      {opened === 'add' && <TierDialog tiers={tiers} onClose={close} />}
-      {opened === 'assign' && <AssignTierDialog tiers={tiers} onClose={close} />}
+      {openedDialog === 'add' && <TierDialog tiers={tiers} onClose={close} />}
+      {openedDialog === 'assign' && <AssignTierDialog tiers={tiers} onClose={close} />}
     </>
   )
 }
 
 export function CustomerTiersPanel() {
   const query = useQuery(tiersQuery(useStoreId()))
-  const [viewed, setViewed] = useState<CustomerTier>()
-  const [edited, setEdited] = useState<CustomerTier>()
+  const [viewedTier, setViewedTier] = useState<CustomerTier>()
+  const [editedTier, setEditedTier] = useState<CustomerTier>()
   const [isAdding, setIsAdding] = useState(false)
   const mayChange = usePermissions().mayDo('change_customers')
   const { confirm, dialog } = useConfirmDialog()
@@ -141,7 +141,7 @@ export function CustomerTiersPanel() {
                     size="sm"
                     label="View tier details"
                     icon={<Eye />}
-                    onClick={() => setViewed(tier)}
+                    onClick={() => setViewedTier(tier)}
                   />
                   {mayChange && (
                     <>
@@ -149,7 +149,7 @@ export function CustomerTiersPanel() {
                         size="sm"
                         label="Edit tier"
                         icon={<Pencil />}
-                        onClick={() => setEdited(tier)}
+                        onClick={() => setEditedTier(tier)}
                       />
                       <IconButton
                         size="sm"
@@ -177,11 +177,13 @@ export function CustomerTiersPanel() {
               }
             />
             {isAdding && <TierDialog tiers={tiers} onClose={() => setIsAdding(false)} />}
-            {edited && <TierDialog tier={edited} tiers={tiers} onClose={() => setEdited(undefined)} />}
+            {editedTier && (
+              <TierDialog tier={editedTier} tiers={tiers} onClose={() => setEditedTier(undefined)} />
+            )}
           </>
         )}
       </QueryState>
-      {viewed && <TierMembersDialog tier={viewed} onClose={() => setViewed(undefined)} />}
+      {viewedTier && <TierMembersDialog tier={viewedTier} onClose={() => setViewedTier(undefined)} />}
       {dialog}
     </div>
   )

@@ -1,4 +1,4 @@
-export const TIER_COLORS = [
+export const CUSTOMER_TIER_COLORS = [
   { value: '#CD7F32', label: 'Bronze' },
   { value: '#C0C0C0', label: 'Silver' },
   { value: '#FFD700', label: 'Gold' },

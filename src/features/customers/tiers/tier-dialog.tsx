@@ -6,7 +6,7 @@ import { editedFields } from '@/shared/forms/edited-fields'
 import { ControlField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { TIER_COLORS } from './tier-defaults'
+import { CUSTOMER_TIER_COLORS } from './tier-defaults'
 import { tierFeedback } from './tier-feedback'
 import { type CustomerTier, createTiers, type TierFormValues, updateTier } from './tiers-service'
 
@@ -37,7 +37,8 @@ export function TierDialog({ tier, tiers, onClose }: TierDialogProps) {
     invalidates: [['customers'], ['pricing', 'rules']],
     onSuccess: onClose,
   })
-  const nextColor = TIER_COLORS[tiers.length % TIER_COLORS.length] ?? TIER_COLORS[0]
+  const nextColor =
+    CUSTOMER_TIER_COLORS[tiers.length % CUSTOMER_TIER_COLORS.length] ?? CUSTOMER_TIER_COLORS[0]
   const form = useZodForm({
     schema,
     defaultValues: {
@@ -60,7 +61,7 @@ export function TierDialog({ tier, tiers, onClose }: TierDialogProps) {
       <ControlField form={form} name="color" label="Color">
         {(control) => (
           <div role="radiogroup" aria-label="Color" className="flex flex-wrap gap-2.5">
-            {TIER_COLORS.map(({ value, label }) => (
+            {CUSTOMER_TIER_COLORS.map(({ value, label }) => (
               <input
                 key={value}
                 type="radio"

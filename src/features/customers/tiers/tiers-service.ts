@@ -9,7 +9,7 @@ export type TierFormValues = { name: string; description: string; color: string 
 
 async function getTiers(storeId: string) {
   await setStoreContext(storeId)
-  const [tiers, counted] = await Promise.all([
+  const [tiers, tierCounts] = await Promise.all([
     backendClient
       .from('customer_tiers')
       .select('*')
@@ -19,7 +19,7 @@ async function getTiers(storeId: string) {
     backendClient.rpc('customer_tier_counts', { p_store_id: storeId }),
   ])
   const counts = new Map(
-    unwrap(counted, 'Error fetching data:').map(({ tier, customers }) => [tier, customers]),
+    unwrap(tierCounts, 'Error fetching data:').map(({ tier, customers }) => [tier, customers]),
   )
   return {
     tiers: unwrap(tiers, 'Error fetching data:').map((tier) => ({

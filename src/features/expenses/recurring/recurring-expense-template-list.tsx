@@ -32,7 +32,7 @@ export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNo
   const { formatPrice } = useCurrency()
   const today = useStoreToday()
   const { confirmDelete, dialog } = useConfirmDialog()
-  const [edited, setEdited] = useState<RecurringExpenseTemplate | null>(null)
+  const [editedTemplate, setEditedTemplate] = useState<RecurringExpenseTemplate | null>(null)
   const mayChange = usePermissions().mayDo('change_expenses')
 
   const toggle = useStoreMutation({
@@ -67,7 +67,7 @@ export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNo
                 size="sm"
                 label="Edit template"
                 icon={<Pencil />}
-                onClick={() => setEdited(template)}
+                onClick={() => setEditedTemplate(template)}
               />
               <IconButton
                 size="sm"
@@ -123,7 +123,9 @@ export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNo
       >
         {(templates) => <ul className={GRID}>{templates.map(card)}</ul>}
       </QueryState>
-      {edited && <RecurringExpenseForm template={edited} onClose={() => setEdited(null)} />}
+      {editedTemplate && (
+        <RecurringExpenseForm template={editedTemplate} onClose={() => setEditedTemplate(null)} />
+      )}
       {dialog}
     </>
   )

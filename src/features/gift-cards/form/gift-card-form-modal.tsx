@@ -5,7 +5,12 @@ import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { getAllCustomersForStore } from '@/services/customers/customers-service'
-import { createGiftCard, type GiftCard, updateGiftCard } from '@/services/marketing/gift-cards-service'
+import {
+  createGiftCard,
+  type GiftCard,
+  getGiftCardById,
+  updateGiftCard,
+} from '@/services/marketing/gift-cards-service'
 import {
   ControlField,
   DateField,
@@ -25,6 +30,7 @@ import {
   type GiftCardForm,
   type GiftCardFormValues,
   giftCardSchema,
+  mergedRestrictions,
   startingValues,
 } from './gift-card-form'
 import { RuleFields } from './rule-fields'
@@ -89,10 +95,19 @@ function Recipient({ form }: { form: GiftCardForm }) {
 export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: GiftCard; onClose: () => void }) {
   const [id] = useState(newId)
   const save = useStoreMutation({
-    mutationFn: (storeId, values: GiftCardFormValues) =>
-      card
-        ? updateGiftCard(card.id, changesTo(card, values), storeId)
-        : createGiftCard({ ...values, id, store_id: storeId }),
+    mutationFn: async (storeId, values: GiftCardFormValues) => {
+      if (!card) return createGiftCard({ ...values, id, store_id: storeId })
+      const changes = changesTo(card, values)
+      if (changes.usage_restrictions !== undefined) {
+        const stored = await getGiftCardById(card.id, storeId)
+        changes.usage_restrictions = mergedRestrictions(
+          stored?.usage_restrictions,
+          card.usage_restrictions,
+          values.usage_restrictions,
+        )
+      }
+      return updateGiftCard(card.id, changes, storeId)
+    },
     invalidates: [['gift-cards']],
     errorToast: (error) => !isCodeTaken(error) && `Failed to ${card ? 'update' : 'issue'} gift card`,
     onError: (error): void => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changesTo, giftCardSchema, startingValues } from './gift-card-form.ts'
+import { changesTo, giftCardSchema, mergedRestrictions, startingValues } from './gift-card-form.ts'
 
 type Typed = Partial<ReturnType<typeof startingValues>>
 
@@ -67,4 +67,21 @@ test('an edit from an older list lifts no restriction that another window has se
   }
   const typed = { ...FILLED, code: 'A2', minimumItems: 2, products: ['p'] }
   expect(changesTo(card, giftCardSchema().parse(typed))).toEqual({ code: 'A2', balanceUpdateMode: 'topup' })
+})
+
+test('two people who edit the restrictions of a card at once both keep what they changed', () => {
+  const seen = { minimum_items: 3, excluded_products: ['tea'] }
+  const stored = { minimum_items: 4, excluded_products: ['tea', 'cup'], excluded_categories: ['books'] }
+  const edited = {
+    minimum_items: 3,
+    excluded_products: ['rusk'],
+    time_restrictions: { allowed_days: ['monday'] },
+  }
+  expect(mergedRestrictions(stored, seen, edited)).toEqual({
+    minimum_items: 4,
+    excluded_products: ['cup', 'rusk'],
+    excluded_categories: ['books'],
+    time_restrictions: { allowed_days: ['monday'] },
+  })
+  expect(mergedRestrictions(seen, seen, null)).toBeNull()
 })

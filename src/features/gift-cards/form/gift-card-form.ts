@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { validateDateNotPast } from '@/foundation/locale/dates'
 import type { GiftCard, GiftCardUsageRestrictions } from '@/services/marketing/gift-cards-service'
 import { editedFields } from '@/shared/forms/edited-fields'
@@ -54,13 +55,23 @@ const fields = (card?: GiftCard) =>
 
 type Fields = z.output<ReturnType<typeof fields>>
 
+type Restrictions = Pick<Fields, 'categories' | 'products' | 'hours' | 'days' | 'minimumItems'>
+
+const restrictionFields = (restrictions: GiftCard['usage_restrictions'] | undefined): Restrictions => ({
+  categories: restrictions?.excluded_categories ?? [],
+  products: restrictions?.excluded_products ?? [],
+  hours: restrictions?.time_restrictions?.allowed_hours ?? { start: '', end: '' },
+  days: restrictions?.time_restrictions?.allowed_days ?? [],
+  minimumItems: restrictions?.minimum_items || null,
+})
+
 function restrictionsOf({
   categories,
   products,
   hours,
   days,
   minimumItems,
-}: Fields): GiftCardUsageRestrictions | null {
+}: Restrictions): GiftCardUsageRestrictions | null {
   const restrictions: GiftCardUsageRestrictions = {}
   if (categories.length > 0) restrictions.excluded_categories = categories
   if (products.length > 0) restrictions.excluded_products = products
@@ -95,7 +106,6 @@ export type GiftCardFormValues = z.output<ReturnType<typeof giftCardSchema>>
 export type GiftCardForm = ZodForm<GiftCardFormInput, GiftCardFormValues>
 
 export function startingValues(card?: GiftCard): GiftCardFormInput {
-  const restrictions = card?.usage_restrictions
   return {
     code: card?.code ?? '',
     value: card ? moneyText(card.value, 2) : '',
@@ -107,11 +117,7 @@ export function startingValues(card?: GiftCard): GiftCardFormInput {
     minimumPurchase: card?.minimum_purchase_amount ? moneyText(card.minimum_purchase_amount, 2) : '',
     percentage: card?.maximum_usage_percentage || null,
     redemptions: String(card?.max_redemptions || ''),
-    minimumItems: restrictions?.minimum_items || null,
-    hours: restrictions?.time_restrictions?.allowed_hours ?? { start: '', end: '' },
-    days: restrictions?.time_restrictions?.allowed_days ?? [],
-    categories: restrictions?.excluded_categories ?? [],
-    products: restrictions?.excluded_products ?? [],
+    ...restrictionFields(card?.usage_restrictions),
   }
 }
 
@@ -121,3 +127,23 @@ export const changesTo = (card: Partial<GiftCard>, { balanceUpdateMode, ...field
   ...(balanceUpdateMode === 'replace' && { value: fields.value }),
   balanceUpdateMode,
 })
+
+/** One column holds them all, and a colleague may have changed others since the form loaded them. */
+export function mergedRestrictions(
+  stored: GiftCard['usage_restrictions'] | undefined,
+  seen: GiftCard['usage_restrictions'],
+  edited: GiftCard['usage_restrictions'],
+): GiftCard['usage_restrictions'] {
+  const now = restrictionFields(stored)
+  const before = restrictionFields(seen)
+  const after = restrictionFields(edited)
+  const selection = (name: 'categories' | 'products' | 'days') =>
+    mergedSelection(now[name], before[name], after[name])
+  return restrictionsOf({
+    ...now,
+    ...editedFields(after, before),
+    categories: selection('categories'),
+    products: selection('products'),
+    days: selection('days'),
+  })
+}

@@ -56,7 +56,7 @@ function ConnectedApp({ app, onDisconnect }: { app: ConnectSession; onDisconnect
 export function ConnectedAppsCard({ storeId }: { storeId: string }) {
   const platform = usePlatformDisplayName()
   const query = useQuery(connectedAppsQuery(storeId))
-  const [chosen, setChosen] = useState<ConnectSession | null>(null)
+  const [chosenSession, setChosenSession] = useState<ConnectSession | null>(null)
   return (
     <ConfigurableSectionCard
       title="Connected Apps"
@@ -81,11 +81,11 @@ export function ConnectedAppsCard({ storeId }: { storeId: string }) {
       >
         {(apps) =>
           apps.map((app) => (
-            <ConnectedApp key={app.session_id} app={app} onDisconnect={() => setChosen(app)} />
+            <ConnectedApp key={app.session_id} app={app} onDisconnect={() => setChosenSession(app)} />
           ))
         }
       </QueryState>
-      {chosen && <DisconnectAppDialog app={chosen} onClose={() => setChosen(null)} />}
+      {chosenSession && <DisconnectAppDialog app={chosenSession} onClose={() => setChosenSession(null)} />}
     </ConfigurableSectionCard>
   )
 }

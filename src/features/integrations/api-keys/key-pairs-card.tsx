@@ -71,9 +71,9 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
   const [environment, setEnvironment] = useState<KeyEnvironment>('production')
   // By key id. The text of a key stays out of the query cache, and is gone when the section closes.
   const [texts, setTexts] = useState<Record<string, string>>({})
-  const [shown, setShown] = useState<string[]>([])
-  const show = (ids: string[]) => setShown((all) => [...all, ...ids])
-  const mask = (ids: string[]) => setShown((all) => all.filter((id) => !ids.includes(id)))
+  const [shownIds, setShownIds] = useState<string[]>([])
+  const show = (ids: string[]) => setShownIds((all) => [...all, ...ids])
+  const mask = (ids: string[]) => setShownIds((all) => all.filter((id) => !ids.includes(id)))
   const generate = useStoreMutation({
     mutationFn: generateKeyPair,
     invalidates: [API_ACCESS_KEY],
@@ -91,7 +91,7 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
     return (
       <SecretValue
         text={text}
-        isShown={shown.includes(id)}
+        isShown={shownIds.includes(id)}
         onShownChange={(isShown) => (isShown ? show : mask)([id])}
       />
     )

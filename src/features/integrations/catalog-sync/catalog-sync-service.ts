@@ -3,6 +3,11 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Database } from '@/foundation/backend/database'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import {
+  type FieldOwner,
+  type OwnedField,
+  resolveFieldOwnership,
+} from '@/services/integrations/field-ownership'
 import { callConnector } from '../call-connector'
 
 type Tables = Database['public']['Tables']
@@ -84,6 +89,20 @@ export async function updateSource(
       .single(),
     'Error updating ingestion source:',
   )
+}
+
+/** Changes the owner of one field: a colleague may have changed those of others since the page loaded them. */
+export async function setFieldOwner(
+  storeId: string,
+  { id, field, owner }: { id: string; field: OwnedField; owner: FieldOwner },
+): Promise<IngestionSource> {
+  await setStoreContext(storeId)
+  const stored = unwrap(
+    await sources().select('field_ownership').match({ id, store_id: storeId }).single(),
+    'Error reading ingestion source:',
+  )
+  const owners = { ...resolveFieldOwnership(stored.field_ownership), [field]: owner }
+  return updateSource(storeId, { id, field_ownership: owners })
 }
 
 export async function deleteSource(storeId: string, id: string): Promise<void> {

@@ -1,3 +1,4 @@
+import type { QueryKey } from '@tanstack/react-query'
 import { ListChecks } from 'lucide-react'
 import { useState } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -8,8 +9,15 @@ import { EmptyState } from '@/ui/empty-state'
 import { Field } from '@/ui/field'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
+import type { ToastRequest } from '@/ui/toast'
 import { ToggleSwitch } from '@/ui/toggle-switch'
-import { type IngestionSource, SOURCES_KEY, type SourceChanges, updateSource } from './catalog-sync-service'
+import {
+  type IngestionSource,
+  SOURCES_KEY,
+  type SourceChanges,
+  setFieldOwner,
+  updateSource,
+} from './catalog-sync-service'
 import { FIELD_OWNERSHIP_GROUPS } from './field-ownership-groups'
 
 const OWNERS = [
@@ -25,11 +33,13 @@ export function FieldOwnershipTab({
   onShowSources: () => void
 }) {
   const [pickedId, setPickedId] = useState('')
-  const { mutate, isPending } = useStoreMutation({
-    mutationFn: updateSource,
+  const feedback = {
     invalidates: [SOURCES_KEY],
     errorToast: { title: 'Error', description: 'Could not save that change. Please try again.' },
-  })
+  } satisfies { invalidates: [QueryKey]; errorToast: ToastRequest }
+  const settings = useStoreMutation({ mutationFn: updateSource, ...feedback })
+  const ownership = useStoreMutation({ mutationFn: setFieldOwner, ...feedback })
+  const isPending = settings.isPending || ownership.isPending
   const source = sources.find(({ id }) => id === pickedId) ?? sources[0]
   if (!source) {
     return (
@@ -42,7 +52,7 @@ export function FieldOwnershipTab({
     )
   }
   const owners = resolveFieldOwnership(source.field_ownership)
-  const save = (changes: SourceChanges) => mutate({ ...changes, id: source.id })
+  const save = (changes: SourceChanges) => settings.mutate({ ...changes, id: source.id })
 
   return (
     <div className="flex max-w-3xl flex-col gap-4">
@@ -107,7 +117,13 @@ export function FieldOwnershipTab({
                       disabled={isPending}
                       options={OWNERS}
                       value={owners[key]}
-                      onValueChange={(owner) => save({ field_ownership: { ...owners, [key]: owner } })}
+                      onValueChange={(owner) =>
+                        ownership.mutate({
+                          id: source.id,
+                          field: key,
+                          owner: owner === 'feed' ? owner : 'merchant',
+                        })
+                      }
                     />
                   </TableCell>
                 </tr>

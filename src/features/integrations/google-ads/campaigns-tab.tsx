@@ -15,12 +15,12 @@ import { ExistingCampaigns } from '../ads/existing-campaigns'
 import { ExperimentsCard, RunAsExperiment } from './experiments'
 import { GOOGLE } from './google-platform'
 
-type Destination = { storefront: { url: string; ready: boolean; source: string } | null }
-type AccountHealth = { health: { is_serving: boolean; status_detail?: string } | null }
+type AdsStorefront = { url: string; ready: boolean; source: string }
+type AdsAccountHealth = { is_serving: boolean; status_detail?: string }
 
 const schema = z.object({ url: z.string().trim() })
 
-function DestinationCard({ storefront }: Destination) {
+function DestinationCard({ storefront }: { storefront: AdsStorefront | null }) {
   const confirm = useStoreMutation({
     mutationFn: (storeId, { url }: z.infer<typeof schema>) =>
       GOOGLE.call({
@@ -70,8 +70,12 @@ function DestinationCard({ storefront }: Destination) {
 }
 
 export function CampaignsTab({ storeId, connected }: { storeId: string; connected: boolean }) {
-  const destination = useQuery(adsQuery<Destination>(GOOGLE, storeId, 'get_storefront'))
-  const health = useQuery(adsQuery<AccountHealth>(GOOGLE, storeId, 'get_account_health')).data?.health
+  const destination = useQuery(
+    adsQuery<{ storefront: AdsStorefront | null }>(GOOGLE, storeId, 'get_storefront'),
+  )
+  const health = useQuery(
+    adsQuery<{ health: AdsAccountHealth | null }>(GOOGLE, storeId, 'get_account_health'),
+  ).data?.health
   return (
     <>
       {health?.is_serving === false && (

@@ -44,7 +44,7 @@ function ListPicker({ storeId, listId }: { storeId: string; listId: string | nul
   return (
     <Field
       label="Marketing list (optional)"
-      hint={`This store's newsletter subscribers are added to this list, for email only.${noLists}`}
+      hint={`Newsletter subscribers are added to this list, for email only. The built-in storefront has no sign-up: Klaviyo's own forms can collect them.${noLists}`}
       error={save.error ? getEdgeErrorMessage(save.error, 'Could not save the list.') : undefined}
       className="max-w-xl"
     >

@@ -186,14 +186,14 @@ export function productSubmission(form: Submitted): ProductFormSubmission {
   const loadedValues = product ? valuesOf(form.stored, product.tags) : undefined
   const isCoded = input.tracking_mode === 'barcode'
   // The form keeps the manual stock and the shared barcode in case the mode is switched back; they are not saved.
-  const coded = {
+  const codedFields = {
     barcode: '',
     stock: loadedValues?.tracking_mode === 'quantity' ? form.unitCount : form.stored.stock,
   }
   return {
     ...values,
     ...(loadedValues && { _loaded: loadedValues }),
-    _changes: changeLines(isCoded ? { ...values, ...coded } : values, loadedValues, form.formatPrice),
+    _changes: changeLines(isCoded ? { ...values, ...codedFields } : values, loadedValues, form.formatPrice),
     ...(isCoded && { _scannedBarcodes: input.scannedBarcodes }),
   }
 }

@@ -448,6 +448,10 @@ describe('a file about goods that are there', () => {
       'two columns',
       (from: string, until: string) => ({ 'Date sale price starts': from, 'Date sale price ends': until }),
     ],
+    [
+      'two columns of another shop system',
+      (from: string, until: string) => ({ special_price_from_date: from, special_price_to_date: until }),
+    ],
   ])('keeps a sale price to its dates in %s', async (_, dates) => {
     const sale = (from: string, until: string) => ({ 'Online Sale Price': 6, ...dates(from, until) })
     const run = () =>

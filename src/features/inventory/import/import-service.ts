@@ -105,12 +105,81 @@ async function prepareRows(
 
 const NO_PRODUCT = 'The product of this picture was not imported'
 
+interface Tally {
+  groups: Map<string, string>
+  categoryNames: ReadonlyMap<string, string>
+  outcome: ImportOutcome
+}
+
+/** Notes in the outcome what became of the rows that were sent. */
+function countAnswers(
+  batch: readonly PlannedRow[],
+  answers: readonly ProductRowAnswer[],
+  { groups, categoryNames, outcome }: Tally,
+): void {
+  for (const [index, answer] of answers.entries()) {
+    const row = batch[index]
+    if (!row) continue
+    outcome.answered.add(row.number)
+    if (answer.error) {
+      console.error(`[import] row ${row.number} (${row.record.sku}) failed:`, answer.error)
+      const reason =
+        row.role === 'picture' ? NO_PRODUCT : explainImportError(answer.error, row.record.sku ?? '')
+      outcome.failures.push(failureOf(row, reason))
+      continue
+    }
+    if (row.role === 'picture') continue
+    outcome.imported++
+    outcome.refusals.push(
+      ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
+    )
+    const hasProduct = row.group && groups.has(row.group)
+    if (row.group && !hasProduct) groups.set(row.group, answer.productId)
+    if (!row.existing && !hasProduct) outcome.created.push(refOf(row, answer.productId, categoryNames))
+  }
+}
+
+/** The rows to send. The outcome notes the others as skipped or failed. */
+function rowsToWrite(
+  rows: readonly PlannedRow[],
+  { wanted, actions, undecided, groups, fixes }: ImportRun,
+  productIds: ReadonlySet<string>,
+  outcome: ImportOutcome,
+): PlannedRow[] {
+  const toWrite: PlannedRow[] = []
+  /** What becomes of the products that pictures further down belong to. */
+  const groupFates = new Map<string, 'kept' | 'failed' | 'skipped'>()
+  for (const row of rows) {
+    if (outcome.answered.has(row.number)) continue
+    const fate = wanted.has(row.number) ? fateOf(row, actions, undecided) : 'skip'
+    if (fate === 'details') continue
+    if (row.role === 'picture' && !row.problem) {
+      const product = groupFates.get(row.group)
+      // With a product that is mended, the pictures come that failed because of it.
+      if (product === 'kept' && (fate === 'picture' || fixes)) toWrite.push(row)
+      else if (product === 'failed' && fate === 'picture') outcome.failures.push(failureOf(row, NO_PRODUCT))
+      else outcome.skipped++
+      continue
+    }
+    if (groupFates.get(row.group) !== 'kept') {
+      groupFates.set(row.group, fate === 'fail' ? 'failed' : fate === 'skip' ? 'skipped' : 'kept')
+    }
+    if (row.problem && fate === 'fail') outcome.failures.push(failureOf(row, row.problem))
+    else if (fate === 'create' || fate === 'update') toWrite.push(row)
+    else outcome.skipped++
+    // Exports and error reports name a group by the id of its product.
+    const product = row.existing?.product_id ?? (productIds.has(row.group) ? row.group : undefined)
+    if (row.group && product && !groups.has(row.group)) groups.set(row.group, product)
+  }
+  return toWrite
+}
+
 /**
  * Imports the wanted rows. The catalogue is read again first, so that rows which are there already, from a run that was
  * left half done or from somebody else's work, are not written twice.
  */
 export async function runImport(run: ImportRun): Promise<ImportOutcome> {
-  const { storeId, wanted, actions, undecided, groups, saves, onProgress } = run
+  const { storeId, groups, saves, onProgress } = run
   const catalogue = await readStoreCatalogue(storeId)
   const { rows: plannedRows, details } = await readImport(run, catalogue)
   const rows = plannedRows.map((row, index) =>
@@ -129,57 +198,17 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     subcategoriesReactivated: 0,
   }
   const categoryNames = new Map(catalogue.categories.map(({ id, name }) => [id, name]))
-  function count(batch: readonly PlannedRow[], answers: readonly ProductRowAnswer[]) {
-    for (const [index, answer] of answers.entries()) {
-      const row = batch[index]
-      if (!row) continue
-      outcome.answered.add(row.number)
-      if (answer.error) {
-        console.error(`[import] row ${row.number} (${row.record.sku}) failed:`, answer.error)
-        const reason =
-          row.role === 'picture' ? NO_PRODUCT : explainImportError(answer.error, row.record.sku ?? '')
-        outcome.failures.push(failureOf(row, reason))
-        continue
-      }
-      if (row.role === 'picture') continue
-      outcome.imported++
-      outcome.refusals.push(
-        ...answer.refusedFields.map((reason) => failureOf(row, customFieldErrorText(reason))),
-      )
-      const hasProduct = row.group && groups.has(row.group)
-      if (row.group && !hasProduct) groups.set(row.group, answer.productId)
-      if (!row.existing && !hasProduct) outcome.created.push(refOf(row, answer.productId, categoryNames))
-    }
-  }
+  const count = (batch: readonly PlannedRow[], answers: readonly ProductRowAnswer[]) =>
+    countAnswers(batch, answers, { groups, categoryNames, outcome })
   // Rows that were written although the response was lost are done, even if stock was sold since.
   for (const { sent, answers } of await saves.settle(storeId)) count(sent, answers)
 
-  const products = new Set(catalogue.items.map(({ product_id }) => product_id))
-  const toWrite: PlannedRow[] = []
-  /** What becomes of the products that pictures further down belong to. */
-  const groupFates = new Map<string, 'kept' | 'failed' | 'skipped'>()
-  for (const row of rows) {
-    if (outcome.answered.has(row.number)) continue
-    const fate = wanted.has(row.number) ? fateOf(row, actions, undecided) : 'skip'
-    if (fate === 'details') continue
-    if (row.role === 'picture' && !row.problem) {
-      const product = groupFates.get(row.group)
-      // With a product that is mended, the pictures come that failed because of it.
-      if (product === 'kept' && (fate === 'picture' || run.fixes)) toWrite.push(row)
-      else if (product === 'failed' && fate === 'picture') outcome.failures.push(failureOf(row, NO_PRODUCT))
-      else outcome.skipped++
-      continue
-    }
-    if (groupFates.get(row.group) !== 'kept') {
-      groupFates.set(row.group, fate === 'fail' ? 'failed' : fate === 'skip' ? 'skipped' : 'kept')
-    }
-    if (row.problem && fate === 'fail') outcome.failures.push(failureOf(row, row.problem))
-    else if (fate === 'create' || fate === 'update') toWrite.push(row)
-    else outcome.skipped++
-    // Exports and error reports name a group by the id of its product.
-    const product = row.existing?.product_id ?? (products.has(row.group) ? row.group : undefined)
-    if (row.group && product && !groups.has(row.group)) groups.set(row.group, product)
-  }
+  const toWrite = rowsToWrite(
+    rows,
+    run,
+    new Set(catalogue.items.map(({ product_id }) => product_id)),
+    outcome,
+  )
 
   let confirmedCount = 0
   let hasBegun = outcome.answered.size > 0

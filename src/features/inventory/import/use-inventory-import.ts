@@ -112,6 +112,43 @@ function summaryOf(outcome: ImportOutcome): string | null {
   return notes.length > 0 ? `${[counts.join(', '), ...notes].join('. ')}.` : null
 }
 
+/** The state in which the columns of a file are mapped; null if it has none. */
+async function readImportFile(storeId: string, chosenFile: File): Promise<ImportState | null> {
+  const [text, customFields] = await Promise.all([
+    readTextFile(chosenFile),
+    getCustomFieldsForEntity(storeId, 'products').catch(() => []),
+  ])
+  const file = completeExport({ ...parseCsvText(text), filename: chosenFile.name })
+  if (file.headers.length === 0) return null
+  return {
+    ...freshState(),
+    step: 'mapping',
+    file,
+    customFields,
+    mappings: buildInitialMappings(file, customFields),
+  }
+}
+
+/** Adds what a run of these rows has done to what earlier runs did. */
+const afterRun = (
+  now: ImportState,
+  outcome: ImportOutcome,
+  rowNumbers: ReadonlySet<number>,
+): ImportState => ({
+  ...now,
+  step: 'results',
+  results: {
+    success: (now.results?.success ?? 0) + outcome.imported,
+    skipped: now.results?.skipped ?? outcome.skipped,
+  },
+  failures: [
+    ...now.failures.filter(({ row }) => !rowNumbers.has(row) && !outcome.answered.has(row)),
+    ...outcome.failures,
+  ],
+  refusals: [...now.refusals, ...outcome.refusals],
+  created: [...now.created, ...outcome.created],
+})
+
 interface SecondPass {
   rows: ReadonlySet<number>
   fixes?: ReadonlyMap<number, RowFixes>
@@ -141,22 +178,9 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
   async function handleImportFileChosen(chosenFile: File) {
     change({ busy: true })
     try {
-      const [text, ownFields] = await Promise.all([
-        readTextFile(chosenFile),
-        getCustomFieldsForEntity(storeId, 'products').catch(() => []),
-      ])
-      const readFile = completeExport({ ...parseCsvText(text), filename: chosenFile.name })
-      if (readFile.headers.length === 0) {
-        notifyWarning('Invalid file format. Please upload a CSV file with headers.')
-        return
-      }
-      setState({
-        ...freshState(),
-        step: 'mapping',
-        file: readFile,
-        customFields: ownFields,
-        mappings: buildInitialMappings(readFile, ownFields),
-      })
+      const mappingState = await readImportFile(storeId, chosenFile)
+      if (mappingState) setState(mappingState)
+      else notifyWarning('Invalid file format. Please upload a CSV file with headers.')
     } catch (error) {
       console.error('[import] the file could not be read:', error)
       notifyError("Failed to parse file. Please ensure it's a valid CSV file.")
@@ -243,20 +267,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
           'Import the same file again to see which, and why.',
         )
       }
-      setState((now) => ({
-        ...now,
-        step: 'results',
-        results: {
-          success: (now.results?.success ?? 0) + outcome.imported,
-          skipped: now.results?.skipped ?? outcome.skipped,
-        },
-        failures: [
-          ...now.failures.filter(({ row }) => !rowNumbers.has(row) && !outcome.answered.has(row)),
-          ...outcome.failures,
-        ],
-        refusals: [...now.refusals, ...outcome.refusals],
-        created: [...now.created, ...outcome.created],
-      }))
+      setState((now) => afterRun(now, outcome, rowNumbers))
       const summary = summaryOf(outcome)
       if (summary) notifyInfo(summary)
       return true

@@ -33,7 +33,7 @@ export function CampaignCards(props: CampaignCardsProps) {
   const { campaigns, mayChange, onEdit, onSend, onDelete, deletingId, sendingId } = props
   const { formatPrice } = useCurrency()
   const isTable = useMediaQuery('(min-width: 768px)')
-  const [viewed, setViewed] = useState<Campaign | null>(null)
+  const [viewedCampaign, setViewedCampaign] = useState<Campaign | null>(null)
 
   const type: DataListColumn<Campaign> = {
     key: 'type',
@@ -116,7 +116,7 @@ export function CampaignCards(props: CampaignCardsProps) {
           size="sm"
           label={isTable ? 'View performance' : 'View Analytics'}
           icon={<ChartColumn />}
-          onClick={() => setViewed(row)}
+          onClick={() => setViewedCampaign(row)}
         />
       </>
     )
@@ -135,18 +135,18 @@ export function CampaignCards(props: CampaignCardsProps) {
         actionsHeader="Actions"
         actions={actions}
       />
-      {viewed && (
+      {viewedCampaign && (
         <PerformanceDialog
-          name={viewed.name}
+          name={viewedCampaign.name}
           figures={{
-            Reach: count(viewed.reach),
-            Conversions: count(viewed.conversions),
-            Revenue: formatPrice(viewed.revenue ?? 0),
-            Budget: formatPrice(viewed.budget ?? 0),
-            Spent: formatPrice(viewed.budget_spent ?? 0),
-            Remaining: formatPrice(remaining(viewed)),
+            Reach: count(viewedCampaign.reach),
+            Conversions: count(viewedCampaign.conversions),
+            Revenue: formatPrice(viewedCampaign.revenue ?? 0),
+            Budget: formatPrice(viewedCampaign.budget ?? 0),
+            Spent: formatPrice(viewedCampaign.budget_spent ?? 0),
+            Remaining: formatPrice(remaining(viewedCampaign)),
           }}
-          onClose={() => setViewed(null)}
+          onClose={() => setViewedCampaign(null)}
         />
       )}
     </>

@@ -59,12 +59,12 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
   const offerForm = formPart<OfferValues>(form)
   const values = form.watch()
   const productIds = listedEntries(values).map(({ productId }) => productId)
-  const listed = useQuery({
+  const productsQuery = useQuery({
     ...listedProductsQuery(useStoreId(), productIds),
     placeholderData: keepPreviousData,
   })
-  const products = listed.data ?? new Map<string, ListedProduct>()
-  const isPricing = productIds.length > 0 && (listed.isPending || listed.isPlaceholderData)
+  const products = productsQuery.data ?? new Map<string, ListedProduct>()
+  const isPricing = productIds.length > 0 && (productsQuery.isPending || productsQuery.isPlaceholderData)
 
   // Written into the form, where the figures stay when the type is changed.
   const { value, minPurchase } = derivedFigures(values, products, formatPrice) ?? {}
@@ -76,8 +76,8 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
     clearErrors(['value', 'minPurchase'])
   }, [value, minPurchase, setValue, clearErrors])
 
-  const calculated = values.type === 'bundle' || values.type === 'bogo' ? CALCULATED[values.type] : null
-  const suffix = calculated ? ' (Auto-calculated)' : ''
+  const calculatedField = values.type === 'bundle' || values.type === 'bogo' ? CALCULATED[values.type] : null
+  const suffix = calculatedField ? ' (Auto-calculated)' : ''
 
   return (
     <FormDialog
@@ -89,14 +89,14 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
     >
       <TextField form={form} required name="name" label="Promotion Name" placeholder="Enter promotion name" />
       <SelectField form={form} name="type" label="Promotion Type" options={PROMOTION_TYPES} />
-      {calculated?.lists.map((name) => (
+      {calculatedField?.lists.map((name) => (
         <ProductEntries key={name} form={form} name={name} products={products} isLoading={isPricing} />
       ))}
-      {listed.isError && (
+      {productsQuery.isError && (
         <Notice
           tone="danger"
           action={
-            <Button size="sm" busy={listed.isFetching} onClick={() => listed.refetch()}>
+            <Button size="sm" busy={productsQuery.isFetching} onClick={() => productsQuery.refetch()}>
               Try again
             </Button>
           }
@@ -104,21 +104,21 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
           The products could not be loaded, so the value and minimum purchase stay as they are.
         </Notice>
       )}
-      {calculated && <p className="text-ink-faint text-xs">{calculated.note}</p>}
+      {calculatedField && <p className="text-ink-faint text-xs">{calculatedField.note}</p>}
       <TextField
         form={form}
-        required={calculated === null}
+        required={calculatedField === null}
         name="value"
         label={`Value${suffix}`}
-        readOnly={calculated !== null}
-        placeholder={calculated?.value ?? 'e.g., 15% or 500'}
+        readOnly={calculatedField !== null}
+        placeholder={calculatedField?.value ?? 'e.g., 15% or 500'}
       />
       <MoneyField
         form={form}
         name="minPurchase"
         label={`Minimum Purchase${suffix}`}
-        readOnly={calculated !== null}
-        placeholder={calculated?.minimum ?? 'Enter minimum purchase amount'}
+        readOnly={calculatedField !== null}
+        placeholder={calculatedField?.minimum ?? 'Enter minimum purchase amount'}
       />
       <DateRangeFields form={offerForm} savedStartDate={promotion?.start_date} />
       <MultiSelectField

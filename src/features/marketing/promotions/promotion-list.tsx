@@ -37,7 +37,7 @@ export function PromotionList(props: PromotionListProps) {
   const { promotions, mayChange, onEdit, onDelete, deletingId } = props
   const { formatPrice } = useCurrency()
   const isTable = useMediaQuery('(min-width: 768px)')
-  const [viewed, setViewed] = useState<Promotion | null>(null)
+  const [viewedPromotion, setViewedPromotion] = useState<Promotion | null>(null)
 
   const upload = useStoreMutation({
     mutationFn: uploadPromotionImage,
@@ -192,22 +192,22 @@ export function PromotionList(props: PromotionListProps) {
               size="sm"
               label={isTable ? 'View performance' : 'View Analytics'}
               icon={<ChartColumn />}
-              onClick={() => setViewed(row)}
+              onClick={() => setViewedPromotion(row)}
             />
           </>
         )}
       />
       {chooser}
       {dialog}
-      {viewed && (
+      {viewedPromotion && (
         <PerformanceDialog
-          name={viewed.name}
+          name={viewedPromotion.name}
           figures={{
-            'Usage Count': uses(viewed),
-            'Discount Given': discountOf(viewed),
-            Revenue: formatPrice(viewed.attributed_revenue ?? 0),
+            'Usage Count': uses(viewedPromotion),
+            'Discount Given': discountOf(viewedPromotion),
+            Revenue: formatPrice(viewedPromotion.attributed_revenue ?? 0),
           }}
-          onClose={() => setViewed(null)}
+          onClose={() => setViewedPromotion(null)}
         />
       )}
     </>

@@ -74,9 +74,9 @@ const COLUMNS: DataListColumn<ProductCollection>[] = [
 export function ProductCollections() {
   const query = useQuery(collectionsQuery(useStoreId()))
   const list = useListState({ filters: { search: '', homepage: 'all' }, pageSize: 12 })
-  const [edited, setEdited] = useState<ProductCollection | null>(null)
+  const [editedCollection, setEditedCollection] = useState<ProductCollection | null>(null)
   const [isCreating, setIsCreating] = useState(false)
-  const [filled, setFilled] = useState<ProductCollection | null>(null)
+  const [filledCollection, setFilledCollection] = useState<ProductCollection | null>(null)
   const { confirmDelete, dialog } = useConfirmDialog()
   const mayChange = usePermissions().mayDo('change_product_collections')
   const remove = useStoreMutation({
@@ -153,14 +153,14 @@ export function ProductCollections() {
                 mayChange
                   ? (row) => (
                       <>
-                        <Button size="sm" onClick={() => setFilled(row)}>
+                        <Button size="sm" onClick={() => setFilledCollection(row)}>
                           Manage products
                         </Button>
                         <IconButton
                           size="sm"
                           label="Edit collection"
                           icon={<Pencil />}
-                          onClick={() => setEdited(row)}
+                          onClick={() => setEditedCollection(row)}
                         />
                         <IconButton
                           size="sm"
@@ -182,8 +182,12 @@ export function ProductCollections() {
         <DeletedRecords table="product_collections" label="collections" invalidates={COLLECTION_KEYS} />
       )}
       {isCreating && <CollectionDialog onClose={() => setIsCreating(false)} />}
-      {edited && <CollectionDialog collection={edited} onClose={() => setEdited(null)} />}
-      {filled && <CollectionMembersDialog collection={filled} onClose={() => setFilled(null)} />}
+      {editedCollection && (
+        <CollectionDialog collection={editedCollection} onClose={() => setEditedCollection(null)} />
+      )}
+      {filledCollection && (
+        <CollectionMembersDialog collection={filledCollection} onClose={() => setFilledCollection(null)} />
+      )}
       {dialog}
     </div>
   )

@@ -62,9 +62,9 @@ export function ProductWebsiteManagement() {
   const actions = useWebsiteProductActions(countsQuery.data?.featured ?? 0)
   const { mayDo, mayOpen } = usePermissions()
   const mayChange = mayDo('publish_products')
-  const rejected = new Set(useRejectedProducts().map(({ product_id }) => product_id))
+  const rejectedIds = new Set(useRejectedProducts().map(({ product_id }) => product_id))
   const [view, setView] = useState<'grid' | 'list'>('list')
-  const [edited, setEdited] = useState<WebsiteProductRow | null>(null)
+  const [editedProduct, setEditedProduct] = useState<WebsiteProductRow | null>(null)
 
   const { filters, setFilters } = list
   const { selected, runningBulk } = actions
@@ -182,10 +182,10 @@ export function ProductWebsiteManagement() {
                 <View
                   products={rows}
                   mayChange={mayChange}
-                  rejected={rejected}
+                  rejected={rejectedIds}
                   selectedProducts={new Set(selected.map((row) => row.id))}
                   onSelect={actions.toggleSelected}
-                  onEdit={setEdited}
+                  onEdit={setEditedProduct}
                   onToggleWebsite={actions.toggleProductOnline}
                   onToggleFeatured={actions.toggleProductFeatured}
                 />
@@ -193,8 +193,12 @@ export function ProductWebsiteManagement() {
               </>
             )}
           </QueryState>
-          {edited && (
-            <WebsiteDetailsEditor product={edited} onSave={actions.onSaved} onClose={() => setEdited(null)} />
+          {editedProduct && (
+            <WebsiteDetailsEditor
+              product={editedProduct}
+              onSave={actions.onSaved}
+              onClose={() => setEditedProduct(null)}
+            />
           )}
         </div>
       )}

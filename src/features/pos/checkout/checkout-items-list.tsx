@@ -16,15 +16,15 @@ interface CheckoutItemsListProps {
 
 export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: CheckoutItemsListProps) {
   const { formatPrice } = useCurrency()
-  const repriced = cart.filter(({ variant_id }) => newPrices[variant_id] !== undefined)
+  const repricedItems = cart.filter(({ variant_id }) => newPrices[variant_id] !== undefined)
   const { products } = useProducts()
   const lacking = isSold ? [] : shortages([...cart, ...freeItems], indexOf(products).byVariant)
   return (
     <section>
       <h2 className="mb-1 font-medium text-ink">Items in Cart</h2>
-      {repriced.length > 0 && (
+      {repricedItems.length > 0 && (
         <Notice tone="warning" title="Prices have changed since these were added:" className="my-2">
-          {repriced.map(({ name, price }) => `${name} ${formatPrice(price)}`).join(', ')}
+          {repricedItems.map(({ name, price }) => `${name} ${formatPrice(price)}`).join(', ')}
         </Notice>
       )}
       {lacking.length > 0 && (

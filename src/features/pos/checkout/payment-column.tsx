@@ -77,10 +77,10 @@ function Tender({ checkout }: { checkout: Checkout }) {
   const { selectedPayment: method, paid, isAwaited, isCovered } = checkout
   const details = useRef<HTMLElement>(null)
   // On a low screen it is the summary that gives way, not what has to be typed or shown to the customer.
-  const shown = `${method} ${isAwaited} ${checkout.due} ${checkout.offered.length}`
+  const shownState = `${method} ${isAwaited} ${checkout.due} ${checkout.offered.length}`
   useEffect(() => {
-    if (shown) details.current?.scrollIntoView({ block: 'nearest' })
-  }, [shown])
+    if (shownState) details.current?.scrollIntoView({ block: 'nearest' })
+  }, [shownState])
 
   if (paid) {
     const { total, reference } = paid.details

@@ -28,6 +28,24 @@ const confirmed = (sale: TenderedSale, confirmation: Confirmation): TenderedSale
   details: withPayment(sale.details, confirmation),
 })
 
+/** Payments that the cashier no longer waits for, and the customer may still make. */
+function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
+  const givenUp = () => memory.recall().givenUp ?? []
+  const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
+
+  /** The first that was paid anyway. */
+  async function findEarlier(store: string) {
+    const payments = givenUp()
+    const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
+    return payments.flatMap(({ asked, sale }, at) => {
+      const outcome = outcomes[at]
+      return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
+    })[0]
+  }
+
+  return { givenUp, giveUp, findEarlier }
+}
+
 interface PaymentInput {
   checkoutKey: string
   methods: PaymentMethodOption[]
@@ -41,11 +59,12 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { formatPrice } = useCurrency()
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const memory = useSaleMemory()
+  const { givenUp, giveUp, findEarlier } = abandonedPayments(memory)
   const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
-    const { paid, awaited } = memory.recall()
+    const { paid, awaited: awaitedPayment } = memory.recall()
     if (paid) return { step: 'paid', sale: paid }
-    return awaited ? { step: 'awaited', payment: awaited } : OPEN
+    return awaitedPayment ? { step: 'awaited', payment: awaitedPayment } : OPEN
   })
   /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
@@ -59,7 +78,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     },
     [],
   )
-  const awaited = stage.step === 'awaited' ? stage.payment : null
+  const awaitedPayment = stage.step === 'awaited' ? stage.payment : null
 
   function enter(next: Stage) {
     setStage(next)
@@ -70,14 +89,11 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     })
   }
 
-  const givenUp = () => memory.recall().givenUp ?? []
-  const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
-
   function cancel({ leaves = false } = {}) {
     attempt.current += 1
-    if (awaited) giveUp(awaited)
+    if (awaitedPayment) giveUp(awaitedPayment)
     if (storeId && (leaves || stage.step !== 'open')) {
-      void stopPaymentWait(storeId, checkoutKey, { asked: awaited?.asked, leaves })
+      void stopPaymentWait(storeId, checkoutKey, { asked: awaitedPayment?.asked, leaves })
     }
     enter(OPEN)
   }
@@ -124,19 +140,9 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     givenUp().filter(({ sale }) => sale.details.checkoutKey === checkoutKey),
   )
   useEffect(() => {
-    if (!awaited || !storeId) return
-    return watchPayment(storeId, awaited, earlierOf(), (end) => onEnd(awaited, end))
-  }, [awaited, storeId])
-
-  /** The first abandoned payment that was paid anyway. */
-  async function findEarlier(store: string) {
-    const payments = givenUp()
-    const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
-    return payments.flatMap(({ asked, sale }, at) => {
-      const outcome = outcomes[at]
-      return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
-    })[0]
-  }
+    if (!awaitedPayment || !storeId) return
+    return watchPayment(storeId, awaitedPayment, earlierOf(), (end) => onEnd(awaitedPayment, end))
+  }, [awaitedPayment, storeId])
 
   /** It buys the cart that it was asked for, and no other. */
   async function settleEarlier(id: string, sale: TenderedSale) {

@@ -41,19 +41,103 @@ interface TenderInput {
   onComplete: (sale: TenderedSale) => Promise<void>
 }
 
-/** The sale's tender: the selected method, its inputs and its actions. */
-export function useTender(input: TenderInput) {
-  const { cart, figures, isCurrent, methods, paymentSettings, customerId, email, onComplete } = input
+interface PaymentRequests {
+  input: TenderInput
+  method: string
+  phoneNumber: string
+  /** What the customer is still to pay. */
+  due: number
+  canStart: boolean
+  saleBy: (provider: string) => TenderedSale
+  begin: ReturnType<typeof usePayment>['begin']
+}
+
+/** How each method asks the customer for the money. */
+function usePaymentRequests({ input, method, phoneNumber, due, canStart, saleBy, begin }: PaymentRequests) {
+  const { figures, paymentSettings, customerId, email } = input
+  const { checkoutKey } = figures
   const { currency } = useCurrency()
   const { notifyError, notifyInfo } = useNotify()
+
+  function startQrPayment() {
+    if (!canStart) return
+    void begin(
+      saleBy(method),
+      async (storeId) => {
+        const link = await openPaymentLink({
+          storeId,
+          checkoutKey,
+          method,
+          amount: due,
+          email,
+          customerId,
+          currency,
+        })
+        return { step: 'awaited', payment: { asked: link, sale: saleBy(method) } }
+      },
+      'Could not start payment',
+    )
+  }
+
+  function startC2BFlow() {
+    if (!canStart) return
+    void begin(
+      saleBy('mpesa_c2b'),
+      async (storeId) => {
+        const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
+        const pending = await createPendingC2bPayment(storeId, due, phoneNumber.trim(), minutes, checkoutKey)
+        return { step: 'till', pendingId: pending.id, shillings: pending.shillings }
+      },
+      'Could not start M-Pesa payment',
+    )
+  }
+
+  function takeCash() {
+    void begin(null, async () => ({ step: 'paid', sale: saleBy('cash') }), 'Payment failed', {
+      unknown: 'Unknown error',
+    })
+  }
+
+  function sendPush() {
+    const askedPayment = { method, id: newId(), url: null }
+    void begin(
+      saleBy('mpesa_api'),
+      async (storeId) => {
+        const request = { checkoutKey, paymentId: askedPayment.id }
+        const push = await sendMpesaPush(storeId, phoneNumber, due, request)
+        const { success, message, paymentId: id } = push
+        if (success === false || !id) {
+          notifyError('STK Push failed', message)
+          return { step: 'open' }
+        }
+        notifyInfo(`STK Push sent to ${phoneNumber}. Waiting for customer confirmation...`)
+        return { step: 'awaited', payment: { asked: { ...askedPayment, id }, sale: saleBy('mpesa_api') } }
+      },
+      'Payment failed',
+      { unknown: 'Unknown error', asked: askedPayment },
+    )
+  }
+
+  const takePayment: Record<DirectMethod, () => void> = {
+    cash: takeCash,
+    mpesa: sendPush,
+    mpesa_c2b: startC2BFlow,
+  }
+
+  return { startQrPayment, startC2BFlow, takePayment }
+}
+
+/** The sale's tender: the selected method, its inputs and its actions. */
+export function useTender(input: TenderInput) {
+  const { cart, figures, isCurrent, methods, paymentSettings, customerId, onComplete } = input
   const { checkoutKey } = figures
   const { stage, begin, completePaymentAndSale, ...payment } = usePayment({
     checkoutKey,
     methods,
     onComplete,
   })
-  const paid = stage.step === 'paid' ? stage.sale : null
-  const heldSale = stage.step === 'awaited' ? stage.payment.sale : paid
+  const paidSale = stage.step === 'paid' ? stage.sale : null
+  const heldSale = stage.step === 'awaited' ? stage.payment.sale : paidSale
   const [chosenMethod, setChosenMethod] = useState(heldSale?.details.method)
   const [phoneNumber, setPhoneNumber] = useState(heldSale?.details.phoneNumber ?? '')
   const [typedCash, setTypedCash] = useState(moneyText(heldSale?.details.amountPaid, CENTS) || null)
@@ -64,7 +148,7 @@ export function useTender(input: TenderInput) {
     checkoutKey,
     total,
     pendingId: stage.step === 'till' ? stage.pendingId : null,
-    enabled: !paid && methods.some(({ id }) => id !== 'cash'),
+    enabled: !paidSale && methods.some(({ id }) => id !== 'cash'),
   })
   /** The customer's money is there; a link or a push that brought it completes the sale by itself. */
   const isReceived = hasTotal && till.main !== undefined && till.missing <= 0 && stage.step !== 'awaited'
@@ -87,47 +171,19 @@ export function useTender(input: TenderInput) {
   const isWaiting = stage.step === 'asking' || stage.step === 'awaited' || c2bWaiting
   const isCompleteDisabled =
     payment.isPrinting ||
-    (!paid && (isWaiting || !isCurrent || (!isReceived && (usesOwnButton || !isTenderReady(tender, total)))))
+    (!paidSale &&
+      (isWaiting || !isCurrent || (!isReceived && (usesOwnButton || !isTenderReady(tender, total)))))
   const canStart = isCurrent && total > 0
 
-  function startQrPayment() {
-    if (!canStart) return
-    void begin(
-      saleBy(method),
-      async (storeId) => {
-        const link = await openPaymentLink({
-          storeId,
-          checkoutKey,
-          method,
-          amount: till.missing,
-          email,
-          customerId,
-          currency,
-        })
-        return { step: 'awaited', payment: { asked: link, sale: saleBy(method) } }
-      },
-      'Could not start payment',
-    )
-  }
-
-  function startC2BFlow() {
-    if (!canStart) return
-    void begin(
-      saleBy('mpesa_c2b'),
-      async (storeId) => {
-        const minutes = paymentSettings?.mpesa_c2b_timeout_minutes ?? undefined
-        const pending = await createPendingC2bPayment(
-          storeId,
-          till.missing,
-          phoneNumber.trim(),
-          minutes,
-          checkoutKey,
-        )
-        return { step: 'till', pendingId: pending.id, shillings: pending.shillings }
-      },
-      'Could not start M-Pesa payment',
-    )
-  }
+  const { startQrPayment, startC2BFlow, takePayment } = usePaymentRequests({
+    input,
+    method,
+    phoneNumber,
+    due: till.missing,
+    canStart,
+    saleBy,
+    begin,
+  })
 
   function completeByReceived(main: TillPayment) {
     const paidBy = { method: methodOf(main.provider), cashAmount: '', phoneNumber: '' }
@@ -143,41 +199,9 @@ export function useTender(input: TenderInput) {
 
   function handleComplete() {
     if (isCompleteDisabled) return
-    if (paid) return void completePaymentAndSale(paid)
+    if (paidSale) return void completePaymentAndSale(paidSale)
     if (isReceived && till.main) return completeByReceived(till.main)
     if (isDirectMethod(method)) takePayment[method]()
-  }
-
-  function takeCash() {
-    void begin(null, async () => ({ step: 'paid', sale: saleBy('cash') }), 'Payment failed', {
-      unknown: 'Unknown error',
-    })
-  }
-
-  function sendPush() {
-    const asked = { method, id: newId(), url: null }
-    void begin(
-      saleBy('mpesa_api'),
-      async (storeId) => {
-        const request = { checkoutKey, paymentId: asked.id }
-        const push = await sendMpesaPush(storeId, phoneNumber, till.missing, request)
-        const { success, message, paymentId: id } = push
-        if (success === false || !id) {
-          notifyError('STK Push failed', message)
-          return { step: 'open' }
-        }
-        notifyInfo(`STK Push sent to ${phoneNumber}. Waiting for customer confirmation...`)
-        return { step: 'awaited', payment: { asked: { ...asked, id }, sale: saleBy('mpesa_api') } }
-      },
-      'Payment failed',
-      { unknown: 'Unknown error', asked },
-    )
-  }
-
-  const takePayment: Record<DirectMethod, () => void> = {
-    cash: takeCash,
-    mpesa: sendPush,
-    mpesa_c2b: startC2BFlow,
   }
 
   return {
@@ -209,7 +233,7 @@ export function useTender(input: TenderInput) {
     isFixed: stage.step !== 'open' || isReceived || payment.isPrinting,
     /** It is the customer's turn. */
     isAwaited: stage.step === 'awaited' || stage.step === 'till',
-    paid,
+    paid: paidSale,
     refund: payment.refund,
     usesOwnButton,
     qrUrl: (stage.step === 'awaited' && stage.payment.asked.url) || '',

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { StoreCurrency } from '@/foundation/money/store-currencies'
@@ -34,32 +34,41 @@ export default function RegionEditor({
 }) {
   const { currency_code: code } = currency
   const query = useQuery(currencyRegionsQuery(useStoreId(), currency))
+  const queryClient = useQueryClient()
   const [text, setText] = useState('')
   const places = useQuery(placesQuery(useDebouncedValue(text, 500)))
   const save = useStoreMutation({
-    mutationFn: (storeId, change: { regions: CurrencyRegion[]; added?: string }) =>
-      storeCurrencyService.setCurrencyRegions(storeId, code, change.regions),
+    mutationFn: async (storeId, { region, isAdded }: { region: CurrencyRegion; isAdded: boolean }) => {
+      // A colleague may have added or removed others since.
+      const stored = await queryClient.fetchQuery({
+        ...currencyRegionsQuery(storeId, currency),
+        staleTime: 0,
+      })
+      const others = stored.filter(({ name }) => name !== region.name)
+      await storeCurrencyService.setCurrencyRegions(storeId, code, isAdded ? [...others, region] : others)
+    },
     invalidates: CURRENCY_KEYS,
-    successToast: (_, { added }) => (added ? `Added ${added}` : 'Region removed'),
-    errorToast: (_, { added }) => ({ title: added ? 'Failed to add region' : 'Failed to remove region' }),
-    onSuccess: (_, { added }) => added && setText(''),
+    successToast: (_, { region, isAdded }) =>
+      isAdded ? `Added ${region.short_name || region.name}` : 'Region removed',
+    errorToast: (_, { isAdded }) => ({ title: isAdded ? 'Failed to add region' : 'Failed to remove region' }),
+    onSuccess: (_, { isAdded }) => isAdded && setText(''),
   })
   const { confirm, dialog } = useConfirmDialog()
-  const askToRemove = async (regions: CurrencyRegion[], { name, short_name }: CurrencyRegion) => {
+  const askToRemove = async (region: CurrencyRegion) => {
     const isConfirmed = await confirm({
-      title: `Remove ${short_name || name}?`,
+      title: `Remove ${region.short_name || region.name}?`,
       message: `It no longer belongs to ${code}.`,
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: 'You can search for it and add it again.',
     })
-    if (isConfirmed) save.mutate({ regions: regions.filter((one) => one.name !== name) })
+    if (isConfirmed) save.mutate({ region, isAdded: false })
   }
   const add = (regions: CurrencyRegion[], { name, display_name, geojson }: FoundRegion) => {
     if (!isOutline(geojson)) return toastError('No boundary available for this area')
     if (regions.some((one) => one.name === display_name)) return toastError('Region already added')
     const region = { name: display_name, display_name, short_name: name, geometry: geojson }
-    save.mutate({ regions: [...regions, region], added: name || display_name })
+    save.mutate({ region, isAdded: true })
   }
 
   return (
@@ -117,7 +126,7 @@ export default function RegionEditor({
                     label={`Remove ${region.short_name || region.name}`}
                     icon={<Trash2 />}
                     disabled={save.isPending}
-                    onClick={() => askToRemove(regions, region)}
+                    onClick={() => askToRemove(region)}
                   />
                 </div>
               ))}

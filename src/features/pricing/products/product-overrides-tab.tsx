@@ -33,16 +33,21 @@ export function ProductStats({ rules, choices, state }: Omit<OverridesProps, 'on
   const shownRule = useShownRule(rules, choices, state)
   const { data, isLoading } = useQuery(pricingCatalogueQuery(useStoreId()))
   const total = data?.products.length
-  const discounted = data?.products.filter(shownRule).length ?? 0
+  const discountedCount = data?.products.filter(shownRule).length ?? 0
   const figure = (count: number) => (data ? count.toLocaleString() : '—')
   return (
     <StatGrid className="lg:grid-cols-3">
       <StatCard loading={isLoading} label="Total Products" value={figure(total ?? 0)} detail="In catalog" />
-      <StatCard loading={isLoading} label="Discounted" value={figure(discounted)} detail="Priced by a rule" />
+      <StatCard
+        loading={isLoading}
+        label="Discounted"
+        value={figure(discountedCount)}
+        detail="Priced by a rule"
+      />
       <StatCard
         loading={isLoading}
         label="At Base Price"
-        value={figure((total ?? 0) - discounted)}
+        value={figure((total ?? 0) - discountedCount)}
         detail="No rule applies"
       />
     </StatGrid>

@@ -76,7 +76,7 @@ interface PricingRulesListProps {
 
 export function PricingRulesList({ rules, empty, onEdit, onDelete, onToggleActive }: PricingRulesListProps) {
   const { formatPrice, currencyCode } = useCurrency()
-  const [viewed, setViewed] = useState<PricingRule | null>(null)
+  const [viewedRule, setViewedRule] = useState<PricingRule | null>(null)
   const mayChange = usePermissions().mayDo('change_pricing_rules')
   if (rules.length === 0) return empty
 
@@ -134,7 +134,7 @@ export function PricingRulesList({ rules, empty, onEdit, onDelete, onToggleActiv
         actionsHeader="Actions"
         actions={(rule) => (
           <>
-            <IconButton size="sm" label="View details" icon={<Eye />} onClick={() => setViewed(rule)} />
+            <IconButton size="sm" label="View details" icon={<Eye />} onClick={() => setViewedRule(rule)} />
             {mayChange && (
               <>
                 <IconButton size="sm" label="Edit rule" icon={<Pencil />} onClick={() => onEdit(rule)} />
@@ -144,7 +144,7 @@ export function PricingRulesList({ rules, empty, onEdit, onDelete, onToggleActiv
           </>
         )}
       />
-      {viewed && <RuleDetailsDialog rule={viewed} onClose={() => setViewed(null)} />}
+      {viewedRule && <RuleDetailsDialog rule={viewedRule} onClose={() => setViewedRule(null)} />}
     </>
   )
 }

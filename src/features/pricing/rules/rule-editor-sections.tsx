@@ -66,8 +66,8 @@ export function ConditionsSection({ form, choices }: SectionProps) {
   const { currency, regions, segment, tier } = form.watch()
   const inUse = [regions.length > 0, segment, tier].filter(Boolean).length
   const offeredRegions = choices.regions.filter((one) => currency === 'all' || one.currency === currency)
-  const unmapped = regions.filter((name) => !offeredRegions.some((one) => one.name === name))
-  const narrowed = ` Showing only regions that use ${currency}, since a region on another currency could never match this rule.`
+  const unmappedRegions = regions.filter((name) => !offeredRegions.some((one) => one.name === name))
+  const narrowedNote = ` Showing only regions that use ${currency}, since a region on another currency could never match this rule.`
   return (
     <section className="flex flex-col gap-3">
       <div>
@@ -82,13 +82,13 @@ export function ConditionsSection({ form, choices }: SectionProps) {
         label="Geographic Region"
         placeholder="Any Region"
         searchPlaceholder="Select Regions (multi-select)"
-        hint={`Regions are configured in Currency Management. The built-in storefront doesn't know where a shopper is, so a rule for a region never applies there.${currency === 'all' ? '' : narrowed}`}
+        hint={`Regions are configured in Currency Management. The built-in storefront doesn't know where a shopper is, so a rule for a region never applies there.${currency === 'all' ? '' : narrowedNote}`}
         options={[
           ...offeredRegions.map((one) => ({
             value: one.name,
             label: `${one.displayName} (${one.currency})`,
           })),
-          ...namedOptions(unmapped),
+          ...namedOptions(unmappedRegions),
         ]}
       />
       <fieldset className="grid gap-3 sm:grid-cols-2">

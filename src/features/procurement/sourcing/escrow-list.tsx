@@ -55,7 +55,7 @@ interface EscrowListProps {
 
 export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
   const { confirm, dialog } = useConfirmDialog()
-  const [disputed, setDisputed] = useState<SourcingEscrow | null>(null)
+  const [disputedEscrow, setDisputedEscrow] = useState<SourcingEscrow | null>(null)
   const common = { invalidates: [WHOLESALE_KEY], errorToast: failureToast('Could not complete') }
   const paying = useStoreMutation({
     ...common,
@@ -98,7 +98,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
   }, [paidId, isIdle, pay, setParameters])
 
   async function approve({ id, currency, net_amount }: SourcingEscrow) {
-    const message = `This releases ${currency} ${net_amount} to the supplier and is final.`
+    const message = `This releases ${sourcingAmount(currency, net_amount)} to the supplier and is final.`
     if (await confirm({ title: 'Approve receipt?', message, confirmLabel: 'Approve & release' }))
       approving.mutate(id)
   }
@@ -130,7 +130,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             <Button {...button} variant="primary" onClick={() => approve(row)}>
               Approve receipt
             </Button>
-            <Button {...button} className="text-danger-ink" onClick={() => setDisputed(row)}>
+            <Button {...button} className="text-danger-ink" onClick={() => setDisputedEscrow(row)}>
               Report a problem
             </Button>
           </>
@@ -159,14 +159,15 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             key: 'goods',
             header: 'Goods',
             mobile: 'hidden',
+            className: 'max-w-72',
             cell: (row) => (
               <>
-                <span className="font-medium text-ink">{goodsOf(row)}</span>
-                <span className="block text-ink-faint text-xs">{supplierOf(row)}</span>
+                <p className="font-medium text-ink">{goodsOf(row)}</p>
+                <p className="text-ink-faint text-xs">{supplierOf(row)}</p>
               </>
             ),
           },
-          { key: 'quantity', header: 'Qty', numeric: true, cell: (row) => row.quantity },
+          { key: 'quantity', header: 'Qty', numeric: true, cell: (row) => row.quantity.toLocaleString() },
           {
             key: 'amount',
             header: 'Amount',
@@ -186,7 +187,9 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
         }
       />
       {dialog}
-      {disputed && <EscrowDisputeDialog escrow={disputed} onClose={() => setDisputed(null)} />}
+      {disputedEscrow && (
+        <EscrowDisputeDialog escrow={disputedEscrow} onClose={() => setDisputedEscrow(null)} />
+      )}
     </>
   )
 }

@@ -41,7 +41,7 @@ export function SourcingRequestsList({ rfqs, onBrowse }: { rfqs: SourcingRfq[]; 
               <span className="block break-words font-medium">
                 {[rfq.listing_title, rfq.supplier_name].filter(Boolean).join(' · ')}
               </span>
-              <span className="text-ink-faint">{`${rfq.quantity} units requested · ${formatStoreDate(rfq.created_at, zone)}`}</span>
+              <span className="text-ink-faint">{`${rfq.quantity.toLocaleString()} units requested · ${formatStoreDate(rfq.created_at, zone)}`}</span>
             </span>
             <B2bStatusBadge status={rfq.status} tone="brand" />
             <ChevronDown
@@ -85,7 +85,7 @@ function Quotes({ rfqId }: { rfqId: string }) {
             const total = sourcingAmount(currency, unit_price * quantity)
             return (
               <div key={id} className="flex items-center justify-between gap-3 tabular-nums">
-                {`${quantity} × ${sourcingAmount(currency, unit_price)} = ${total}${days === null ? '' : ` · ${days}d`}`}
+                {`${quantity.toLocaleString()} × ${sourcingAmount(currency, unit_price)} = ${total}${days === null ? '' : ` · ${days}d`}`}
                 {status === 'sent' ? (
                   <Button
                     size="sm"

@@ -2,13 +2,15 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { formatMoney } from '@/foundation/money/money'
 import { NEWEST_FIRST, wholesaleQuery } from '@/services/wholesale/wholesale-scope'
 
 export type SourcingListing = Awaited<ReturnType<typeof browseSourcingListings>>[number]
 export type SourcingRfq = Row<'sourcing_rfqs'>
 export type SourcingEscrow = Awaited<ReturnType<typeof listSourcingEscrows>>[number]
 
-export const sourcingAmount = (currency: string, amount: number) => `${currency} ${amount.toFixed(2)}`
+export const sourcingAmount = (currency: string, amount: number) =>
+  formatMoney(amount, { code: currency, symbol: currency })
 
 const ofBuyer = (storeId: string) => ({ buyer_store_id: storeId, environment: 'production' })
 

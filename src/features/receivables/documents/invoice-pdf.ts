@@ -8,7 +8,7 @@ import {
 } from '@/foundation/money/money'
 import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
-import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
+import { loadItemPictures, loadLogoImage } from '@/shared/pdf/document-images'
 import { grey, PageWriter } from '@/shared/pdf/page-writer'
 import { type CustomerDetails, type DocumentLineItem, type StoreDetails, storeLines } from './document-input'
 import { DOCUMENT_PAGE, LEFT, RIGHT } from './document-page'
@@ -44,7 +44,10 @@ const FOOTER_BASELINE = 60
 
 async function drawHeading(out: PageWriter, input: InvoiceDocumentInput): Promise<void> {
   const { collection, storeDetails, customerDetails: customer } = input
-  const logo = await loadLogo(out.pdf, input.invoiceSettings.show_logo === false ? null : storeDetails.logo)
+  const logo = await loadLogoImage(
+    out.pdf,
+    input.invoiceSettings.show_logo === false ? null : storeDetails.logo,
+  )
   if (logo) out.down(out.picture(logo, 75) + 15)
   await out.lines(
     storeDetails.name?.toUpperCase(),
@@ -124,11 +127,11 @@ async function drawDescription(out: PageWriter, description: string, amount: str
 
 async function drawTotals(out: PageWriter, input: InvoiceDocumentInput, money: Money): Promise<void> {
   const { amount, balance, tax_amount: tax, is_tax_included } = input.collection
-  const paid = roundToCents(amount - balance)
+  const paidAmount = roundToCents(amount - balance)
   const rows: [label: string, amount: number][] = []
   const subtotal = is_tax_included ? 'Subtotal (excl. tax)' : 'Subtotal'
   if (tax > 0) rows.push([subtotal, roundToCents(amount - tax)], ['Tax', tax])
-  if (paid > 0) rows.push(['Amount Paid', -paid])
+  if (paidAmount > 0) rows.push(['Amount Paid', -paidAmount])
 
   out.keepTogether(rows.length * 16 + 24)
   for (const [label, figure] of rows) {

@@ -34,8 +34,8 @@ async function drawMethod(out: PageWriter, method: PrintedMethod, amountDue: str
   out.breakBelow(METHOD_TOP)
   await out.lines(method.method_name.toUpperCase(), { size: 11, bold: true, color: grey(0.2) }, 18)
   // A function, since "$" has a meaning in a replacement string.
-  for (const typed of method.instructions.replaceAll('{AMOUNT}', () => amountDue).split('\n')) {
-    const line = typed.trim()
+  for (const typedLine of method.instructions.replaceAll('{AMOUNT}', () => amountDue).split('\n')) {
+    const line = typedLine.trim()
     const style = styleOf(line)
     if (line) await out.lines(line, { ...style, color: grey(0.2) }, style.size + 3)
     else out.down(8)

@@ -2,7 +2,7 @@ import { rgb } from '@cantoo/pdf-lib'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 import type { Collection } from '@/services/receivables/receivables-service'
-import { loadItemPictures, loadLogo } from '@/shared/pdf/document-images'
+import { loadItemPictures, loadLogoImage } from '@/shared/pdf/document-images'
 import { grey, PageWriter } from '@/shared/pdf/page-writer'
 import {
   type CustomerDetails,
@@ -50,7 +50,7 @@ function drawPaidBadge(out: PageWriter): void {
 }
 
 async function drawHeading(out: PageWriter, store: StoreDetails): Promise<void> {
-  const logo = await loadLogo(out.pdf, store.logo)
+  const logo = await loadLogoImage(out.pdf, store.logo)
   if (logo) out.down(out.picture(logo, Math.min(80, Math.max(logo.width, logo.height) / 2)) + 20)
   await out.lines(store.name?.toUpperCase(), { ...centred(16, 0), bold: true }, 25)
   for (const line of storeLines(store)) await out.lines(line, centred(9, 0.3), 12)

@@ -57,7 +57,7 @@ export function CollectionFormModal({ collection, onClose }: Props) {
     onSubmit: save.mutateAsync,
   })
   const isInvoice = form.watch('lines').length > 0
-  const locked = Boolean(collection?.sale_id)
+  const isLocked = Boolean(collection?.sale_id)
 
   return (
     <FormDialog
@@ -65,12 +65,12 @@ export function CollectionFormModal({ collection, onClose }: Props) {
       size="xl"
       title={collection ? 'Edit Invoice' : 'New Invoice / Collection'}
       submitLabel={collection ? 'Update' : isInvoice ? 'Create Invoice' : 'Add Collection'}
-      submitDisabled={locked}
+      submitDisabled={isLocked}
       onClose={onClose}
     >
-      {locked && <Notice>This invoice was paid as a sale and can no longer be changed.</Notice>}
+      {isLocked && <Notice>This invoice was paid as a sale and can no longer be changed.</Notice>}
       <CustomerPicker form={form} collection={collection} />
-      <InvoiceLines form={form} collection={collection} locked={locked} />
+      <InvoiceLines form={form} collection={collection} locked={isLocked} />
       {!isInvoice && (
         <MoneyField form={form} required name="amount" label="Amount" placeholder="Enter amount due" />
       )}

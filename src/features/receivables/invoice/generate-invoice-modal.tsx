@@ -39,7 +39,7 @@ export function GenerateInvoiceModal({
   const { currency, formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(paymentMethodsQuery(useStoreId()))
-  const [unticked, setUnticked] = useState<string[]>([])
+  const [untickedMethods, setUntickedMethods] = useState<string[]>([])
   const invoice = useStoreMutation({
     mutationFn: downloadInvoice,
     invalidates: [['collections']],
@@ -48,14 +48,14 @@ export function GenerateInvoiceModal({
   const receipt = useStoreMutation({ mutationFn: downloadPaymentReceipt, errorToast: false })
 
   const methods = query.data?.filter((method) => method.is_active) ?? []
-  const chosenMethods = methods.filter(({ id }) => !unticked.includes(id))
+  const chosenMethods = methods.filter(({ id }) => !untickedMethods.includes(id))
   const lacksMethod = methods.length > 0 && chosenMethods.length === 0
-  const paid = collection.balance === 0 || collection.status === 'paid'
+  const isPaid = collection.balance === 0 || collection.status === 'paid'
   const request = { collectionId: collection.id, currency }
 
   return (
     <Dialog
-      title={paid ? 'Generate Invoice or Receipt' : 'Generate Invoice'}
+      title={isPaid ? 'Generate Invoice or Receipt' : 'Generate Invoice'}
       onClose={onClose}
       bodyClassName="flex flex-col gap-5"
       footer={
@@ -83,7 +83,7 @@ export function GenerateInvoiceModal({
               label: 'Amount Due:',
               value: (
                 <span
-                  className={cn('font-medium tabular-nums', paid ? 'text-success-ink' : 'text-warning-ink')}
+                  className={cn('font-medium tabular-nums', isPaid ? 'text-success-ink' : 'text-warning-ink')}
                 >
                   {formatPrice(collection.balance)}
                 </span>
@@ -95,7 +95,7 @@ export function GenerateInvoiceModal({
         />
       </section>
 
-      {paid && (
+      {isPaid && (
         <Notice tone="success" title="Payment Completed">
           <p>
             This invoice has been fully paid. You can print a receipt instead of generating an invoice with
@@ -138,9 +138,11 @@ export function GenerateInvoiceModal({
                 <div key={id} className="flex items-center justify-between gap-4">
                   <Checkbox
                     label={method_name}
-                    checked={!unticked.includes(id)}
+                    checked={!untickedMethods.includes(id)}
                     onCheckedChange={(on) =>
-                      setUnticked(on ? unticked.filter((one) => one !== id) : [...unticked, id])
+                      setUntickedMethods(
+                        on ? untickedMethods.filter((one) => one !== id) : [...untickedMethods, id],
+                      )
                     }
                   />
                   <Badge className="capitalize">{method_type.replace('_', ' ')}</Badge>

@@ -38,17 +38,17 @@ function periodText({ startDate, endDate }: ProfitDateRange): string {
 export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
   const context = useReportContext()
   const [fields, setFields] = useState(ALL_TIME)
-  const [applied, setApplied] = useState(ALL_TIME)
+  const [appliedPeriod, setAppliedPeriod] = useState(ALL_TIME)
   const { data, isError, isFetching, refetch } = useQuery({
-    ...profitAnalysisQuery(useStoreId(), { ...applied, channel }),
+    ...profitAnalysisQuery(useStoreId(), { ...appliedPeriod, channel }),
     placeholderData: keepPreviousData,
   })
   const isReversed = fields.endDate !== '' && fields.endDate < fields.startDate
 
   function load(range: ProfitDateRange) {
     setFields(range)
-    if (range.startDate === applied.startDate && range.endDate === applied.endDate) void refetch()
-    else setApplied(range)
+    if (range.startDate === appliedPeriod.startDate && range.endDate === appliedPeriod.endDate) void refetch()
+    else setAppliedPeriod(range)
   }
 
   const downloadPdf = useAppMutation({
@@ -123,7 +123,7 @@ export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
       {isFetching && <LoadingState className="py-4">Loading profit analysis...</LoadingState>}
       {data && (
         <>
-          <h3 className="font-semibold text-base text-ink">{periodText(applied)}</h3>
+          <h3 className="font-semibold text-base text-ink">{periodText(appliedPeriod)}</h3>
           {data.bottomLine && <BottomLine books={data.bottomLine} />}
           <ProfitSummary analysis={data} />
           <ReturnsAnalysis returns={data.returns} revenue={data.summary.total_revenue} />

@@ -14,7 +14,7 @@ import { SalePicker } from './sale-picker'
 export default function NewInStoreReturnPage() {
   const navigate = useNavigate()
   const [search, setSearch] = useState('')
-  const [chosen, setChosen] = useState<{ sale: SaleToReturn; idempotencyKey: string } | null>(null)
+  const [chosenSale, setChosenSale] = useState<{ sale: SaleToReturn; idempotencyKey: string } | null>(null)
   const create = useStoreMutation({
     mutationFn: createReturn,
     invalidates: [['returns']],
@@ -36,12 +36,12 @@ export default function NewInStoreReturnPage() {
       items: [],
     },
     onSubmit: ({ items, ...details }) =>
-      chosen &&
+      chosenSale &&
       create.mutateAsync(
         {
           ...details,
-          idempotency_key: chosen.idempotencyKey,
-          original_sale_id: chosen.sale.id,
+          idempotency_key: chosenSale.idempotencyKey,
+          original_sale_id: chosenSale.sale.id,
           items: items.map(({ sold, ...line }) => ({ ...line, original_sale_item_id: sold.id })),
         },
         { onSuccess: () => navigate('/returns') },
@@ -53,7 +53,7 @@ export default function NewInStoreReturnPage() {
       'items',
       items.map((sold) => ({ sold, quantity_returned: 1, condition: 'sellable', media: [], unit_codes: [] })),
     )
-    setChosen({ sale, idempotencyKey: newId() })
+    setChosenSale({ sale, idempotencyKey: newId() })
   }
 
   return (
@@ -61,13 +61,13 @@ export default function NewInStoreReturnPage() {
       <PageHeader
         title="New in-store return"
         description={
-          chosen
+          chosenSale
             ? 'Pick the items, reason and condition, then create the return.'
             : 'Choose the original in-store sale this return is for.'
         }
         back={
-          chosen ? (
-            <button type="button" className={BACK_LINK} onClick={() => setChosen(null)}>
+          chosenSale ? (
+            <button type="button" className={BACK_LINK} onClick={() => setChosenSale(null)}>
               <ArrowLeft aria-hidden="true" />
               Back to sale selection
             </button>
@@ -79,8 +79,8 @@ export default function NewInStoreReturnPage() {
           )
         }
       />
-      {chosen ? (
-        <ReturnDetailsForm form={form} sale={chosen.sale} onCancel={() => navigate('/returns')} />
+      {chosenSale ? (
+        <ReturnDetailsForm form={form} sale={chosenSale.sale} onCancel={() => navigate('/returns')} />
       ) : (
         <SalePicker search={search} onSearch={setSearch} onChoose={choose} />
       )}

@@ -71,7 +71,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
   const timeZone = useStoreTimezone()
   const { exchange, offerCredit } = useReturnActions()
   const { id, status, customer, online_order: order, original_sale: sale, return_items: items } = record
-  const approved = approvedTotals(items)
+  const totals = approvedTotals(items)
   const hasSeveral = items.length > 1
   const isActionable =
     (status === 'pending' || status === 'approved') && record.credit_offer_status !== 'pending'
@@ -97,7 +97,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
               'Refund amount': positive(record.refund_amount),
               'Of it by gift card': positive(record.gift_card_refund),
               'Gift card': record.gift_card_code,
-              'Items approved': hasSeveral && `${approved.count} of ${items.length}`,
+              'Items approved': hasSeveral && `${totals.count} of ${items.length}`,
             }}
           />
         </Section>
@@ -139,10 +139,10 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       ) : (
         <OfferBanner record={record} />
       )}
-      {isUnsettled && record.return_type === 'exchange' && approved.shelfValue > 0 && (
+      {isUnsettled && record.return_type === 'exchange' && totals.shelfValue > 0 && (
         <Section title="Set up exchange (even swap)">
           <ExchangeSetup
-            targetValue={approved.shelfValue}
+            targetValue={totals.shelfValue}
             submitting={exchange.isPending}
             onConfirm={(lines) => exchange.mutate({ id, lines }, { onSuccess: onExchanged })}
           />
@@ -152,12 +152,12 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <div className="flex flex-wrap items-center justify-between gap-3 rounded-lg bg-canvas p-3">
           <div className="min-w-48 flex-1">
             <h3 className="font-medium text-ink">No suitable replacement?</h3>
-            <p>{`Offer store credit${approved.value ? ` of ${formatPrice(approved.value)}` : ''} — the customer accepts it or requests a refund.`}</p>
+            <p>{`Offer store credit${totals.value ? ` of ${formatPrice(totals.value)}` : ''} — the customer accepts it or requests a refund.`}</p>
           </div>
           <Button
             busy={offerCredit.isPending}
-            disabled={approved.value <= 0}
-            onClick={() => offerCredit.mutate({ id, amount: approved.value })}
+            disabled={totals.value <= 0}
+            onClick={() => offerCredit.mutate({ id, amount: totals.value })}
           >
             {offerCredit.isPending ? 'Offering…' : 'Offer store credit'}
           </Button>

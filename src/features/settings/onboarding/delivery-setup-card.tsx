@@ -1,13 +1,13 @@
 import { CircleCheck, CircleDashed } from 'lucide-react'
 import { Link } from 'react-router'
-import type { ListingStatus } from '@/services/online-store/listing-review'
+import type { ListingReviewStatus } from '@/services/online-store/listing-review'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 
 const DELIVERY = '/ecommerce?section=location'
 
 /** Shown until a seller has said all that shoppers need to know to get their goods. */
-export function DeliverySetupCard({ status }: { status: ListingStatus }) {
+export function DeliverySetupCard({ status }: { status: ListingReviewStatus }) {
   const steps = [
     {
       label: 'Place',

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount, plural } from '@/foundation/text/plural'
-import { type ListingStatus, listingStatusQuery } from '@/services/online-store/listing-review'
+import { type ListingReviewStatus, listingStatusQuery } from '@/services/online-store/listing-review'
 import { QueryState } from '@/shared/lists/query-state'
 import { SubmitListingButton } from '@/shared/marketplace/submit-listing-button'
 import { Card } from '@/ui/card'
@@ -10,7 +10,13 @@ import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { DeliverySetupCard } from './delivery-setup-card'
 
-function Submission({ rejected, isLive }: { rejected: ListingStatus['rejected_items']; isLive: boolean }) {
+function Submission({
+  rejected,
+  isLive,
+}: {
+  rejected: ListingReviewStatus['rejected_items']
+  isLive: boolean
+}) {
   const label = rejected.length > 0 ? 'Resubmit products for review' : 'Submit products for review'
   return (
     <div className="flex flex-col gap-4">

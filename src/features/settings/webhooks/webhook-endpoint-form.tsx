@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
@@ -79,7 +80,12 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
   const save = useStoreMutation({
     mutationFn: async (storeId, values: EndpointValues) => {
       if (!endpoint) return (await webhookEndpointService.create(storeId, { ...values, id })).signing_secret
-      await webhookEndpointService.update(storeId, { ...editedFields(values, endpoint), id: endpoint.id })
+      const changes = editedFields(values, endpoint)
+      if (changes.events) {
+        const stored = (await webhookEndpointService.list(storeId)).find(({ id }) => id === endpoint.id)
+        changes.events = mergedSelection(stored?.events ?? [], endpoint.events, changes.events)
+      }
+      await webhookEndpointService.update(storeId, { ...changes, id: endpoint.id })
       return undefined
     },
     invalidates: [['webhooks']],

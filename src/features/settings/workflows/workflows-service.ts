@@ -91,11 +91,11 @@ export async function getWorkflowSettings(storeId: string): Promise<WorkflowSett
     .from('store_workflow_settings')
     .select('max_workflows, run_retention_days, breaker_threshold')
     .eq('store_id', storeId)
-  const [stored, limit] = await Promise.all([
+  const [storedSettings, limit] = await Promise.all([
     filterProduction(query).maybeSingle(),
     backendClient.rpc('workflow_limit_for_store', { p_store_id: storeId }),
   ])
-  const row = unwrap(stored)
+  const row = unwrap(storedSettings)
   return {
     maxWorkflows: unwrap(limit) ?? DEFAULT_WORKFLOW_SETTINGS.maxWorkflows,
     isOverride: typeof row?.max_workflows === 'number',

@@ -73,7 +73,7 @@ function CartDetailsDialog({ cart, onClose }: { cart: CartGroup; onClose: () => 
 export function CartsTab() {
   const query = useQuery(cartsQuery(useStoreId()))
   const { formatPrice } = useCurrency()
-  const [opened, setOpened] = useState<CartGroup | null>(null)
+  const [openedGroup, setOpenedGroup] = useState<CartGroup | null>(null)
   return (
     <QueryState query={query} errorTitle="Failed to load carts">
       {(carts) => (
@@ -82,7 +82,7 @@ export function CartsTab() {
             label="Carts"
             items={carts}
             empty="No carts found"
-            onRowClick={setOpened}
+            onRowClick={setOpenedGroup}
             trailing={(cart) => (
               <span className="flex flex-col items-end gap-1">
                 {formatPrice(cart.total_value)}
@@ -96,7 +96,7 @@ export function CartsTab() {
                   size="sm"
                   label="View cart details"
                   icon={<Eye />}
-                  onClick={() => setOpened(cart)}
+                  onClick={() => setOpenedGroup(cart)}
                 />
               </>
             )}
@@ -118,7 +118,7 @@ export function CartsTab() {
               { key: 'status', header: 'Status', mobile: 'hidden', cell: cartStatus },
             ]}
           />
-          {opened && <CartDetailsDialog cart={opened} onClose={() => setOpened(null)} />}
+          {openedGroup && <CartDetailsDialog cart={openedGroup} onClose={() => setOpenedGroup(null)} />}
         </>
       )}
     </QueryState>

@@ -107,7 +107,7 @@ function Results({ texts, id }: { texts: ChooserTexts; id: string }) {
 
 export function ChooserPanel({ texts }: { texts: ChooserTexts }) {
   const subject = texts.type === 'personalized' ? 'customer' : 'product'
-  const [chosen, setChosen] = useState<SelectOption>()
+  const [chosenOption, setChosenOption] = useState<SelectOption>()
   const [search, setSearch] = useState('')
   const choices = useQuery({
     ...choicesQuery(useStoreId(), subject, useDebouncedValue(search, 250)),
@@ -115,16 +115,16 @@ export function ChooserPanel({ texts }: { texts: ChooserTexts }) {
   })
   const suggestions: SelectOption[] = choices.data ?? []
   const options =
-    chosen && !suggestions.some(({ value }) => value === chosen.value)
-      ? [...suggestions, chosen]
+    chosenOption && !suggestions.some(({ value }) => value === chosenOption.value)
+      ? [...suggestions, chosenOption]
       : suggestions
   return (
     <div className="flex flex-col gap-3">
       <Field label={texts.label} className="max-w-lg">
         <SearchableSelect
           options={options}
-          value={chosen?.value}
-          onChange={(id) => setChosen(options.find(({ value }) => value === id))}
+          value={chosenOption?.value}
+          onChange={(id) => setChosenOption(options.find(({ value }) => value === id))}
           onSearch={subject === 'product' ? setSearch : undefined}
           loading={choices.isLoading}
           placeholder={`Choose a ${subject}…`}
@@ -143,8 +143,8 @@ export function ChooserPanel({ texts }: { texts: ChooserTexts }) {
           }
         />
       )}
-      {chosen ? (
-        <Results texts={texts} id={chosen.value} />
+      {chosenOption ? (
+        <Results texts={texts} id={chosenOption.value} />
       ) : (
         <EmptyState
           title={subject === 'product' ? 'Select a Product' : 'Select a Customer'}

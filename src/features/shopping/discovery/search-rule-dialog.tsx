@@ -51,7 +51,7 @@ interface SearchRuleDialogProps {
 export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDialogProps) {
   const [createdId] = useState(newId)
   const [find, setFind] = useState('')
-  const targeted = rule?.target_product_ids ?? []
+  const targetedIds = rule?.target_product_ids ?? []
   const save = useStoreMutation({
     mutationFn: async (storeId, fields: z.output<typeof schema>) => {
       if (!rule) return createSearchRule(storeId, { ...fields, id: createdId })
@@ -73,7 +73,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
       query_pattern: rule?.query_pattern ?? '',
       match_type: rule?.match_type ?? 'contains',
       action: rule?.action ?? 'pin',
-      target_product_ids: targeted,
+      target_product_ids: targetedIds,
       starts_on: rule?.starts_on ?? '',
       ends_on: rule?.ends_on ?? '',
       priority: rule?.priority ?? 0,
@@ -88,8 +88,8 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
   const endsTooEarly = ends_on !== '' && ends_on < starts_on
   const isOrdered = action === 'pin' && chosen.length > 1
   const nameOf = (id: string) => productNames.get(id) ?? 'Product no longer available'
-  const listedIds = [...new Set([...productNames.keys(), ...targeted])]
-    .sort((a, b) => Number(targeted.includes(b)) - Number(targeted.includes(a)))
+  const listedIds = [...new Set([...productNames.keys(), ...targetedIds])]
+    .sort((a, b) => Number(targetedIds.includes(b)) - Number(targetedIds.includes(a)))
     .filter((id) => nameOf(id).toLowerCase().includes(find.trim().toLowerCase()))
     .slice(0, MAX_LISTED)
   const tick = (id: string, isTicked: boolean) =>

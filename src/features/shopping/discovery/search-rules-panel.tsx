@@ -79,7 +79,7 @@ function kindBadge(rule: SearchRule) {
 export function SearchRulesPanel() {
   const query = useQuery(searchRulesQuery(useStoreId()))
   const list = useListState({ filters: { search: '', status: 'all' }, pageSize: SEARCH_RULES_PAGE_SIZE })
-  const [edited, setEdited] = useState<{ rule?: SearchRule } | null>(null)
+  const [editedRule, setEditedRule] = useState<{ rule?: SearchRule } | null>(null)
   const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useStoreMutation({
     mutationFn: deleteSearchRule,
@@ -131,7 +131,7 @@ export function SearchRulesPanel() {
                 </p>
               </div>
               {rules.length > 0 && (
-                <Button variant="primary" icon={<Plus />} onClick={() => setEdited({})}>
+                <Button variant="primary" icon={<Plus />} onClick={() => setEditedRule({})}>
                   New rule
                 </Button>
               )}
@@ -142,7 +142,7 @@ export function SearchRulesPanel() {
                 title="No search rules yet"
                 description="Search ranks products from what your catalogue and shoppers do. A rule is where you add what only you know — a supplier deal ending this week, a season starting, a line you are clearing."
                 action={
-                  <Button variant="primary" onClick={() => setEdited({})}>
+                  <Button variant="primary" onClick={() => setEditedRule({})}>
                     Create your first rule
                   </Button>
                 }
@@ -195,7 +195,7 @@ export function SearchRulesPanel() {
                         size="sm"
                         label="Edit rule"
                         icon={<Pencil />}
-                        onClick={() => setEdited({ rule })}
+                        onClick={() => setEditedRule({ rule })}
                       />
                       <IconButton
                         size="sm"
@@ -210,11 +210,11 @@ export function SearchRulesPanel() {
               </>
             )}
             <DeletedRecords table="search_rules" label="rules" invalidates={[['search-rules']]} />
-            {edited && (
+            {editedRule && (
               <SearchRuleDialog
-                rule={edited.rule}
+                rule={editedRule.rule}
                 productNames={productNames}
-                onClose={() => setEdited(null)}
+                onClose={() => setEditedRule(null)}
               />
             )}
             {dialog}

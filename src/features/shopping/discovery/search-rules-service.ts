@@ -44,7 +44,7 @@ export async function createSearchRule(storeId: string, fields: SearchRuleFields
 export async function updateSearchRule(storeId: string, ruleId: string, fields: Partial<SearchRuleFields>) {
   await setStoreContext(storeId)
   const changes = { ...normalizeSearchRule(fields), updated_at: new Date().toISOString() }
-  const updated = unwrap(
+  const updatedRules = unwrap(
     await backendClient
       .from('search_rules')
       .update(changes)
@@ -54,7 +54,7 @@ export async function updateSearchRule(storeId: string, ruleId: string, fields: 
       .single(),
   )
   await invalidateSearchCache(storeId)
-  return updated
+  return updatedRules
 }
 
 export async function deleteSearchRule(storeId: string, ruleId: string): Promise<void> {

@@ -72,18 +72,18 @@ export function SpecificationEditor({ product, onClose }: { product: InventoryIt
       }
       const seenData = sheet?.specification_data ?? {}
       // A field that was cleared is missing from what the form gives.
-      const cleared = Object.fromEntries(Object.keys(seenData).map((name) => [name, null]))
-      const edited = await mergedEdits<SpecificationData>(
-        { ...cleared, ...specificationData },
+      const clearedData = Object.fromEntries(Object.keys(seenData).map((name) => [name, null]))
+      const editedData = await mergedEdits<SpecificationData>(
+        { ...clearedData, ...specificationData },
         seenData,
         readAgain,
       )
-      const merged = { ...(await readAgain()) }
-      for (const [name, value] of Object.entries(edited)) {
-        if (value === null || value === undefined) delete merged[name]
-        else merged[name] = value
+      const mergedData = { ...(await readAgain()) }
+      for (const [name, value] of Object.entries(editedData)) {
+        if (value === null || value === undefined) delete mergedData[name]
+        else mergedData[name] = value
       }
-      await publishProductSpecifications(storeId, { ...input, specificationData: merged })
+      await publishProductSpecifications(storeId, { ...input, specificationData: mergedData })
     },
     successToast: (_, { variantIds: { length } }) => ({
       title: 'Specifications Saved',

@@ -28,9 +28,13 @@ const PRODUCT_ID = /product[_ ]?id/i
 export async function readValuesFile(file: File): Promise<ValuesFile> {
   const text = await readTextFile(file)
   if (file.type === 'application/json' || /\.json$/i.test(file.name)) {
-    const parsed = z.array(z.record(z.string(), z.unknown())).safeParse(JSON.parse(text))
-    if (!parsed.success) throw new Error('A JSON file has to hold a list of objects, one for each product.')
-    return { columns: [...new Set(parsed.data.flatMap(Object.keys))].filter(Boolean), rows: parsed.data }
+    const parsedRows = z.array(z.record(z.string(), z.unknown())).safeParse(JSON.parse(text))
+    if (!parsedRows.success)
+      throw new Error('A JSON file has to hold a list of objects, one for each product.')
+    return {
+      columns: [...new Set(parsedRows.data.flatMap(Object.keys))].filter(Boolean),
+      rows: parsedRows.data,
+    }
   }
   const { headers, rows } = parseCsvText(text)
   const names = headers.map((header) => header.trim())
@@ -113,10 +117,10 @@ function readValues(row: Record<string, unknown>, fields: Field[], mapping: Spec
     } else values.set(field_name, field_type === 'boolean' ? isYes(text) : text)
   }
 
-  const skipped = [mapping.match, NAME_COLUMN, REASON_COLUMN, ...mapping.fields]
+  const skippedColumns = [mapping.match, NAME_COLUMN, REASON_COLUMN, ...mapping.fields]
   for (const column of Object.keys(row)) {
     const text = cellText(row, column)
-    if (text && !skipped.includes(column) && !values.has(column)) values.set(column, text)
+    if (text && !skippedColumns.includes(column) && !values.has(column)) values.set(column, text)
   }
   return { specification_data: Object.fromEntries(values), unreadable }
 }

@@ -23,7 +23,7 @@ function OptionsInput({
   value: string[]
   onValueChange: (options: string[]) => void
 }) {
-  const [typed, setTyped] = useState('')
+  const [newOption, setNewOption] = useState('')
   return (
     <>
       {value.length > 0 && (
@@ -39,13 +39,13 @@ function OptionsInput({
       )}
       <Input
         placeholder="Type and press Enter or comma..."
-        value={typed}
-        onValueChange={setTyped}
+        value={newOption}
+        onValueChange={setNewOption}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' && event.key !== ',') return
           event.preventDefault()
-          onValueChange(withOptions(value, typed))
-          setTyped('')
+          onValueChange(withOptions(value, newOption))
+          setNewOption('')
         }}
       />
     </>

@@ -68,14 +68,14 @@ export default function B2BApprovalsPage() {
   const moneyIn = useMoneyIn()
   const list = useListFilters(APPROVALS_PAGE_SIZE)
   const [tab, setTab] = useTabParam(TABS)
-  const [shown, setShown] = useState<B2BApproval | null>(null)
+  const [shownApproval, setShownApproval] = useState<B2BApproval | null>(null)
   const { confirm, dialog } = useConfirmDialog()
   const deciding = useStoreMutation({
     mutationFn: decideBuyerApproval,
     invalidates: [WHOLESALE_KEY],
     successToast: (_, { decision }) => (decision === 'approved' ? 'Approved' : 'Rejected'),
     errorToast: failureToast('Could not record the decision', REFUSALS),
-    onSuccess: () => setShown(null),
+    onSuccess: () => setShownApproval(null),
   })
 
   const { accounts = [], people = [] } = query.data ?? {}
@@ -186,7 +186,7 @@ export default function B2BApprovalsPage() {
                   items={rows}
                   rowKey={(row) => row.id}
                   primary={buyerOf}
-                  onRowClick={setShown}
+                  onRowClick={setShownApproval}
                   columns={[
                     {
                       key: 'buyer',
@@ -212,7 +212,7 @@ export default function B2BApprovalsPage() {
                       ) : (
                         <StatusBadge tone="danger">Rejected</StatusBadge>
                       )}
-                      <Button size="sm" variant="ghost" onClick={() => setShown(row)}>
+                      <Button size="sm" variant="ghost" onClick={() => setShownApproval(row)}>
                         View
                       </Button>
                     </>
@@ -223,31 +223,34 @@ export default function B2BApprovalsPage() {
               </div>
             </TabPanel>
           </Tabs>
-          {shown && (
+          {shownApproval && (
             <Dialog
-              title={subjectOf(shown)}
-              description={buyerOf(shown)}
-              onClose={() => setShown(null)}
+              title={subjectOf(shownApproval)}
+              description={buyerOf(shownApproval)}
+              onClose={() => setShownApproval(null)}
               footer={
                 <>
-                  <Button onClick={() => setShown(null)}>Close</Button>
-                  {shown.status === 'pending' && decisions(shown, 'md')}
+                  <Button onClick={() => setShownApproval(null)}>Close</Button>
+                  {shownApproval.status === 'pending' && decisions(shownApproval, 'md')}
                 </>
               }
             >
               <DetailList
                 items={[
-                  { label: 'Amount', value: money(shown) },
-                  { label: 'Needed approval above', value: money(shown, shown.threshold_cents) },
-                  { label: 'Asked by', value: nameOf(shown.requested_by) },
-                  { label: 'Asked on', value: date(shown.requested_at) },
-                  ...(shown.decided_at
+                  { label: 'Amount', value: money(shownApproval) },
+                  {
+                    label: 'Needed approval above',
+                    value: money(shownApproval, shownApproval.threshold_cents),
+                  },
+                  { label: 'Asked by', value: nameOf(shownApproval.requested_by) },
+                  { label: 'Asked on', value: date(shownApproval.requested_at) },
+                  ...(shownApproval.decided_at
                     ? [
-                        { label: 'Decided by', value: nameOf(shown.decided_by) },
-                        { label: 'Decided on', value: date(shown.decided_at) },
+                        { label: 'Decided by', value: nameOf(shownApproval.decided_by) },
+                        { label: 'Decided on', value: date(shownApproval.decided_at) },
                       ]
                     : []),
-                  ...(shown.reason ? [{ label: 'Reason', value: shown.reason }] : []),
+                  ...(shownApproval.reason ? [{ label: 'Reason', value: shownApproval.reason }] : []),
                 ]}
               />
             </Dialog>

@@ -13,7 +13,7 @@ import {
   assignCatalog,
   type B2BCatalog,
   createWholesaleCatalog,
-  replaceCatalogItems,
+  saveCatalogItems,
   unassignCatalog,
   updateWholesaleCatalog,
 } from '@/services/wholesale/prices-service'
@@ -60,7 +60,11 @@ export function CatalogueEditorModal({
       if (catalog) await updateWholesaleCatalog(storeId, { ...editedFields(fields, catalog), id })
       else await createWholesaleCatalog(storeId, { ...fields, id })
       if (!catalog || 'variantIds' in differences({ variantIds }, stored))
-        await replaceCatalogItems(storeId, { catalogId: id, variantIds })
+        await saveCatalogItems(storeId, {
+          catalogId: id,
+          variantIds,
+          seen: catalog ? stored.variantIds : undefined,
+        })
       await unassignCatalog(storeId, unassigned)
       const [kind, target] = assignTo.split(':')
       if (!target) return

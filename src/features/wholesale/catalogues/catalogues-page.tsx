@@ -67,12 +67,12 @@ export default function B2BCataloguesPage() {
     const rest = catalogs.some((one) => one.is_default && one !== catalog)
       ? 'default catalogue'
       : 'whole range'
-    const assigned = count
+    const assignedText = count
       ? `${formatCount(count, 'buyer or branch is', 'buyers or branches are')} on this catalogue. They will go back to seeing your ${rest}.`
       : 'Nothing is assigned to this catalogue.'
     const message = catalog.is_default
       ? 'Every buyer without their own catalogue is on this one. They will go back to seeing your whole range.'
-      : assigned
+      : assignedText
     if (
       await confirm({
         title: `Delete ${catalog.name}?`,

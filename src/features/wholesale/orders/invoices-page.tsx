@@ -98,8 +98,8 @@ export default function B2BInvoicesPage() {
                   },
                   {
                     key: 'buyer',
-                    className: 'min-w-36 whitespace-normal text-ink-soft',
                     header: 'Buyer',
+                    wraps: true,
                     mobile: 'hidden',
                     cell: (row) => row.buyer_name ?? '—',
                   },

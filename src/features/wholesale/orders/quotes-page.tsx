@@ -66,7 +66,7 @@ export default function B2BQuotesPage() {
     cell: buyerOf,
   } as const
   const status = { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf } as const
-  const created = {
+  const createdColumn = {
     key: 'created',
     header: 'Created',
     cell: (row: Listed) => formatStoreDate(row.created_at, zone),
@@ -124,7 +124,7 @@ export default function B2BQuotesPage() {
                         cell: (row) => formatCount(row.line_items.length, 'item'),
                       },
                       status,
-                      created,
+                      createdColumn,
                     ]}
                     actions={(row) => (
                       <Button
@@ -169,7 +169,7 @@ export default function B2BQuotesPage() {
                         header: 'Valid until',
                         cell: (row) => (row.valid_until ? formatStoreDate(row.valid_until) : '—'),
                       },
-                      created,
+                      createdColumn,
                     ]}
                     actions={actionsOf}
                     empty={

@@ -45,7 +45,7 @@ const schema = z.object({
     ),
 })
 
-type PriceListItem = Awaited<ReturnType<typeof listPriceListItems>>[number]
+type B2BPriceListItem = Awaited<ReturnType<typeof listPriceListItems>>[number]
 
 const termsOf = ({ variant_id, unit_price, moq, pack_size, tier_breaks }: z.output<typeof schema>) => ({
   variant_id,
@@ -58,21 +58,21 @@ const termsOf = ({ variant_id, unit_price, moq, pack_size, tier_breaks }: z.outp
 interface PriceListItemModalProps {
   listId: string
   /** Choosing the variant of one of them edits it. */
-  items: PriceListItem[]
+  items: B2BPriceListItem[]
   onClose: () => void
 }
 
 export function PriceListItemModal({ listId, items, onClose }: PriceListItemModalProps) {
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
-  const [seen, setSeen] = useState<PriceListItem>()
+  const [seenItem, setSeenItem] = useState<B2BPriceListItem>()
   const save = useStoreMutation({
     mutationFn: async (storeId, typed: z.output<typeof schema>) => {
       const readAgain = async () => {
         const storedItems = await listPriceListItems(storeId, listId)
         return termsOf(storedItems.find((item) => item.variant_id === typed.variant_id) ?? typed)
       }
-      const terms = seen ? await mergedRecord(typed, seen, readAgain) : typed
+      const terms = seenItem ? await mergedRecord(typed, seenItem, readAgain) : typed
       await upsertPriceListItem(storeId, { ...terms, price_list_id: listId })
     },
     invalidates: [WHOLESALE_KEY],
@@ -98,9 +98,9 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
   const tiers = useFieldArray({ control: form.control, name: 'tier_breaks' })
   const showStored = (variantId: string) => {
     const storedItem = items.find((item) => item.variant_id === variantId)
-    setSeen(storedItem)
+    setSeenItem(storedItem)
     // Terms typed before a new variant was chosen are its own; those of the one chosen before are not.
-    if (!storedItem && !seen) return
+    if (!storedItem && !seenItem) return
     form.setValue('unit_price', storedItem ? moneyText(storedItem.unit_price, 2) : '')
     form.setValue('moq', storedItem?.moq ?? 1)
     form.setValue('pack_size', storedItem?.pack_size ?? 1)

@@ -7,7 +7,7 @@ const withoutUnit = (value: unknown) =>
     // The dot in "Rs. 500" is not a decimal point.
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
-    .replace(/[^\d+\-.,]+$/, '')
+    .replace(/(?<![^\d+\-.,])[^\d+\-.,]+$/, '')
     .replace(/[^\d.,+\-eE]/g, '')
 
 /** The decimal mark that a number itself gives away. "1,234" doesn't: it may be above a thousand, or above one. */
@@ -45,6 +45,6 @@ export function parseLooseNumber(value: unknown, decimalMark: DecimalMark = '.')
     mark === '.'
       ? digits.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
       : digits.replace(/(?<=\d)\.(?=\d{3}(?!\d))/g, '').replace(',', '.')
-  const number = /^[+-]?\d*\.?\d+(?:[eE][+-]?\d+)?$/.test(text) ? Number(text) : Number.NaN
+  const number = /^[+-]?(?:\d+(?:\.\d+)?|\.\d+)(?:[eE][+-]?\d+)?$/.test(text) ? Number(text) : Number.NaN
   return Number.isFinite(number) ? number : Number.NaN
 }

@@ -9,11 +9,11 @@ import { useAddToCart } from '../use-add-to-cart'
 const LOW_STOCK = 5
 
 export function PurchaseControls({ product }: { product: MarketplaceProductViewRow }) {
-  const [chosen, setChosen] = useState(1)
+  const [chosenQuantity, setChosenQuantity] = useState(1)
   const { add, isAdding } = useAddToCart(product)
   const stock = product.available_stock
   // The choice carries over to another variant, which may have fewer.
-  const quantity = Math.min(chosen, stock)
+  const quantity = Math.min(chosenQuantity, stock)
   if (!product.in_stock)
     return (
       <p className="rounded-full bg-line-soft py-3 text-center font-medium text-base text-ink-soft">
@@ -30,7 +30,7 @@ export function PurchaseControls({ product }: { product: MarketplaceProductViewR
             className="rounded-full"
             icon={<Minus />}
             disabled={quantity <= 1}
-            onClick={() => setChosen(quantity - 1)}
+            onClick={() => setChosenQuantity(quantity - 1)}
           />
           <output aria-label="Quantity" className="min-w-6 text-center font-medium text-base tabular-nums">
             {quantity}
@@ -41,7 +41,7 @@ export function PurchaseControls({ product }: { product: MarketplaceProductViewR
             className="rounded-full"
             icon={<Plus />}
             disabled={quantity >= stock}
-            onClick={() => setChosen(quantity + 1)}
+            onClick={() => setChosenQuantity(quantity + 1)}
           />
         </div>
         <Button
@@ -50,7 +50,7 @@ export function PurchaseControls({ product }: { product: MarketplaceProductViewR
           icon={<ShoppingBag />}
           busy={isAdding}
           className="h-auto flex-1 rounded-full"
-          onClick={() => add(quantity, () => setChosen(1))}
+          onClick={() => add(quantity, () => setChosenQuantity(1))}
         >
           Add to Bag
         </Button>

@@ -61,7 +61,7 @@ interface TwoWaySyncDialogProps {
   onClose: () => void
 }
 
-export function TwoWaySyncDialog({ source, locations: known, onClose }: TwoWaySyncDialogProps) {
+export function TwoWaySyncDialog({ source, locations: knownLocations, onClose }: TwoWaySyncDialogProps) {
   const platform = usePlatformDisplayName()
   const { reconnect, isPending: isReconnecting } = useShopifyConnect()
   const [pickedId, setPickedId] = useState(source.synced_location_id ?? '')
@@ -76,7 +76,7 @@ export function TwoWaySyncDialog({ source, locations: known, onClose }: TwoWaySy
     errorToast: 'Could not save location',
     onSuccess: onClose,
   })
-  const locations = test.data?.locations ?? known
+  const locations = test.data?.locations ?? knownLocations
   const pickedLocation = locations.find(({ id }) => id === pickedId)
 
   return (

@@ -20,14 +20,14 @@ const feedSchema = z.object({
 const pushSchema = feedSchema.extend({ feed_url: z.string() })
 
 export function FeedSourceDialog({
-  source: listed,
+  source: listedSource,
   onClose,
 }: {
   source?: IngestionSource
   onClose: () => void
 }) {
   // As it was when the dialog opened: the list goes on loading.
-  const [source] = useState(listed)
+  const [source] = useState(listedSource)
   const platform = usePlatformDisplayName()
   const isPush = source?.source_type === 'push'
   const save = useStoreMutation({

@@ -55,9 +55,9 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
   const queryClient = useQueryClient()
   const query = unitsQuery(storeId, variantId)
   const { queryKey } = query
-  const saved = storeId && variantId ? { storeId, variantId } : null
-  const { data, isLoading, isError, refetch } = useQuery({ ...query, enabled: saved !== null })
-  const units: readonly ListedUnit[] = saved
+  const savedVariant = storeId && variantId ? { storeId, variantId } : null
+  const { data, isLoading, isError, refetch } = useQuery({ ...query, enabled: savedVariant !== null })
+  const units: readonly ListedUnit[] = savedVariant
     ? (data ?? [])
     : codes.map((barcode) => ({ id: `temp-${barcode}`, barcode, status: 'available' }))
 
@@ -73,10 +73,10 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (units.some(({ barcode }) => barcode === code)) {
       return toastError('Duplicate Barcode', describeDuplicate(code))
     }
-    if (!saved) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
+    if (!savedVariant) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
     try {
-      const unit = await addUnitBarcode(code, saved.variantId, saved.storeId)
-      markListsOutdated(queryClient, saved.storeId)
+      const unit = await addUnitBarcode(code, savedVariant.variantId, savedVariant.storeId)
+      markListsOutdated(queryClient, savedVariant.storeId)
       await patch((now) => [...now.filter(({ id }) => id !== unit.id), unit])
       toast({ title: 'Success', description: 'Barcode added successfully' })
     } catch (error) {
@@ -88,10 +88,10 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (unit.status !== 'available') {
       return toastError('Cannot Remove', `Barcode is ${unit.status} and cannot be removed`)
     }
-    if (!saved) return onCodesChange((now) => now.filter((code) => code !== unit.barcode))
+    if (!savedVariant) return onCodesChange((now) => now.filter((code) => code !== unit.barcode))
     try {
-      await removeUnitBarcode(unit.id, saved.storeId)
-      markListsOutdated(queryClient, saved.storeId)
+      await removeUnitBarcode(unit.id, savedVariant.storeId)
+      markListsOutdated(queryClient, savedVariant.storeId)
       // The backend keeps a unit that was sold in the meantime.
       const { data: remainingUnits } = await refetch()
       const remainingUnit = remainingUnits?.find(({ id }) => id === unit.id)

@@ -3,7 +3,7 @@ import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-typ
 import { headerWords } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
-import { readSalePeriod } from '@/services/products/sale-period'
+import { readSalePeriod, SALE_DATES } from '@/services/products/sale-period'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
@@ -151,13 +151,12 @@ function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: st
   return { barcode: null, tracking_mode: 'barcode', scannedBarcodes: codes, stock: 0, unreadable }
 }
 
-const SALE_PERIOD = [' sale price effective date ']
-const SALE_DATES = [' date sale price start ', ' date sale price end ']
+const SALE_PERIODS = [['sale price effective date'], ...SALE_DATES]
 
 /** Finds the columns that say when sale prices count: one with both days, or two. */
 function salePeriodReader(headers: readonly string[]) {
-  const words = headers.map(headerWords)
-  const [columns] = [SALE_PERIOD, SALE_DATES].filter((names) => names.some((name) => words.includes(name)))
+  const words = headers.map((header) => headerWords(header).trim())
+  const columns = SALE_PERIODS.find((names) => names.some((name) => words.includes(name)))
   return (cells: readonly string[]) =>
     columns
       ?.map((name) => (cells[words.indexOf(name)] ?? '').trim())
@@ -166,6 +165,73 @@ function salePeriodReader(headers: readonly string[]) {
 }
 
 const barcodeType = (text: string) => BARCODE_TYPES.find(({ value }) => value === text.toUpperCase())?.value
+
+/** A row while its cells are read. */
+interface RowDraft {
+  record: ImportRowRecord
+  givenTargets: Set<ImportTarget>
+  unreadable: string[]
+  guessedFrom?: string
+  /** What the file calls a category that there isn't. */
+  unfiled?: string
+}
+
+interface Cell {
+  text: string
+  number: number
+  isNumber: boolean
+  /** The text is a correction. */
+  isFixed: boolean
+  header: string
+}
+
+function readCell(
+  row: RowDraft,
+  target: ImportTarget,
+  { text, number, isNumber, isFixed, header }: Cell,
+  file: ImportFile,
+  categories: CategoryFinder,
+): void {
+  const { record, givenTargets, unreadable } = row
+  if (isCustomTarget(target)) {
+    if (text) record.custom[customFieldName(target)] = isNumber ? String(number) : text
+  } else if (target === 'weight_grams') {
+    if (text) record.weight_grams = gramsIn(number, text, isFixed ? '' : header)
+  } else if (isNumberField(target)) {
+    if (text || ZERO_WHEN_EMPTY.has(target)) record[target] = number
+  } else if (target === 'is_online_enabled') {
+    record.is_online_enabled = !text || isYes(text)
+  } else if (target === 'seo_keywords' || target === 'tags') {
+    record[target] = splitList(text)
+  } else if (target === 'condition') {
+    record.condition = readCondition(text)
+  } else if (target === 'category_id') {
+    const category = isFixed ? categories.named(text) : categories.find(text)
+    record.category_id = category?.id ?? text
+    if (category && !categories.named(text)) row.guessedFrom = text
+    if (!category && file.category) {
+      record.category_id = file.category
+      givenTargets.delete(target)
+      row.unfiled = text
+    }
+  } else if (target === 'image') {
+    const [first = '', ...otherPictures] = pictureAddressesIn(text)
+    record.image = first
+    if (otherPictures.length > 0) record.pictures = otherPictures
+  } else if (target === 'variant_name') {
+    // So is the only variant of a product called in some exports.
+    record.variant_name = text === 'Default Title' ? 'Default' : text
+  } else if (target === 'barcode_type') {
+    const type = barcodeType(text)
+    if (type) record.barcode_type = type
+    else givenTargets.delete(target)
+  } else if (target === 'gtin' || target === 'sku') {
+    if (readCode(text).shortened) unreadable.push(`${target.toUpperCase()} (${text} ${SHORTENED})`)
+    record[target] = target === 'gtin' ? withoutApostrophe(text) : text
+  } else if (target !== 'barcode') {
+    record[target] = text
+  }
+}
 
 /** Parses the rows of a file with its current mapping. */
 export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], categories: CategoryFinder) {
@@ -196,8 +262,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     }
     const givenTargets = new Set<ImportTarget>()
     const unreadable: string[] = []
-    let guessedFrom: string | undefined
-    let unfiled = ''
+    const row: RowDraft = { record, givenTargets, unreadable }
 
     for (const { targetField: target, dataType, column, label, sourceField } of targetsOf(fixes)) {
       const isNumber = dataType === 'number'
@@ -212,49 +277,12 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
         else unreadable.push(`${label.toLowerCase()} (invalid number)`)
       }
 
-      if (isCustomTarget(target)) {
-        if (text) record.custom[customFieldName(target)] = isNumber ? String(number) : text
-      } else if (target === 'weight_grams') {
-        if (text) record.weight_grams = gramsIn(number, text, isFixed ? '' : sourceField)
-      } else if (isNumberField(target)) {
-        if (text || ZERO_WHEN_EMPTY.has(target)) record[target] = number
-      } else if (target === 'is_online_enabled') {
-        record.is_online_enabled = !text || isYes(text)
-      } else if (target === 'seo_keywords' || target === 'tags') {
-        record[target] = splitList(text)
-      } else if (target === 'condition') {
-        record.condition = readCondition(text)
-      } else if (target === 'category_id') {
-        const category = isFixed ? categories.named(text) : categories.find(text)
-        record.category_id = category?.id ?? text
-        if (category && !categories.named(text)) guessedFrom = text
-        if (!category && file.category) {
-          record.category_id = file.category
-          givenTargets.delete(target)
-          unfiled = text
-        }
-      } else if (target === 'image') {
-        const [first = '', ...otherPictures] = pictureAddressesIn(text)
-        record.image = first
-        if (otherPictures.length > 0) record.pictures = otherPictures
-      } else if (target === 'variant_name') {
-        // So is the only variant of a product called in some exports.
-        record.variant_name = text === 'Default Title' ? 'Default' : text
-      } else if (target === 'barcode_type') {
-        const type = barcodeType(text)
-        if (type) record.barcode_type = type
-        else givenTargets.delete(target)
-      } else if (target === 'gtin' || target === 'sku') {
-        if (readCode(text).shortened) unreadable.push(`${target.toUpperCase()} (${text} ${SHORTENED})`)
-        record[target] = target === 'gtin' ? withoutApostrophe(text) : text
-      } else if (target !== 'barcode') {
-        record[target] = text
-      }
+      readCell(row, target, { text, number, isNumber, isFixed, header: sourceField }, file, categories)
     }
 
     record.category_id ??= file.category
     // What the file calls its category is kept there.
-    if (unfiled) record.subcategory_id ||= lastCategoryIn(unfiled)
+    if (row.unfiled) record.subcategory_id ||= lastCategoryIn(row.unfiled)
     if (!givenTargets.has('stock')) record.stock = file.stock ?? record.stock
 
     const salePeriod = record.online_sale_price ? salePeriodOf(cells) : undefined
@@ -277,7 +305,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (fault)
         unreadable.push(`${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (${fault})`)
     }
-    return { number, record, given: givenTargets, unreadable, guessedFrom }
+    return { number, record, given: givenTargets, unreadable, guessedFrom: row.guessedFrom }
   }
 }
 

@@ -209,9 +209,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const failingRows = useMemo(() => rows.filter(({ problem }) => problem), [rows])
   const sharingRows = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
   const guessed = guessedCategories(rows, words)
-  const uncounted = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
+  const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
-  const unselected = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
+  const unselectedRows = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
   const actionCount = (wantedAction: string) =>
     conflicts.filter(({ number }) => selection.has(number) && actions.get(number) === wantedAction).length
   const show = (next: Shown) => (on: boolean) => list.setFilters({ shown: on ? next : 'all' })
@@ -240,9 +240,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           {`${guessed.slice(0, 8).join(', ')}${guessed.length > 8 ? ` and ${guessed.length - 8} more` : ''}. Where a guess is wrong, write the name of one of your categories into the file.`}
         </Notice>
       )}
-      {uncounted.length > 0 && (
+      {uncountedSkus.length > 0 && (
         <Notice tone="warning">
-          {`The stock of ${uncounted.slice(0, 5).join(', ')}${uncounted.length > 5 ? '…' : ''} is the number of barcodes and stays as it is. Remove the barcodes of missing units in the product's editor.`}
+          {`The stock of ${uncountedSkus.slice(0, 5).join(', ')}${uncountedSkus.length > 5 ? '…' : ''} is the number of barcodes and stays as it is. Remove the barcodes of missing units in the product's editor.`}
         </Notice>
       )}
       {sharingRows.length > 0 && (
@@ -261,9 +261,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         >
           Select Only New Products
         </Button>
-        {file && unselected.length > 0 && (
-          <Button size="sm" icon={<Download />} onClick={() => downloadRows(file, unselected)}>
-            {`Export Skipped Rows (${unselected.length})`}
+        {file && unselectedRows.length > 0 && (
+          <Button size="sm" icon={<Download />} onClick={() => downloadRows(file, unselectedRows)}>
+            {`Export Skipped Rows (${unselectedRows.length})`}
           </Button>
         )}
         {conflicts.length > 0 && (

@@ -7,7 +7,7 @@ import {
   type FulfillmentQueueRow,
   operatorFulfillTransition,
   type Shipment,
-} from './fulfilment-service'
+} from './fulfillment-service'
 
 const STEPS: { action: FulfillmentAction; label: string; done: string; from: string[] }[] = [
   { action: 'accept', label: 'Accept', done: 'accepted', from: ['pending', 'confirmed'] },

@@ -1,5 +1,5 @@
 import type { OperatorRoute } from '../operator-route'
 
 export default [
-  { path: 'fulfillment', load: () => import('./operator-fulfilment-page') },
+  { path: 'fulfillment', load: () => import('./operator-fulfillment-page') },
 ] satisfies OperatorRoute[]

@@ -11,7 +11,7 @@ import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
 import { MarketplaceOrder } from '../orders/marketplace-order'
-import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfilment-service'
+import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfillment-service'
 import { OrderSteps } from './order-steps'
 
 const FULFILLMENT_QUEUE_STATUSES = [
@@ -37,7 +37,7 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
     className: 'font-medium text-ink',
     cell: (row) => row.order_number,
   },
-  { key: 'merchant', header: 'Merchant', mobile: 'hidden', cell: (row) => row.merchant_name },
+  { key: 'merchant', header: 'Merchant', mobile: 'hidden', wraps: true, cell: (row) => row.merchant_name },
   { key: 'customer', header: 'Customer', cell: (row) => row.customer_name ?? '—' },
   {
     key: 'total',
@@ -50,7 +50,7 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
 ]
 
 export default function OperatorFulfillmentPage() {
-  const [opened, setOpened] = useState<FulfillmentQueueRow | null>(null)
+  const [openedOrder, setOpenedOrder] = useState<FulfillmentQueueRow | null>(null)
   const [status, setStatus] = useTabParam(FULFILLMENT_QUEUE_STATUSES)
   const waiting = useQuery(waitingOrdersQuery).data
   return (
@@ -84,10 +84,10 @@ export default function OperatorFulfillmentPage() {
             secondary={(row) => row.merchant_name}
             trailing={badgeOf}
             actionsHeader="Actions"
-            onRowClick={setOpened}
+            onRowClick={setOpenedOrder}
             actions={(row) => (
               <>
-                <Button size="sm" variant="ghost" onClick={() => setOpened(row)}>
+                <Button size="sm" variant="ghost" onClick={() => setOpenedOrder(row)}>
                   Details
                 </Button>
                 <OrderSteps order={row} />
@@ -97,9 +97,9 @@ export default function OperatorFulfillmentPage() {
           />
         )}
       </StatusTabs>
-      {opened && (
-        <Drawer title={`Order ${opened.order_number}`} onClose={() => setOpened(null)}>
-          <MarketplaceOrder orderId={opened.order_id} />
+      {openedOrder && (
+        <Drawer title={`Order ${openedOrder.order_number}`} onClose={() => setOpenedOrder(null)}>
+          <MarketplaceOrder orderId={openedOrder.order_id} />
         </Drawer>
       )}
     </div>

@@ -1,0 +1,41 @@
+import { Store as StoreIcon } from 'lucide-react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { useCurrentStore } from '@/foundation/store/use-store'
+import { Button } from '@/ui/button'
+import { EmptyState } from '@/ui/empty-state'
+
+interface OtherStoreLinkProps {
+  /** The store's name, if the person works there but nobody can at the moment. */
+  suspended?: string
+  /** Their first page in the open store. */
+  home: string
+}
+
+/** Where a link leads to a store that the person can't open: the same page of another store would mislead them. */
+export default function OtherStoreLink({ suspended, home }: OtherStoreLinkProps) {
+  const navigate = useNavigate()
+  const { user, logout } = useAuth()
+  const { storeName } = useCurrentStore()
+  return (
+    <main className="grid min-h-dvh place-items-center bg-canvas">
+      <EmptyState
+        icon={<StoreIcon />}
+        title={suspended ? `${suspended} is suspended` : 'This link is for a store that you don’t work in'}
+        description={
+          suspended
+            ? 'Nobody can work in it until the platform activates it again.'
+            : `You are signed in as ${user?.email}. Ask the store’s owner or an administrator to add you, or sign in with the account that works there.`
+        }
+        action={
+          <>
+            <Button variant="primary" onClick={() => navigate(home, { replace: true })}>
+              {`Go to ${storeName}`}
+            </Button>
+            <Button onClick={logout}>Sign out</Button>
+          </>
+        }
+      />
+    </main>
+  )
+}
