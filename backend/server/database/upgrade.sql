@@ -303,3 +303,19 @@ begin
     where reference_type like 'GIFT\_CARD%' and document like '#%') card
   where e.id = card.id;
 end $$;
+
+-- Returns stayed open after all their items were rejected.
+do $$
+begin
+  if to_regproc('app.is_rejected') is null then return; end if;
+  update public.returns set status = 'cancelled' where status in ('pending', 'approved') and app.is_rejected(id);
+end $$;
+
+-- Gift cards that allowed one use too few to spend all of their value.
+do $$
+begin
+  if to_regclass('public.gift_cards') is null then return; end if;
+  update public.gift_cards set max_redemptions = ceil(100 / maximum_usage_percentage)
+  where maximum_usage_percentage between 0.01 and 100
+    and max_redemptions = floor(100 / maximum_usage_percentage) and 100 % maximum_usage_percentage <> 0;
+end $$;
