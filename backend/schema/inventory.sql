@@ -464,6 +464,7 @@ declare
   after integer;
 begin
   insert into inventory_tracking (variant_id, store_id) values (variant.id, variant.store_id) on conflict (variant_id) do nothing;
+  if not input ?| '{stock,stock_change,threshold}' then return '[]'; end if;
   select coalesce(stock, 0) into before from inventory_tracking where variant_id = variant.id for update;
   update inventory_tracking set
     stock = greatest(0, coalesce(before + (input ->> 'stock_change')::integer, (input ->> 'stock')::integer, before)),
