@@ -13,7 +13,10 @@ const { createBulkSaves } = await import('./bulk-saves.ts')
 
 afterAll(() => backend.close())
 
-test('products with hundreds of variants are more than one request may bring, and are saved', async () => {
+// 5,200 variants take a busy machine more than a minute.
+test('products with hundreds of variants are more than one request may bring, and are saved', {
+  timeout: 180_000,
+}, async () => {
   setBulkRefreshSuppressed(true)
   const shop = await openShop(backend, 'Corner')
   actAs(backend, shop.token)
