@@ -2024,7 +2024,7 @@ export interface Database {
       remove_from_wishlist: { Args: { p_product_id?: string | null }; Returns: undefined }
       reorder_agency_onboarding_steps: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_step_ids: string[] | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
-      report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; avgOrderValue: number }[] }
+      report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; customers: number; avgOrderValue: number }[] }
       report_inventory_snapshot: { Args: { p_store_id: string | null }; Returns: {
   totalProducts: number; lowStockItems: number; outOfStockItems: number; totalValue: number
   topCategories: { name: string; productCount: number; totalValue: number }[]
