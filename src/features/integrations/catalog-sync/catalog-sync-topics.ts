@@ -36,8 +36,7 @@ A feed's stock figure is applied when it changes, so reading the same file again
     id: 'offline-import',
     title: 'Imported products arrive OFFLINE (and the $0-price rule)',
     body: `New imports stay unpublished until you have reviewed and priced them, unless you switch on "Put imported products on sale".
-Nothing with a $0 or missing price goes online. The inventory page's "Fix online pricing" prompt lists published products that need a price.
-An import deletes nothing. A product that you delete comes back while its source still lists it.`,
+Nothing with a $0 or missing price goes online. The inventory page's "Fix online pricing" prompt lists published products that need a price.`,
   },
   {
     id: 'locations',
