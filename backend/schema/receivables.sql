@@ -262,7 +262,11 @@ declare
 begin
   select * into receivable from collections
   where id = receivable_id and store_id = store and deleted_at is null for update;
-  if not found then raise exception 'Collection not found'; end if;
+  if not found then
+    raise exception using errcode = 'P0002', message = case
+      when exists (select from collections where id = receivable_id and store_id = store)
+      then 'This has been deleted meanwhile. Restore it first.' else 'Collection not found' end;
+  end if;
   return receivable;
 end $$;
 

@@ -85,6 +85,7 @@ test('a receivable is part paid, falls overdue and is written off', async () => 
   await service.deleteCollection(id, shop.id)
   expect(await ledger()).toEqual({ 1001: 30, 4001: 100, 5201: 70 })
   await expect(service.deleteCollection(id, shop.id)).rejects.toThrow('could not be deleted')
+  await expect(save({ id })).rejects.toThrow('deleted meanwhile')
 })
 
 test("the due day ends in the store's zone", async () => {
