@@ -1,4 +1,5 @@
-// Retakes the public site's screenshots from a fresh demo shop: npx tsx scripts/take-site-screenshots.ts [dashboard] [checkout]
+// Retakes the screenshots of the public site and the README from a fresh demo shop:
+// npx tsx scripts/take-site-screenshots.ts [dashboard] [checkout] [storefront]
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -22,7 +23,15 @@ const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
     await page.getByRole('button', { name: 'Cash' }).first().click()
   },
+  async storefront(page) {
+    await page.goto(`${server.address.replace('//localhost', '//shop.localhost')}/products`)
+    await page.getByRole('heading', { name: 'Marketplace' }).waitFor()
+  },
 }
+
+/** The site shows no picture of the storefront. */
+const fileOf = (name: string) =>
+  name === 'storefront' ? 'docs/storefront.png' : `public/landing/screens/${name}.png`
 
 async function signIn(page: Page): Promise<void> {
   await page.goto('/login')
@@ -60,11 +69,11 @@ try {
   for (const [name, open] of Object.entries(SCREENS)) {
     if (requestedNames.length > 0 && !requestedNames.includes(name)) continue
     await open(page)
-    await page.waitForLoadState('networkidle')
+    await page.waitForLoadState('networkidle', { timeout: 120_000 })
     // Leaves time for the launch panel to fade, and for charts to finish drawing.
     await page.waitForTimeout(2500)
     await page.screenshot({
-      path: `public/landing/screens/${name}.png`,
+      path: fileOf(name),
       style: '[data-sonner-toaster] { display: none }',
     })
   }

@@ -163,7 +163,7 @@ create function app.add_starter_onboarding(agency uuid) returns void language sq
     (1, 0, null, 'Welcome to {{brand_name}}',
       E'Your store {{store_name}} is ready. Sign in here:\n{{app_link}}\n\nQuestions? Just reply to this email.'),
     (2, 2, 'no_products', 'Add your first product',
-      E'{{store_name}} has no products yet. A name and a price are enough to begin:\n{{app_link}}'),
+      E'{{store_name}} has no products yet. Add one by hand, or bring them all in a file:\n{{app_link}}'),
     (3, 5, 'no_payment_provider', 'Get ready to take payments',
       E'Connect a payment method in Settings, so that customers can pay {{store_name}}:\n{{app_link}}')
   ) email (place, days, send_if, subject, body)

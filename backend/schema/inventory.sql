@@ -68,6 +68,8 @@ create table inventory_tracking (
   last_restocked date,
   -- Units that counts have taken off since the last delivery.
   written_off integer not null default 0,
+  -- When the stock last went up.
+  raised_at timestamptz,
   constraint inventory_tracking_store_id_variant_id_key unique (store_id, variant_id)
 );
 
@@ -151,7 +153,7 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
-select app.fixed('inventory_tracking', 'written_off');
+select app.fixed('inventory_tracking', 'written_off', 'raised_at');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');
@@ -245,6 +247,7 @@ begin
   if exists (select from product_variants where id = new.variant_id and tracking_mode = 'barcode') then
     new.stock := (select count(*) from barcode_inventory u where u.variant_id = new.variant_id and u.status = 'available' and u.deleted_at is null);
   end if;
+  if tg_op = 'UPDATE' and new.stock > old.stock then new.raised_at := app.now(); end if;
   return new;
 end $$;
 create trigger keep_count before insert or update of stock on inventory_tracking for each row execute function app.keep_count();
@@ -474,7 +477,8 @@ end $$;
 
 /**
  * The variants of which only somebody at the shelf can say how many there are; null if there are none. Either they were
- * sold or received since the count's sender read the stock (`stock_shown`), or they are to be tracked by unit again and
+ * sold or received since the count's sender read the stock (`stock_shown`, `shown_for` seconds ago; what was sold and came
+ * in again leaves the same number), or they are to be tracked by unit again and
  * have another number of units than of pieces. `unit_count` confirms how many units are left after `removed_barcodes`.
  * Or online orders hold some of what is on the shelf: `held_shown` is how many the sender knows of.
  */
@@ -497,6 +501,7 @@ language sql stable set search_path = public as $$
   where cardinality(u.barcodes) <> coalesce((input ->> 'unit_count')::integer, t.stock, 0) and (input ? 'unit_count'
       or cardinality(u.barcodes) <> coalesce(t.stock, 0) + (select coalesce(sum(p.units), 0) from app.uncoded_to_pack(v.id) p))
     or coalesce(t.stock, 0) <> (input ->> 'stock_shown')::integer
+    or t.raised_at between app.now() - make_interval(secs => (input ->> 'shown_for')::float8) and app.now()
     or reserved_units <> (input ->> 'held_shown')::integer
 $$;
 

@@ -88,7 +88,7 @@ select app.callable('revoke_operator_key');
 create function resolve_branding(p_host text) returns json language sql stable security definer set search_path = public as $$
   select coalesce((
     select json_build_object(
-      'is_agency', true, 'brand_name', coalesce(nullif(trim(a.brand ->> 'brand_name'), ''), a.name), 'product_noun', a.brand -> 'product_noun',
+      'is_agency', true, 'agency_id', a.id, 'brand_name', coalesce(nullif(trim(a.brand ->> 'brand_name'), ''), a.name), 'product_noun', a.brand -> 'product_noun',
       'logo_url', a.brand -> 'logo_url', 'favicon_url', a.brand -> 'favicon_url', 'support_email', a.brand -> 'support_email',
       'hide_mv_credit', coalesce(a.brand -> 'hide_mv_credit', 'true'), 'key_prefix', a.brand -> 'key_prefix',
       'assistant_name', a.brand -> 'assistant_name', 'assistant_enabled', coalesce(a.brand -> 'assistant_enabled', 'true'),
@@ -100,7 +100,7 @@ create function resolve_branding(p_host text) returns json language sql stable s
 $$;
 select app.callable('resolve_branding', true);
 comment on function resolve_branding is '{{
-  is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
-  key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
+  is_agency: boolean; agency_id?: string; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null
+  hide_mv_credit?: boolean; key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } }}';

@@ -114,6 +114,16 @@ describe('memberships', () => {
       ).error?.code
     expect(await make('packer', 'manage_inventory')).toBeUndefined()
     expect(await make('way_up', 'manage_settings')).toBe('42501')
+
+    const invite = async (role: string) => {
+      const body = { action: 'create', store_id: shop.id, email: `new-${role}@people.test`, role }
+      return (await clients.staff.functions.invoke('user-invitations', { body })).error?.context.status
+    }
+    const bookkeeper = { store_id: shop.id, name: 'bookkeeper', permissions: ['view_accounting'] }
+    await clients.owner.from('roles').insert(bookkeeper).throwOnError()
+    expect((await change('staff', 'cashier', 'bookkeeper')).error?.code).toBe('42501')
+    expect(await invite('bookkeeper')).toBe(403)
+    expect(await invite('packer')).toBeUndefined()
   })
 
   test('nobody lets themselves in', async () => {

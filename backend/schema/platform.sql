@@ -338,18 +338,18 @@ select app.callable('create_owner_store');
 comment on function create_owner_store is '{Database[''public''][''Tables''][''stores''][''Row'']}';
 
 /**
- * An account known by its exact address, for someone who may add people to a store. Whoever signed up with an address
- * without proving that it is theirs has to come by invitation.
+ * An account known by its exact address, for someone who may add people to a store: nothing else about the person. Whoever
+ * signed up with an address without proving that it is theirs has to come by invitation.
  */
-create function find_account(p_store_id uuid, p_email text) returns table (id uuid, name text, email text, role text, status text)
+create function find_account(p_store_id uuid, p_email text) returns table (id uuid, email text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'manage_users');
-  return query select u.id, u.name, u.email, u.role, u.status from users u where u.email = lower(trim(p_email))
+  return query select u.id, u.email from users u where u.email = lower(trim(p_email))
     and not exists (select from auth.accounts a where a.id = u.id and a.confirmed_at is null);
 end $$;
 select app.callable('find_account');
-comment on function find_account is '{{ id: string; name: string | null; email: string; role: string | null; status: string }[]}';
+comment on function find_account is '{{ id: string; email: string }[]}';
 
 create function resolve_store_logo(p_store_id uuid, p_placement text default 'primary') returns json
 language plpgsql stable security definer set search_path = public as $$
@@ -409,9 +409,7 @@ begin
     end if;
   end if;
   if changed_columns <@ '{name,avatar}' then return new; end if;
-  if app.role_level(workplace, new.role) >= app.level(workplace) then
-    perform app.refuse('You can give only roles below your own.');
-  end if;
+  perform app.require_below(workplace, new.role, case when tg_op = 'UPDATE' then old.role end);
   new.email := lower(trim(new.email));
   new.permissions := app.granted(workplace, new.role, '[]');
   return new;
@@ -440,6 +438,29 @@ $$;
 
 create trigger guard before insert or update or delete on users for each row execute function app.guard_user();
 
+/** Below administrators nobody hands out more than a manager or they themselves may do, and then takes it on. */
+create function app.require_grantable(store uuid, permissions jsonb) returns void language plpgsql stable as $$
+begin
+  if app.level(store) < 4 and exists (select from jsonb_array_elements_text(permissions) permission
+    where not app.granted(store, 'manager', '[]') ? permission and not app.may(store, permission)) then
+    perform app.refuse('Only an owner or administrator gives a role that may do more than a manager.');
+  end if;
+end $$;
+
+/** Raises unless the caller may give the role to somebody who has the present one. */
+create function app.require_below(store uuid, role_name text, present_role text default null) returns void
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if app.role_level(store, role_name) >= app.level(store) then
+    perform app.refuse('You can give only roles below your own.');
+  end if;
+  if role_name is distinct from present_role then
+    -- The standard roles have a level, which says enough.
+    perform app.require_grantable(store, (select permissions from roles
+      where store_id = store and name = role_name and hierarchy_level is null));
+  end if;
+end $$;
+
 create function app.guard_membership() returns trigger language plpgsql as $$
 declare
   row_now user_stores := coalesce(new, old);
@@ -456,9 +477,7 @@ begin
   if tg_op = 'UPDATE' and (new.user_id, new.store_id) is distinct from (old.user_id, old.store_id) then
     perform app.refuse('a membership keeps its person and its store');
   end if;
-  if app.role_level(new.store_id, new.role) >= level then
-    perform app.refuse('You can give only roles below your own.');
-  end if;
+  perform app.require_below(new.store_id, new.role, case when tg_op = 'UPDATE' then old.role end);
   if not exists (select from roles r where r.name = new.role and (r.store_id = new.store_id or r.store_id is null)) then
     raise exception 'insert or update on table "user_stores" violates foreign key constraint "user_stores_role_fkey"'
       using errcode = '23503', constraint = 'user_stores_role_fkey', table = 'user_stores', detail = format('The store has no role "%s".', new.role);
@@ -548,11 +567,9 @@ begin
         or tg_op <> 'DELETE' and (greatest(new.hierarchy_level, app.role_level(null, new.name)) >= level or new.permissions ? 'all')) then
       perform app.refuse('You can change only roles below your own.');
     end if;
-    -- Below administrators nobody makes a role that may do more than a manager or they themselves, and then takes it on.
-    if level < 4 and tg_op <> 'DELETE' and exists (select from jsonb_array_elements_text(new.permissions) permission
-        where not coalesce(old.permissions, '[]') || app.granted(new.store_id, 'manager', '[]') ? permission
-          and not app.may(new.store_id, permission)) then
-      perform app.refuse('Only an owner or administrator gives a role more than a manager may do.');
+    if tg_op <> 'DELETE' then
+      perform app.require_grantable(new.store_id,
+        new.permissions - array(select jsonb_array_elements_text(old.permissions)));
     end if;
     if tg_op = 'UPDATE' and new.store_id is distinct from old.store_id then perform app.refuse('a role keeps its store'); end if;
   end if;

@@ -650,9 +650,13 @@ begin
   perform from online_orders where id = (select online_order_id from returns where id = return_key) for no key update;
 end $$;
 
-/** Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. */
-create function app.open_return(store uuid, return_key uuid, withdraws_offer boolean default false) returns returns
-language plpgsql set search_path = public as $$
+/**
+ * Authorises the caller and locks an open return. One that waits for its customer is refused, or its offer withdrawn. One
+ * that ended because all its items were rejected can be opened again, but not if its order was cancelled.
+ */
+create function app.open_return(
+  store uuid, return_key uuid, withdraws_offer boolean default false, reopens boolean default false
+) returns returns language plpgsql set search_path = public as $$
 declare
   request returns;
 begin
@@ -660,7 +664,8 @@ begin
   perform app.lock_order_of_return(return_key);
   select * into request from returns where id = return_key and store_id = store and environment = 'production' for update;
   if not found then raise exception 'Return not found'; end if;
-  if request.status not in ('pending', 'approved') then
+  if request.status not in ('pending', 'approved') and not (reopens and request.status = 'cancelled'
+    and not exists (select from online_orders where id = request.online_order_id and order_status = 'cancelled')) then
     raise exception 'This return is already %.', request.status;
   end if;
   if request.credit_offer_status = 'pending' then
@@ -676,7 +681,7 @@ end $$;
 create function approve_return_items(p_return_id uuid, p_store_id uuid, p_item_ids uuid[], p_actor text default null)
 returns integer language plpgsql security definer set search_path = public as $$
 declare
-  request returns := app.open_return(p_store_id, p_return_id);
+  request returns := app.open_return(p_store_id, p_return_id, reopens => true);
   item return_items;
 begin
   if coalesce(cardinality(p_item_ids), 0) = 0 then raise exception 'This return has no item to approve.'; end if;
@@ -701,6 +706,11 @@ begin
 end $$;
 select app.callable('approve_return_items');
 
+/** Whether staff have rejected all that the customer wanted to return. */
+create function app.is_rejected(return_key uuid) returns boolean language sql stable set search_path = public as $$
+  select bool_and(item_status = 'rejected') from return_items where return_id = return_key and quantity_returned > 0
+$$;
+
 /** Approves every item that has not been rejected. */
 create function approve_return(p_return_id uuid, p_store_id uuid, p_actor text default null) returns void
 language plpgsql security definer set search_path = public as $$
@@ -713,6 +723,7 @@ begin
 end $$;
 select app.callable('approve_return');
 
+/** Rejecting the last item ends the return: nothing is left to give back. */
 create function reject_return_item(
   p_return_id uuid, p_store_id uuid, p_item_id uuid, p_reason text default null, p_actor text default null
 ) returns void language plpgsql security definer set search_path = public as $$
@@ -723,6 +734,7 @@ begin
   where id = p_item_id and return_id = p_return_id;
   if not found then raise exception 'This item is not part of the return.'; end if;
   perform app.charge_kept_gifts(request);
+  update returns set status = 'cancelled' where id = request.id and app.is_rejected(id);
 end $$;
 select app.callable('reject_return_item');
 
@@ -1133,9 +1145,27 @@ comment on function process_return is '{{
   to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 }}';
 
+/**
+ * Whether the customer gets as many units of the same products as came back, say in another size, at the same prices of
+ * today: then the discount of the purchase carries over.
+ */
+create function app.are_same_goods(request returns, goods app.cart_line[]) returns boolean
+language sql stable set search_path = public as $$
+  select not exists (
+    select from (
+      select v.product_id, sum(i.quantity_returned) as units, sum(i.quantity_returned * v.price) as worth
+      from return_items i join product_variants v on v.id = i.inventory_id
+      where i.return_id = request.id and i.item_status = 'approved' and i.return_amount > 0 group by 1
+    ) returned full join (
+      select product_id, sum(quantity) as units, sum(quantity * price) as worth from unnest(goods) group by 1
+    ) given using (product_id, units, worth)
+    where returned.units is null or given.units is null)
+$$;
+
 /** The sale of an exchange's replacements, paid with what the returned items came to. */
-create function app.add_exchange_sale(request returns, goods app.cart_line[], amount numeric, tax numeric) returns uuid
-language plpgsql set search_path = public as $$
+create function app.add_exchange_sale(
+  request returns, goods app.cart_line[], amount numeric, tax numeric, discount numeric
+) returns uuid language plpgsql set search_path = public as $$
 declare
   cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
     from unnest(goods) g join product_variants v on v.id = g.variant_id);
@@ -1145,7 +1175,7 @@ begin
     discount_total, total_cogs, payment_method, payment_provider, payment_reference, accounting_status,
     accounting_completed_at, earned_share)
   values (request.store_id, request.customer_id, app.user_id(), (select name from users where id = app.user_id()),
-    amount, amount - tax, tax, 0, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
+    amount, amount - tax, tax, discount, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
     app.earned_share(amount - tax, app.amount_of(goods)))
   returning id into sale;
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
@@ -1165,9 +1195,9 @@ begin
 end $$;
 
 /**
- * Swaps the approved items for {variant_id, quantity} of the same value at today's prices. Tax that was charged on
- * top carries over, and free units stay free until the replacements come back. The value passes through the store
- * credit account, so no cash moves.
+ * Swaps the approved items for {variant_id, quantity} of the same value at today's prices, or for the same goods. Tax
+ * that was charged on top carries over, and free units stay free until the replacements come back. The value passes
+ * through the store credit account, so no cash moves.
  */
 create function process_exchange(p_return_id uuid, p_store_id uuid, p_replacements jsonb, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -1184,7 +1214,8 @@ begin
   update return_items set item_status = 'rejected', rejection_reason = 'Still free after an exchange'
   where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected';
   due := app.approved_value(request);
-  if cardinality(goods) = 0 or app.amount_of(goods) <> due.amount - due.added_tax then
+  if cardinality(goods) = 0
+    or app.amount_of(goods) <> due.amount - due.added_tax and not app.are_same_goods(request, goods) then
     raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',
       app.money_text(p_store_id, app.amount_of(goods)), app.money_text(p_store_id, due.amount - due.added_tax);
   end if;
@@ -1198,7 +1229,8 @@ begin
   end if;
   perform app.take_sold(p_store_id, to_jsonb(goods));
 
-  sale := app.add_exchange_sale(request, goods, due.amount, due.tax);
+  sale := app.add_exchange_sale(request, goods, due.amount, due.tax,
+    app.amount_of(goods) - due.amount + due.added_tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;
   return jsonb_build_object('sale_id', sale, 'restocked_items', lines);

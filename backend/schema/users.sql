@@ -40,9 +40,7 @@ begin
   if not exists (select from roles r where r.name = role_name and (r.store_id = store or r.store_id is null)) then
     perform app.refuse('This store has no such role.');
   end if;
-  if app.role_level(store, role_name) >= app.level(store) then
-    perform app.refuse('You can give only roles below your own.');
-  end if;
+  perform app.require_below(store, role_name);
 end $$;
 
 create function app.invite(store uuid, address text, role_name text, new_link text) returns void

@@ -53,6 +53,13 @@ export interface FieldProps {
   className?: string
 }
 
+/** For the eye: the control itself says `aria-required`. */
+export const RequiredMark = () => (
+  <span aria-hidden="true" className="text-danger">
+    {' *'}
+  </span>
+)
+
 /** One control with its label, hint and message. */
 export function Field({
   label,
@@ -77,11 +84,7 @@ export function Field({
           <label id={`${id}-label`} htmlFor={id}>
             {label}
           </label>
-          {required && (
-            <span aria-hidden="true" className="text-danger">
-              {' *'}
-            </span>
-          )}
+          {required && <RequiredMark />}
         </span>
         {aside && <span className="text-ink-faint text-xs">{aside}</span>}
       </div>

@@ -8,7 +8,9 @@ const FADE = 48
 
 /** A link can open a tab beyond the edge of a narrow bar. `scrollIntoView` would move the page as well. */
 function reveal(bar: HTMLElement) {
-  const tab = bar.querySelector('[aria-selected=true], [aria-pressed=true]')?.getBoundingClientRect()
+  const tab = bar
+    .querySelector('[aria-selected=true], [aria-pressed=true], [aria-current=page]')
+    ?.getBoundingClientRect()
   if (!tab) return
   const { left, right } = bar.getBoundingClientRect()
   if (tab.right > right - FADE) bar.scrollLeft += tab.right - right + FADE

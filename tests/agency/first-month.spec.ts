@@ -3,7 +3,16 @@ import { promisify } from 'node:util'
 import type { Browser, Page } from '@playwright/test'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import { enterAgencyCode, signInAgency } from '../support/agency.ts'
-import { connect, expect, keys, mailTo, signIn, test } from '../support/fixtures.ts'
+import {
+  confirmAddress,
+  connect,
+  expect,
+  keys,
+  mailTo,
+  openStore,
+  signIn,
+  test,
+} from '../support/fixtures.ts'
 import { signInOperator } from '../support/operator.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -180,4 +189,29 @@ test('an app that follows the documentation keeps the shelves of a merchant unti
   await question.getByRole('button', { name: 'Disconnect & Revoke Keys' }).click()
   await expect(question).toBeHidden()
   expect(await call()).toMatchObject({ error: { code: 'invalid_api_key' } })
+})
+
+test('a merchant who opens a further store on an agency’s address becomes its client', async ({
+  page,
+  browser,
+}) => {
+  const agency = await signInAgency(page)
+  const owner = await openStore()
+  await confirmAddress(owner)
+  const merchant = await (await browser.newContext()).newPage()
+  await merchant.goto(onHost(agency.slug, '/login?redirect=/register/owner'))
+  await merchant.getByLabel('Email').fill(owner.email)
+  await merchant.getByLabel('Password', { exact: true }).fill(owner.password)
+  await merchant.getByRole('button', { name: 'Sign in' }).click()
+  await expect(merchant.getByLabel('Full Name')).toHaveValue('Ada Owner')
+  await merchant.getByRole('checkbox').check()
+  await merchant.getByRole('button', { name: 'Continue to Store Setup' }).click()
+  await merchant.getByLabel('Store Name').fill('Second Branch')
+  await merchant.getByLabel('Country').click()
+  await merchant.keyboard.type('Kenya')
+  await merchant.keyboard.press('Enter')
+  await merchant.getByRole('button', { name: 'Create Store' }).click()
+  await expect(merchant).toHaveTitle(/Dashboard/)
+  await page.goto('/agency/clients')
+  await expect(page.getByRole('link', { name: 'Second Branch' })).toBeVisible()
 })

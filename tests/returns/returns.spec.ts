@@ -166,6 +166,22 @@ test('an exchange can be confirmed only once it is even', async ({ page }) => {
   await expectStock(store, goods('Cup'), 8)
 })
 
+test('what was bought at a discount is exchanged for the same, say in another size', async ({ page }) => {
+  const { store, goods } = await openReturnsStore()
+  await sell(store, goods('Kettle').variant, 1)
+  const discounted = { total: 45, discount_total: 5 }
+  await connect(keys().service).from('sales').update(discounted).eq('store_id', store.id).throwOnError()
+  await signIn(page, store, '/returns')
+  await recordReturn(page, 'exchange')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'View Details' }).click()
+  await page.getByRole('button', { name: 'Approve item' }).click()
+  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
+  await page.getByRole('option', { name: /Kettle/ }).click()
+  await page.getByRole('button', { name: 'Confirm exchange' }).click()
+  await expect(page.getByText('Exchange confirmed').first()).toBeVisible()
+})
+
 test("the bell opens an online return, whose credit the customer accepts by the mail's link", async ({
   page,
   browser,

@@ -3,6 +3,7 @@ import type { Email } from 'postal-mime'
 import { unsubscribeLink } from '../../backend/server/mail/unsubscribe.ts'
 import { readSettings } from '../../backend/server/settings.ts'
 import {
+  confirmAddress,
   connect,
   expect,
   expectAccessible,
@@ -53,6 +54,31 @@ test('an invited cashier joins by the mailed link and begins at the till', async
   await page.getByRole('button', { name: 'Accept invitation' }).click()
   await expect(page.getByRole('alert')).toHaveText('This invitation has already been used.')
 })
+
+for (const [account, confirm] of [
+  ['an account', confirmAddress],
+  ['an account without a confirmed address', null],
+] as const)
+  test(`who has ${account} signs in and comes back to the invitation`, async ({ page }) => {
+    const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
+    await confirm?.(own)
+    const body = { action: 'create', store_id: other.id, email: own.email, role: 'cashier' }
+    expect((await other.client.functions.invoke('user-invitations', { body })).data).toEqual({
+      emailed: true,
+    })
+    await page.goto(linkIn(await mailTo(own.email, 'Join Second Job')))
+    await page.getByRole('link', { name: 'Sign in' }).click()
+    await page.getByLabel('Email').fill(own.email)
+    await page.getByLabel('Password', { exact: true }).fill(own.password)
+    await page.keyboard.press('Enter')
+    await expect(page).toHaveURL(/\/join/)
+    if (!confirm) {
+      await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+      await page.getByLabel('Confirm password').fill(PASSWORD)
+    }
+    await page.getByRole('button', { name: 'Accept invitation' }).click()
+    await expect(page.getByRole('heading', { name: "You're all set!" })).toBeVisible()
+  })
 
 test('an alert opens its order in the store that got it, for those who work there', async ({ page }) => {
   const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
@@ -205,17 +231,16 @@ test('the last link of a mail ends its kind, and a broken one says so', async ({
   const backend = { settings: readSettings({}), keys: keys() }
   const link = new URL(await unsubscribeLink(backend, address(), 'onboarding'))
   await page.goto(link.pathname + link.search)
-  await expect(page.getByRole('status')).toContainText("You're unsubscribed")
+  await expect(page.getByRole('heading', { name: 'Unsubscribe from these emails?' })).toBeVisible()
   await expectAccessible(page)
+  await page.getByRole('button', { name: 'Unsubscribe' }).click()
+  await expect(page.getByRole('status')).toContainText("You're unsubscribed")
   await page.getByRole('button', { name: 'Send me these emails again' }).click()
   await expect(page.getByRole('status')).toContainText("You're subscribed again")
-  await page.reload()
-  await expect(page.getByRole('status')).toContainText("You're subscribed again")
-  await page.goto('/login')
-  await page.goto(link.pathname + link.search)
-  await expect(page.getByRole('status')).toContainText("You're unsubscribed")
+  await page.goto(`/unsubscribe?token=${'x'.repeat(20)}`)
+  await page.getByRole('button', { name: 'Unsubscribe' }).click()
+  await expect(page.getByRole('status')).toContainText('The link may have expired')
   for (const [query, text] of [
-    [`token=${'x'.repeat(20)}`, 'The link may have expired'],
     [`token=${'x'.repeat(19)}`, 'This unsubscribe link is invalid or incomplete.'],
     [`kind=news&token=${'x'.repeat(20)}`, 'This unsubscribe link is not recognized.'],
   ]) {

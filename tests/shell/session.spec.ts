@@ -38,6 +38,24 @@ test('a new role opens the page that was refused, without signing in again', asy
   await expect(page.getByRole('heading', { name: 'Reports', level: 1 })).toBeVisible()
 })
 
+test('a session ends with the browser unless it is to be kept', async ({ page }) => {
+  const { email, password } = await openStore()
+  for (const isKept of [true, false]) {
+    await page.goto('/login')
+    await page.getByLabel('Email').fill(email)
+    await page.getByLabel('Password', { exact: true }).fill(password)
+    await page.getByLabel('Keep me signed in').setChecked(isKept)
+    await page.getByRole('button', { name: 'Sign in' }).click()
+    await page.waitForURL(/dashboard/)
+    await page.goto('/inventory')
+    await expect(page).toHaveURL(/\/inventory$/)
+    // As closing the browser does.
+    await page.context().clearCookies()
+    await page.goto('/inventory')
+    await expect(page).toHaveURL(isKept ? /\/inventory$/ : /\/login/)
+  }
+})
+
 test('signing out clears the screen before the server answers', async ({ page }) => {
   await signIn(page, await openStore(), '/customers')
   await page.getByRole('button', { name: /^Account of/ }).click()

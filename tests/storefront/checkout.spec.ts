@@ -86,12 +86,15 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   await expectAccessible(page)
 
   isPaying = true
-  // The money is taken but the confirmation gets lost: paying again must only find it.
-  await page.route('**/storefront-checkout', (route) =>
-    route.request().postData()?.includes('"confirm"') ? route.abort() : route.continue(),
-  )
+  // The money is taken while the server restarts, and then the processor can't be asked: paying again must only find it.
+  let confirmations = 0
+  await page.route('**/storefront-checkout', (route) => {
+    if (!route.request().postData()?.includes('"confirm"')) return route.continue()
+    return confirmations++ ? route.fulfill({ status: 500, json: { error: 'Not now' } }) : route.abort()
+  })
   await checkOut()
   await expect(page.getByText('Payment not confirmed')).toBeVisible()
+  expect(confirmations).toBe(2)
   // What both sellers take off sale meanwhile leaves the cart, but not the page on which it is being paid.
   await page.route('**/storefront-checkout', async (route) => {
     if (route.request().postData()?.includes('"place"'))

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { marketRates } from '../currencies/market-rates.ts'
 import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
-import { guardedFetch } from '../outbound/guarded-fetch.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { Ad, AdAccount, AdGroup, Campaign, SearchTerm } from './ad-account.ts'
 import { judgeBid, judgeBudget, type Review } from './guardrails.ts'
@@ -19,9 +19,7 @@ type Kind = keyof typeof NOTICES
 export async function usdPerUnit(account: AdAccount): Promise<number> {
   const currency = await account.currency()
   if (currency === 'USD') return 1
-  const rates = account.backend.settings.client.exchangeRatesUrl ?? 'https://open.er-api.com'
-  const response = await guardedFetch(account.backend, `${rates}/v6/latest/${encodeURIComponent(currency)}`)
-  const rate = Number(Object(await response.json().catch(() => null)).rates?.USD)
+  const rate = Number((await marketRates(account.backend, currency)).USD)
   if (rate > 0) return rate
   throw new HttpError('unavailable', `There is no exchange rate from ${currency} to USD.`, 502)
 }

@@ -292,3 +292,19 @@ begin
   where refund_amount > 0 and refunded_at is null and payment_intent_id is not null and not exists (
     select from app.jobs where name = 'ads.refund' and payload ->> 'bookingId' = b.id::text);
 end $$;
+
+-- Returns stayed open after all their items were rejected.
+do $$
+begin
+  if to_regproc('app.is_rejected') is null then return; end if;
+  update public.returns set status = 'cancelled' where status in ('pending', 'approved') and app.is_rejected(id);
+end $$;
+
+-- Gift cards that allowed one use too few to spend all of their value.
+do $$
+begin
+  if to_regclass('public.gift_cards') is null then return; end if;
+  update public.gift_cards set max_redemptions = ceil(100 / maximum_usage_percentage)
+  where maximum_usage_percentage between 0.01 and 100
+    and max_redemptions = floor(100 / maximum_usage_percentage) and 100 % maximum_usage_percentage <> 0;
+end $$;

@@ -270,6 +270,13 @@ test("prices in another currency than the store's are left out, and the run says
   const product = { name: 'Tea', variants: [{ sku: 'A', price: 9.9 }] }
   await sync(JSON.stringify({ store: { name: 'Abroad', currency: 'USD' }, products: [product] }))
   expect((await catalogue())[0]).toMatchObject({ price: 1200 })
+
+  // A Shopify shop names it in the cart only.
+  await rows(`update merchant_ingestion_sources set format = 'shopify_json' where store_id = $1`)
+  feeds.set('cart.js', '{"currency":"USD"}')
+  await sync('{"products":[{"id":1,"title":"Tea","variants":[{"id":1,"sku":"A","price":"9.90"}]}]}')
+  feeds.delete('cart.js')
+  expect((await catalogue())[0]).toMatchObject({ price: 1200 })
 })
 
 test('sale prices that differ between sizes are left out, so that none is sold at the price of another', async () => {

@@ -43,6 +43,16 @@ function fromPublicProduct(product: Fields): Fields {
   }
 }
 
+/** What the shop sells in: its list of products names no currency, the visitor's empty cart does. */
+async function currencyOfShop(backend: Backend, shop: URL): Promise<string | undefined> {
+  try {
+    const cart: unknown = JSON.parse(await download(backend, new URL('/cart.js', shop).href))
+    return isRecord(cart) ? asText(cart.currency) : undefined
+  } catch {
+    return undefined
+  }
+}
+
 async function fetchPublicShopifyList(backend: Backend, address: string): Promise<Fields[]> {
   const url = new URL(address)
   if (url.pathname === '/') url.pathname = '/products.json'
@@ -56,7 +66,8 @@ async function fetchPublicShopifyList(backend: Backend, address: string): Promis
     // A saved copy of the list answers every page alike.
     if (pageProducts.length < SHOPIFY_PAGE_SIZE || products.size === before) break
   }
-  return [...products.values()]
+  const feed_currency = await currencyOfShop(backend, url)
+  return [...products.values()].map((product) => ({ ...product, feed_currency }))
 }
 
 /** The records of a feed. Prices and stock don't travel in the clear: an http address is asked over https. */

@@ -8,8 +8,8 @@ import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
 import { renderNoticeBody } from './notice-markup.ts'
 
 const BATCH = 25
-/** Five minutes apart, which outlasts two hours without a mail server. */
-const ATTEMPTS = 25
+/** From five minutes to an hour apart, which outlasts a day without a mail server. */
+const ATTEMPTS = 30
 
 interface Notice {
   preset: string
@@ -31,7 +31,8 @@ export interface DeliveryProgress {
 /** Takes a lease on one recipient, so that nobody else sends to it meanwhile. */
 async function claimRecipient({ database }: Backend, broadcastId: string) {
   const [recipient] = await database.query<{ id: string; email: string; attempts: number }>(
-    `update app.broadcast_recipients set attempts = attempts + 1, retry_at = app.now() + interval '5 minutes'
+    `update app.broadcast_recipients set attempts = attempts + 1,
+       retry_at = app.now() + least(attempts + 1, 12) * interval '5 minutes'
      where id = (
        select id from app.broadcast_recipients
        where broadcast_id = $1 and status = 'pending' and (retry_at is null or retry_at <= app.now())

@@ -65,7 +65,7 @@ test('a confirmed notice reaches each merchant once, however often and by whom i
   expect((await notice.save('Later')).error?.code).toBe('P0002')
 })
 
-test('the job alone finishes a send: it retries an outage as the same message and lists a rejected address', async () => {
+test('the job alone finishes a send: it retries a day long as the same message and lists a rejected address', async () => {
   const notice = await draft(await addOperator(backend))
   const send = backend.sendMail
   let isDown = true
@@ -79,12 +79,16 @@ test('the job alone finishes a send: it retries an outage as the same message an
   await runJobs(backend)
   expect(await notice.listed()).toMatchObject({ status: 'sending', sent_count: 1, failed_count: 1 })
 
+  for (let hour = 0; hour < 20; hour++) {
+    await moveClock(backend, '1 hour')
+    await runJobs(backend)
+  }
   isDown = false
-  await moveClock(backend, '6 minutes')
+  await moveClock(backend, '1 hour')
   await runJobs(backend)
   expect(reached()).toEqual(['ann', 'bob'])
-  const [first, second] = sendMail.mock.calls.filter(([{ to }]) => to.startsWith('bob'))
-  expect(second).toEqual(first)
+  const [first, ...later] = sendMail.mock.calls.filter(([{ to }]) => to.startsWith('bob'))
+  expect(later.at(-1)).toEqual(first)
   expect(await notice.listed()).toMatchObject({
     status: 'sent',
     sent_count: 2,

@@ -31,7 +31,7 @@ export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
   const steps = [
     {
       title: 'Add your first product',
-      text: 'A name and a price are enough. Pictures, sizes and stock can follow, and a file can bring the whole catalog.',
+      text: 'It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog.',
       label: 'Add product',
       to: '/inventory?new=product',
       isDone: hasProducts,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CartItem } from '@/services/checkout/cart'
-import { addToCart, setQuantity, shortages, variantText } from './cart-rules'
+import { addToCart, atCurrentPrices, setQuantity, shortages, variantText } from './cart-rules'
 
 const mug = (more: Partial<CartItem> = {}) =>
   ({ variant_id: 'mug', name: 'Mug', stock: 3, tracking_mode: 'quantity', quantity: 1, ...more }) as CartItem
@@ -30,6 +30,15 @@ test.each([
   [4, undefined, { cart: [mug({ quantity: 4 })] }],
 ])('setting a quantity of %i', (quantity, row, expected) => {
   expect(setQuantity([mug()], 'mug', quantity, row)).toEqual(expected)
+})
+
+test('a cart that waited shows the prices of today', () => {
+  const shelves = new Map([['mug', mug({ price: 130 })]])
+  const unlisted = mug({ variant_id: 'jar', price: 5 })
+  expect(atCurrentPrices([mug({ price: 100, quantity: 2 }), unlisted], shelves)).toEqual([
+    mug({ price: 130, quantity: 2 }),
+    unlisted,
+  ])
 })
 
 test('a free line needs stock as well', () => {

@@ -1,6 +1,13 @@
 import { attributesText, type CartItem } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 
+/** A cart may wait overnight, but what it shows is what the checkout charges. */
+export const atCurrentPrices = (cart: CartItem[], byVariant: ReadonlyMap<string, TillProduct>): CartItem[] =>
+  cart.map((line) => {
+    const price = byVariant.get(line.variant_id)?.price ?? line.price
+    return price === line.price ? line : { ...line, price }
+  })
+
 /** The cart after a change, or why it stays as it was. */
 export type CartChange = { cart: CartItem[]; refusal?: undefined } | { refusal: string }
 

@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { checkBarcodeAvailability } from '@/services/products/barcode-units'
 import type { TillProduct } from '@/services/products/till-products'
 import { type KeptSale, useSaleMemory } from './cart-memory'
-import { addToCart, type CartChange, holdsUnit, setQuantity } from './cart-rules'
+import { addToCart, atCurrentPrices, type CartChange, holdsUnit, setQuantity } from './cart-rules'
 import { indexOf } from './product-index'
 
 type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
@@ -22,6 +22,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
   const memory = useSaleMemory()
   const [sale, setSale] = useState<Lines>(memory.recall)
   const [latest, setLatest] = useState<string | null>(null)
+  const cart = useMemo(() => atCurrentPrices(sale.cart, indexOf(products).byVariant), [sale.cart, products])
   // Scans arrive faster than the page renders, and each depends on the one before.
   const current = useRef(sale)
 
@@ -61,7 +62,7 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
   }
 
   return {
-    cart: sale.cart,
+    cart,
     /** The variant whose line changed last. */
     latest,
 

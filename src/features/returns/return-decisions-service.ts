@@ -118,11 +118,12 @@ async function findReplacements(storeId: string, search: string) {
   await setStoreContext(storeId)
   let query = backendClient
     .from('inventory_view')
-    .select('variant_id, name, variant_name, has_variants, price')
+    .select('variant_id, product_id, name, variant_name, has_variants, price')
     .eq('store_id', storeId)
   if (search) query = query.ilike('name', containing(search))
   return unwrap(await query.order('name').limit(20)).map((row) => ({
     variant_id: row.variant_id,
+    product_id: row.product_id,
     name: [row.name || 'Item', row.has_variants && row.variant_name].filter(Boolean).join(' – '),
     price: row.price ?? 0,
   }))

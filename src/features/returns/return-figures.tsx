@@ -20,7 +20,7 @@ function Figures<Data>({ query, cards }: FiguresProps<Data>) {
     </StatGrid>
   )
   return (
-    <QueryState query={query} loading={grid()} errorTitle="Could not load the totals">
+    <QueryState isExtra query={query} loading={grid()} errorTitle="Could not load the totals">
       {grid}
     </QueryState>
   )

@@ -23,6 +23,28 @@ export function approvedTotals(items: Item[]) {
   }
 }
 
+interface Units {
+  product_id?: string | null
+  quantity: number
+  /** Of today. */
+  price?: number | null
+}
+
+/** Whether as many units of the same products go out as came back, at the same prices: say in another size. */
+export function areSameGoods(returned: Units[], replacements: Units[]): boolean {
+  const sums = new Map<unknown, { units: number; worth: number }>()
+  const add = ({ product_id, quantity, price }: Units, sign: number) => {
+    const { units, worth } = sums.get(product_id) ?? { units: 0, worth: 0 }
+    sums.set(product_id, {
+      units: units + sign * quantity,
+      worth: roundToCents(worth + sign * quantity * (price ?? 0)),
+    })
+  }
+  for (const one of returned) add(one, 1)
+  for (const one of replacements) add(one, -1)
+  return [...sums.values()].every(({ units, worth }) => units === 0 && worth === 0)
+}
+
 /**
  * As what a return is processed unless somebody chooses otherwise. Who declined credit, never answered or has no account
  * to keep it on gets a refund whatever the type.

@@ -40,7 +40,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
             Returns are handled outside the system — no stock or accounting changes are applied automatically.
             Turn it on in{' '}
             {mayOpen('/settings') ? (
-              <Link to="/settings" className="focus-ring underline">
+              <Link to="/settings/general#returns" className="focus-ring underline">
                 Settings → General
               </Link>
             ) : (

@@ -60,7 +60,7 @@ export async function getReturn(storeId: string, returnId: string) {
   // The return can be reviewed without SKUs and pictures.
   const { data: variants, error } = await backendClient
     .from('inventory_view')
-    .select('variant_id, sku, image')
+    .select('variant_id, product_id, sku, image, price')
     .in(
       'variant_id',
       row.return_items.flatMap((item) => item.inventory_id ?? []),
@@ -72,6 +72,8 @@ export async function getReturn(storeId: string, returnId: string) {
       ...item,
       product_name: item.product_name || 'Unknown Product',
       sku: variant?.sku,
+      product_id: variant?.product_id,
+      price: variant?.price,
       image: item.image ?? variant?.image,
       media: Array.isArray(item.media) ? item.media : [],
     }

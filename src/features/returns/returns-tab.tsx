@@ -59,7 +59,7 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
           title="Returns automation is off"
           action={
             mayOpen('/settings') && (
-              <Link to="/settings" className={buttonStyles({ size: 'sm' })}>
+              <Link to="/settings/general#returns" className={buttonStyles({ size: 'sm' })}>
                 Go to Settings
               </Link>
             )

@@ -673,6 +673,26 @@ test('a returned unit of an order that was sold again stays sold when the order 
   expect(await available()).toEqual(['K-1', 'K-2'].filter((code) => code !== returned))
 })
 
+test('a return ends with the rejection of its last item, and goes on if that is taken back', async () => {
+  const { id, sellKettles, onlineReturn, moveOrder, approved } = await setUp()
+  const read = async (returnId: string) => {
+    const { status, return_items } = (await returns.getReturn(id, returnId)) ?? {}
+    return { status, items: return_items?.map((item) => item.id) ?? [] }
+  }
+  const returnId = await approved(await sellKettles(1))
+  const [item = ''] = (await read(returnId)).items
+  await decide.rejectReturnItem(id, returnId, item)
+  expect(await read(returnId)).toMatchObject({ status: 'cancelled' })
+  await decide.approveReturnItems(id, returnId, [item])
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ restocked_items: 1 })
+
+  const ordered = await onlineReturn()
+  const { items } = await read(ordered)
+  for (const one of items) await decide.rejectReturnItem(id, ordered, one)
+  await moveOrder({ order_status: 'cancelled' })
+  await expect(decide.approveReturnItems(id, ordered, items)).rejects.toThrow('already cancelled')
+})
+
 test('a returned item is named with its variant, however short', async () => {
   const { id, kettle, sellKettles, onlineReturn } = await setUp()
   await sql(`update product_variants set name = 'K' where id = $1`, kettle)
@@ -757,6 +777,39 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
 
   await decide.processReturn(id, await approved(sale_id, 2), 'refund')
   expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
+})
+
+test('discounted goods are swapped for another size at what was paid, and refunded so later', async () => {
+  const { id, sell, approved, books } = await setUp()
+  const sizes = ['S', 'M', 'XL'].map((sku) => ({
+    ...{ sku, name: sku, cost_price: 20, stock: 10 },
+    price: sku === 'XL' ? 60 : 50,
+  }))
+  const { data } = await backendClient
+    .rpc('create_product_with_variants', {
+      p_store_id: id,
+      p_product: { name: 'Shirt', has_variants: true },
+      p_variants: sizes,
+    })
+    .throwOnError()
+  const [small = '', medium = '', large = ''] = data.variant_ids
+  const rule = await idOf(
+    `insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Ten', 1, 10)`,
+    id,
+  )
+  const sale = await sell([{ variant_id: small, quantity: 1 }], 44, {
+    applied_automation_rules: [{ id: rule }],
+  })
+  const returnId = await approved(sale)
+  const swap = (variant_id: string, quantity = 1) =>
+    decide.processExchange(id, returnId, [{ variant_id, quantity }])
+  await expect(swap(large)).rejects.toThrow('even swap')
+  await expect(swap(medium, 2)).rejects.toThrow('even swap')
+  const { sale_id } = await swap(medium)
+  expect(await decide.processReturn(id, await approved(sale_id), 'refund')).toMatchObject({
+    refund_amount: 44,
+  })
+  expect(await books()).toMatchObject({ 1001: -44 })
 })
 
 test('credit offered on an online return is accepted once by the mailed link', async () => {

@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { cn } from '@/ui/cn'
 import { inputStyles } from '@/ui/input'
 import { Popover } from '@/ui/popover'
+import { useFadingBar } from '@/ui/use-fading-bar'
 import { useMediaQuery } from '@/ui/use-media-query'
 import type { visibleSettingsGroups } from './settings-tabs'
 
@@ -19,14 +20,13 @@ export function SettingsSelector(props: SettingsSelectorProps) {
   return useMediaQuery('(min-width: 1280px)') ? <Strip {...props} /> : <DropDown {...props} />
 }
 
-/** Scrolls the open tab into view when the tabs overflow. */
-const showWhole = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-
 function Strip({ prefix, section, groups }: SettingsSelectorProps) {
+  const { className, ...bar } = useFadingBar(section)
   return (
     <nav
+      {...bar}
       aria-label="Settings"
-      className="[scrollbar-width:thin] flex items-center gap-2.5 overflow-x-auto 2xl:gap-4 shadow-[inset_0_-1px_0_var(--mv-line)]"
+      className={cn('flex items-center gap-2.5 shadow-[inset_0_-1px_0_var(--mv-line)] 2xl:gap-4', className)}
     >
       {groups.map(({ group, tabs }, at) => (
         <Fragment key={group}>
@@ -37,7 +37,6 @@ function Strip({ prefix, section, groups }: SettingsSelectorProps) {
               replace
               to={`${prefix}/${id}`}
               data-tab={id}
-              ref={id === section ? showWhole : undefined}
               aria-current={id === section ? 'page' : undefined}
               className={cn(
                 'focus-ring-inside flex h-10 shrink-0 items-center gap-1 rounded-t-md border-b-2 font-medium text-[0.8125rem]',

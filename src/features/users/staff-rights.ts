@@ -1,5 +1,5 @@
 import type { Role } from '@/foundation/backend/records'
-import { getRoleLevelFromRole } from '@/foundation/users/role-levels'
+import { getRoleHierarchyLevel, getRoleLevelFromRole } from '@/foundation/users/role-levels'
 
 const isOwnerOrAdmin = (role: string | null) => role === 'owner' || role === 'admin'
 
@@ -29,10 +29,18 @@ export function assignableRoles<R extends Pick<Role, 'name' | 'hierarchy_level' 
   roles: R[],
   actorRole: string | null,
 ): R[] {
-  const actorLevel = getRoleLevelFromRole(
-    roles.find(({ name }) => name === actorRole) ?? actorRole ?? 'owner',
+  const actor = roles.find(({ name }) => name === actorRole)
+  const actorLevel = getRoleLevelFromRole(actor ?? actorRole ?? 'owner')
+  const manager = roles.find(({ name }) => name === 'manager')
+  // Below administrators nobody hands out a role of the store's own that may do more than a manager or they themselves.
+  const grantable = new Set([...(manager?.permissions ?? []), ...(actor?.permissions ?? [])])
+  const isGrantable = ({ hierarchy_level, permissions }: R) =>
+    actorLevel >= getRoleHierarchyLevel('admin') ||
+    hierarchy_level !== null ||
+    (permissions ?? []).every((one) => grantable.has(one))
+  return roles.filter(
+    (role) => role.name !== 'owner' && getRoleLevelFromRole(role) < actorLevel && isGrantable(role),
   )
-  return roles.filter((role) => role.name !== 'owner' && getRoleLevelFromRole(role) < actorLevel)
 }
 
 export function canModifyRole(name: string, actorRole: string | null): boolean {

@@ -9,6 +9,7 @@ const ROLES = [
   { name: 'manager', hierarchy_level: 3, permissions: ['view_users'] },
   { name: 'cashier', hierarchy_level: 2, permissions: [] },
   { name: 'custom', hierarchy_level: null, permissions: ['manage_users'] },
+  { name: 'bookkeeper', hierarchy_level: null, permissions: ['view_accounting'] },
 ]
 
 test.each([
@@ -27,12 +28,12 @@ test.each([
 
 test('roles are given and changed only from above', () => {
   const givenBy = (actor: string) => assignableRoles(ROLES, actor).map(({ name }) => name)
-  expect(givenBy('admin')).toEqual(['manager', 'cashier', 'custom'])
+  expect(givenBy('admin')).toEqual(['manager', 'cashier', 'custom', 'bookkeeper'])
   expect(givenBy('custom')).toEqual(['cashier'])
   const changedBy = (actor: string) =>
     ROLES.map(({ name }) => name).filter((name) => canModifyRole(name, actor))
-  expect(changedBy('owner')).toEqual(['admin', 'manager', 'cashier', 'custom'])
-  expect(changedBy('admin')).toEqual(['manager', 'cashier', 'custom'])
+  expect(changedBy('owner')).toEqual(['admin', 'manager', 'cashier', 'custom', 'bookkeeper'])
+  expect(changedBy('admin')).toEqual(['manager', 'cashier', 'custom', 'bookkeeper'])
   expect(changedBy('manager')).toEqual([])
 })
 

@@ -16,6 +16,7 @@ export function SummaryFigures({
   const query = useQuery(wholesaleSummaryQuery(useStoreId()))
   return (
     <QueryState
+      isExtra
       query={query}
       loading={<StatCard label="Totals" value="" loading />}
       errorTitle="Failed to load totals"

@@ -57,8 +57,11 @@ describe('an owner', () => {
     })
     expect(first.defaultStore?.setup_complete).toBe(true)
     expect(first.user?.permissions).toContain('all')
+    const till = backend.client()
+    await till.auth.signInWithPassword(owner())
     await service.signOutSession()
     expect(await session()).toBeNull()
+    expect((await till.auth.getUser()).data.user?.email).toBe(owner().email)
   })
 
   test('adds a second store by the same password alone', async () => {

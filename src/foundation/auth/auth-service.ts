@@ -139,11 +139,12 @@ export async function readUser(id: string): Promise<AuthUser> {
 
 const SIGN_OUT_TIMEOUT_MS = 5000
 
-async function endSession(scope: 'global' | 'local', before?: () => Promise<void>): Promise<void> {
+/** On this device only: the same account may be at work on a till. A new password ends the others. */
+async function endSession(before?: () => Promise<void>): Promise<void> {
   const atBackend = async () => {
     await before?.()
     const { data } = await backendClient.auth.getSession()
-    if (data.session) await backendClient.auth.admin.signOut(data.session.access_token, scope)
+    if (data.session) await backendClient.auth.admin.signOut(data.session.access_token, 'local')
   }
   const timeout = new Promise((resolve) => setTimeout(resolve, SIGN_OUT_TIMEOUT_MS))
   await Promise.race([atBackend().catch(() => undefined), timeout])
@@ -186,7 +187,7 @@ export async function loginWithPassword({ email, password }: Credentials): Promi
     }
   } catch (failure) {
     // A later step failed: don't leave a partial session.
-    await endSession('local')
+    await endSession()
     return failedLogin(failure, 'Login failed')
   }
 }
@@ -286,7 +287,7 @@ export async function registerAccount(data: RegistrationData): Promise<LoginResu
     storeId = await openStore(userId, data)
     if (!data.password) return resultOf(await readUser(userId), storeId)
   } catch (failure) {
-    if ((await signedInId()) !== before) await endSession('local')
+    if ((await signedInId()) !== before) await endSession()
     return failedLogin(failure, 'Registration failed')
   }
   const result = await loginWithPassword(data)
@@ -324,7 +325,7 @@ export async function changePassword(
 
 /** Ends the session at the backend if it answers in time, and on this device in any case. */
 export async function signOutSession(): Promise<void> {
-  await endSession('global', async () => {
+  await endSession(async () => {
     await backendClient.rpc('close_operator_sessions', { p_user_id: null })
   })
   forgetOpenStore()

@@ -2,6 +2,7 @@ import { Store as StoreIcon } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useSurfaces } from '@/foundation/auth/use-surfaces'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -11,6 +12,7 @@ import { FailedState } from '@/ui/failed-state'
 export function NoStore() {
   const navigate = useNavigate()
   const { user, logout } = useAuth()
+  const { flags } = useDeploymentConfig()
   const { error, isLoading, lostStore, refreshStores } = useStore()
   const { stores, switchStore } = useStoreSwitcher()
   const surfaces = useSurfaces().filter(({ kind }) => kind !== 'stores')
@@ -63,11 +65,12 @@ export function NoStore() {
       />
     )
   }
+  const mayCreate = flags['merchants.self_signup']
   return (
     <EmptyState
       icon={<StoreIcon />}
       title="You don't belong to a store yet"
-      description="Create a store of your own, or ask the manager of one to invite you."
+      description={`${mayCreate ? 'Create a store of your own' : 'Apply to open one'}, or ask the manager of a store to invite you.`}
       action={
         <>
           {consoles}
@@ -75,7 +78,7 @@ export function NoStore() {
             variant={consoles.length ? 'secondary' : 'primary'}
             onClick={() => navigate('/register/owner')}
           >
-            Create a store
+            {mayCreate ? 'Create a store' : 'Apply to sell'}
           </Button>
           <Button onClick={logout}>Sign out</Button>
         </>

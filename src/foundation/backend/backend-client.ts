@@ -8,6 +8,7 @@ import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
 import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
 import type { ClientDatabase } from '@/foundation/backend/records'
+import { endBriefSession } from '@/foundation/runtime/brief-session'
 import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
 import { fetchFromServer, untilAnswered } from '@/foundation/runtime/server-silence'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
@@ -225,6 +226,8 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
   }
 }
 
+// The client reads the stored session as soon as it exists.
+endBriefSession()
 export const backendClient = new BackendClient(settings.backendUrl, settings.anonKey)
 
 /** For what is the same for everybody: asked without the session, which may have been ended elsewhere. */

@@ -768,9 +768,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       inventory_tracking: {
-        Row: { last_restocked: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string; written_off: number }
-        Insert: { last_restocked?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string; written_off?: number }
-        Update: { last_restocked?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string; written_off?: number }
+        Row: { last_restocked: string | null; raised_at: string | null; stock: number | null; store_id: string; threshold: number | null; variant_id: string; written_off: number }
+        Insert: { last_restocked?: string | null; raised_at?: string | null; stock?: number | null; store_id: string; threshold?: number | null; variant_id: string; written_off?: number }
+        Update: { last_restocked?: string | null; raised_at?: string | null; stock?: number | null; store_id?: string; threshold?: number | null; variant_id?: string; written_off?: number }
         Relationships: [{ foreignKeyName: 'inventory_tracking_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_tracking_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: true; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       invoice_payment_settings: {
@@ -1698,7 +1698,7 @@ export interface Database {
       dev_client_update: { Args: { p_client_id: string | null; p_name?: string | null; p_description?: string | null; p_logo_url?: string | null; p_website?: string | null; p_country?: string | null; p_redirect_uris?: string[] | null; p_allowed_scopes?: string[] | null; p_webhook_url?: string | null }; Returns: undefined }
       ensure_order_thread: { Args: { p_store_id: string | null; p_order_id: string | null }; Returns: string }
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
-      find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; name: string | null; email: string; role: string | null; status: string }[] }
+      find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; email: string }[] }
       find_payments: { Args: { p_store_id: string | null; p_settled?: boolean | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
   sale_id: string | null; settled_at: string | null; settled_by: string | null; is_picked: boolean; found: number
@@ -2075,8 +2075,8 @@ export interface Database {
 }[] }
       resend_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       resolve_branding: { Args: { p_host: string | null }; Returns: {
-  is_agency: boolean; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null; hide_mv_credit?: boolean
-  key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
+  is_agency: boolean; agency_id?: string; brand_name?: string | null; logo_url?: string | null; favicon_url?: string | null
+  hide_mv_credit?: boolean; key_prefix?: string | null; assistant_name?: string | null; assistant_enabled?: boolean
   appearance?: { palette?: Record<string, string>; density?: { radius?: number; font_scale?: number; spacing?: number; shadow?: string }
     nav?: { hidden?: string[]; order?: string[] }; copy?: { empty_state?: string } } } }
       resolve_commission: { Args: { p_merchant_store_id: string | null; p_category_id: string | null; p_amount: number | null }; Returns: { commission_rule_id: string | null; commission_amount: number; net_amount: number }[] }

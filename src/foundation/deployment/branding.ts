@@ -14,6 +14,7 @@ export interface AppearanceOverrides {
 /** What the backend knows of the agency that a host belongs to. */
 export interface AgencyBranding {
   is_agency: boolean
+  agency_id?: string
   brand_name?: string | null
   logo_url?: string | null
   favicon_url?: string | null

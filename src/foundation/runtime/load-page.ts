@@ -1,8 +1,9 @@
 import { type ComponentType, createElement, lazy, useState } from 'react'
-import { untilAnswered } from '@/foundation/runtime/server-silence'
+import { fetchFromServer, untilAnswered } from '@/foundation/runtime/server-silence'
 
 const RELOADED_AT = 'mv-reloaded-at'
 const RELOAD_INTERVAL_MS = 60_000
+const ASK_AGAIN_MS = 1000
 
 /** A chunk that failed to load; only a page reload retries it. */
 export class PageLoadError extends Error {
@@ -27,12 +28,24 @@ globalThis.addEventListener?.('beforeunload', () => {
 /** Navigating away aborts pending loads; a reload would then cancel the navigation. */
 const isLeaving = () => Date.now() - leavingSince < RELOAD_INTERVAL_MS
 
+/** A reload while the server restarts would leave the browser's or the load balancer's error page. */
+async function untilServed(): Promise<void> {
+  for (;;) {
+    const page = await fetchFromServer('/index.html', { cache: 'no-store' }).catch(() => undefined)
+    if (page?.ok) return
+    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
+  }
+}
+
 /** A deployment removes the old chunks; a reload fetches the new ones. */
 export async function loadOrReload<Module>(load: () => Promise<Module>): Promise<Module> {
+  const { pathname } = window.location
   try {
     return await load()
   } catch (cause) {
-    if (!navigator.onLine || isLeaving() || reloadedLately()) {
+    if (!isLeaving()) await untilServed()
+    // Whoever went on to another page meanwhile may be filling in a form there.
+    if (window.location.pathname !== pathname || isLeaving() || reloadedLately()) {
       throw new PageLoadError('This page could not be loaded. Check the connection and try again.', { cause })
     }
     window.location.reload()

@@ -2,6 +2,8 @@
 export type LocalName =
   | 'user'
   | 'session'
+  | 'backend_session'
+  | 'is_brief'
   | 'current_store'
   | 'current_store_data'
   | 'all_stores_data'

@@ -135,7 +135,7 @@ export async function getUsersByStore(storeId: string): Promise<StoreUser[]> {
 
 export interface KnownUser {
   exists: boolean
-  user?: Pick<User, 'id' | 'name' | 'email' | 'role' | 'status'>
+  user?: Pick<User, 'id' | 'email'>
 }
 
 /** Finds an account by its address, where the caller may add people to the open store. Visitors learn nothing. */
@@ -155,7 +155,7 @@ async function findAccount(storeId: string | null | undefined, email: string): P
   const address = email.trim().toLowerCase()
   const response = storeId
     ? await backendClient.rpc('find_account', { p_store_id: storeId, p_email: address })
-    : await backendClient.from('users').select('id, name, email, role, status').eq('email', address)
+    : await backendClient.from('users').select('id, email').eq('email', address)
   return unwrap(response)[0]
 }
 

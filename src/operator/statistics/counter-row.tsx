@@ -15,6 +15,7 @@ export function CounterRow<Data>({ query, counters, size = 4 }: CounterRowProps<
   return (
     <QueryState
       query={query}
+      isExtra
       errorTitle="The totals could not be loaded"
       loading={
         <StatGrid className={columns}>

@@ -1,7 +1,31 @@
 /** What files and feeds call a product's fields, the surest first. */
 export const COLUMN_NAMES = {
-  name: ['name', 'product name', 'item name', 'title', 'product title', 'nombre', 'item', 'product'],
-  sku: ['sku', 'variant sku', 'product code', 'item code', 'product id', 'ref', 'id'],
+  name: [
+    'name',
+    'product name',
+    'item name',
+    'title',
+    'product title',
+    'nombre',
+    'item',
+    'product',
+    'article',
+  ],
+  sku: [
+    'sku',
+    'variant sku',
+    'product code',
+    'item code',
+    'item no',
+    'item number',
+    'product no',
+    'product number',
+    'article no',
+    'article number',
+    'product id',
+    'ref',
+    'id',
+  ],
   price: [
     'price',
     'variant price',

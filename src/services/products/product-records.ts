@@ -5,7 +5,10 @@ import type { ProductMedia } from '@/services/products/product-media'
 
 export type Product = Row<'products'>
 export type ProductVariant = Row<'product_variants'>
-export type InventoryTracking = Omit<Row<'inventory_tracking'>, 'last_restocked' | 'written_off'>
+export type InventoryTracking = Omit<
+  Row<'inventory_tracking'>,
+  'last_restocked' | 'written_off' | 'raised_at'
+>
 
 /** A variant as lists and the till show it. Descriptions are not in it: see `getProductById` and `getDescriptions`. */
 export type InventoryItem = Row<'inventory_view'> & {
@@ -88,6 +91,8 @@ export interface StockChange {
   stock?: number
   /** The stock before the count: if it has changed since, the save fails with `UnclearCountError`. */
   stock_shown?: number
+  /** How many seconds ago that was read. It also fails if goods have come in since, though the number is the same again. */
+  shown_for?: number
   /** How many units online orders hold that are still on the shelf; the save also fails if they are others. */
   held_shown?: number
   /** A delta, so that what is sold meanwhile stays sold. */

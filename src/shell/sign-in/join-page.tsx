@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { CircleCheck } from 'lucide-react'
 import { useSearchParams } from 'react-router'
 import * as z from 'zod'
@@ -11,6 +12,7 @@ import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
 import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { confirmedEmailQuery } from './confirmed-email'
 
 /** The message for each rejection, by a marker in the backend's error; the first match wins. */
 const REFUSALS: [marker: string, text: string][] = [
@@ -60,21 +62,27 @@ function Card(props: AuthLayoutProps) {
   return <AuthLayout eyebrow="Invitation" documentTitle={`Invitation · ${name}`} {...props} />
 }
 
-const SIGN_IN = (
-  <>
-    Already have an account? <AuthLink to="/login">Sign in</AuthLink>
-  </>
-)
+function SignIn({ token }: { token?: string }) {
+  // Comes back to the invitation.
+  const returnPath = token && `?redirect=${encodeURIComponent(`/join?token=${token}`)}`
+  return (
+    <>
+      Already have an account? <AuthLink to={`/login${returnPath ?? ''}`}>Sign in</AuthLink>
+    </>
+  )
+}
 
 /** Where the link in a store's invitation leads. */
 export default function JoinPage() {
   const { user } = useAuth()
   const [parameters] = useSearchParams()
   const token = parameters.get('token') ?? ''
+  const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
+  // The invitation proves the address of an account that was opened without proof, and gives it a password anew.
+  const hasPassword = user !== null && confirmedEmail !== null
   const accept = useAppMutation({
     mutationFn: async ({ name, password, confirmation }: z.output<typeof schema>) => {
-      // Someone who is signed in has a password already.
-      const problem = user ? '' : checkPasswords(password, confirmation)
+      const problem = hasPassword ? '' : checkPasswords(password, confirmation)
       if (problem) throw new Error(problem)
       await acceptInvitation(token, name, password)
     },
@@ -91,7 +99,7 @@ export default function JoinPage() {
       <Card
         title="This invitation link is incomplete"
         subtitle="This link is missing its invitation code. Please open the link from your invitation email."
-        footer={SIGN_IN}
+        footer={<SignIn />}
       />
     )
   }
@@ -112,16 +120,16 @@ export default function JoinPage() {
     <Card
       title="Accept your invitation"
       subtitle={
-        user
+        hasPassword
           ? `You join with the account that you are signed in to: ${user.email}`
           : 'Choose a password to finish setting up your account.'
       }
-      footer={SIGN_IN}
+      footer={<SignIn token={token} />}
     >
       {/* A form for the sake of password managers; only the button sends it. */}
       <form className="flex flex-col gap-5">
         {accept.isError && <AuthNotice>{accept.error.message}</AuthNotice>}
-        {!user && (
+        {!hasPassword && (
           <>
             <YourNameField form={formPart(form)} placeholder="Amina Otieno" />
             <NewPasswordFields form={formPart(form)} repeatPlaceholder="Repeat your password" />

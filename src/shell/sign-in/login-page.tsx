@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { keepSession } from '@/foundation/runtime/brief-session'
 import { looksLikeEmail } from '@/foundation/text/email'
 import { readStoredUser } from '@/foundation/users/stored-user'
 import { requestedPath } from '@/shared/navigation/landing'
@@ -44,7 +45,7 @@ export default function LoginPage() {
   const [parameters] = useSearchParams()
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
-  const [remember, setRemember] = useState(false)
+  const [isKept, setKept] = useState(true)
   const [errors, setErrors] = useState<Errors>({})
 
   async function submit(event: FormEvent<HTMLFormElement>) {
@@ -55,6 +56,7 @@ export default function LoginPage() {
     clearError()
     try {
       await login({ email, password })
+      keepSession(isKept)
       navigate(destination(parameters.get('redirect')))
     } catch {
       // The session keeps the reason, and the notice shows it.
@@ -114,8 +116,8 @@ export default function LoginPage() {
         <Checkbox
           label="Keep me signed in"
           className="pointer-coarse:-my-3"
-          checked={remember}
-          onCheckedChange={setRemember}
+          checked={isKept}
+          onCheckedChange={setKept}
         />
         <AuthButton loading={isLoading}>{isLoading ? 'Signing in…' : 'Sign in'}</AuthButton>
       </form>

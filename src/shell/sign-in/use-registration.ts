@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useBranding } from '@/foundation/deployment/use-branding'
 import { isStoreCodeAvailable } from '@/foundation/store/store-service'
 import { useStoreValidation } from '@/foundation/store/use-store'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -30,6 +31,7 @@ const isFree = (code: string) => isStoreCodeAvailable(code).catch(() => true)
 /** The state of owner registration: the forms of its first two steps, and what their submission leads to. */
 export function useRegistration() {
   const { user, register, clearError } = useAuth()
+  const { branding } = useBranding()
   const ownStores = useStoreValidation()
   const navigate = useNavigate()
   const [step, setStep] = useState<'account' | 'store' | 'confirm'>('account')
@@ -59,7 +61,8 @@ export function useRegistration() {
         b2b_enabled: store.sells_wholesale,
         business_email: email,
         preVerified: agencyId !== undefined,
-        agency_id: agencyId,
+        // Nobody mails a code to who has an account already.
+        agency_id: agencyId ?? branding.agency_id,
       }),
     // The session shows its own toast, and keeps the reason for the notice.
     errorToast: false,

@@ -1,5 +1,6 @@
 import { hashKey } from '@tanstack/react-query'
 import { useRef } from 'react'
+import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError, getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { loadPaystack } from '@/services/payments/load-paystack'
@@ -46,6 +47,23 @@ async function openPaystackPopup(placedOrders: MultiStoreOrderResult, metadata: 
 /** The window reported success but the backend has not confirmed it, so the money may have been taken. */
 class UnconfirmedPayment extends Error {}
 
+const ASK_AGAIN_MS = 2000
+const LONGEST_OUTAGE_MS = 60_000
+
+/** Whoever has paid isn't asked to pay again because the server restarts: this waits for it, and then confirms. */
+async function confirmPaid(key: string, reference: string): Promise<ConfirmedCheckout> {
+  const end = performance.now() + LONGEST_OUTAGE_MS
+  for (;;) {
+    try {
+      return await marketplaceOrderService.confirmMarketplacePayment(key, reference)
+    } catch (error) {
+      if (!isUnanswered(error) || performance.now() > end)
+        throw new UnconfirmedPayment(getEdgeErrorMessage(error, 'We could not check your payment just now.'))
+      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
+    }
+  }
+}
+
 /** Null when the shopper closed the window without paying. */
 async function placeAndPay(request: MarketplacePaymentRequest): Promise<ConfirmedCheckout | null> {
   // Before anything is placed: orders that can't be paid would only hold stock.
@@ -58,9 +76,7 @@ async function placeAndPay(request: MarketplacePaymentRequest): Promise<Confirme
   }
   const isReported = await openPaystackPopup(placedOrder, paymentMetadata(placedOrder, request))
   if (!isReported) return null
-  return marketplaceOrderService.confirmMarketplacePayment(key, placedOrder.reference).catch((error) => {
-    throw new UnconfirmedPayment(getEdgeErrorMessage(error, 'We could not check your payment just now.'))
-  })
+  return confirmPaid(key, placedOrder.reference)
 }
 
 export type MarketplacePayment = ReturnType<typeof useMarketplacePayment>

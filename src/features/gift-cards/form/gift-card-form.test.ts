@@ -23,7 +23,8 @@ test.each<[Typed, object]>([
       usage_restrictions: null,
     },
   ],
-  [{ percentage: 30, redemptions: '9' }, { max_redemptions: 3 }],
+  [{ percentage: 30, redemptions: '9' }, { max_redemptions: 4 }],
+  [{ percentage: 50 }, { max_redemptions: 2 }],
   [{ percentage: 100 }, { max_redemptions: 1 }],
   [
     { percentage: 0, redemptions: '2.7' },

@@ -9,9 +9,9 @@ import { moneyText } from '@/ui/money-text'
 
 const TIME = /^([01]?\d|2[0-3]):[0-5]\d$/
 
-/** How many sales it takes to spend a card at that share each; null where the percentage doesn't decide it. */
+/** How many sales it takes to spend all of a card at that share each; null where the percentage doesn't decide it. */
 export const redemptionsFor = (percentage: number | null) =>
-  percentage && percentage > 0 && percentage <= 100 ? Math.floor(100 / percentage) : null
+  percentage && percentage > 0 && percentage <= 100 ? Math.ceil(100 / percentage) : null
 
 const leadingNumber = (text: string) => (/^\s*[-+]?\d/.test(text) ? Number.parseInt(text, 10) : null)
 

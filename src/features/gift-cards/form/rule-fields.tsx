@@ -15,7 +15,7 @@ function Redemptions({ form }: { form: GiftCardForm }) {
       <Field
         label="Maximum Redemptions"
         error={form.formState.errors.redemptions?.message}
-        hint="Auto-calculated based on usage percentage. Set usage percentage to control redemptions."
+        hint="Auto-calculated based on usage percentage. What is left after that many uses can't be spent."
       >
         <Input disabled readOnly value={redemptionsFor(percentage) ?? 'Auto-calculated'} />
       </Field>

@@ -20,7 +20,7 @@ export const UPDATE_STRATEGIES = [
   {
     value: 'upsert_by_sku',
     label: 'Update & create',
-    hint: 'Existing SKUs are updated; new SKUs are created.',
+    hint: 'Existing SKUs are updated; new SKUs are created, and so are products that you deleted here.',
   },
   { value: 'create_only', label: 'Create only', hint: 'Skip products whose SKU already exists.' },
 ]

@@ -30,6 +30,7 @@ import { useSaveAllChanges } from './use-save-all-changes'
 
 export default function BulkEditPage() {
   const { storeId } = useCurrentStore()
+  const [openedAt] = useState(Date.now)
   const products = useStoreQuery(['products', 'catalogue'], getProducts, { staleTime: 0 })
   const categories = useStoreQuery(['categories', 'all'], getAllCategories, { staleTime: 0 })
   const subcategories = useStoreQuery(['subcategories', 'all'], (store) => getAllSubcategories(store), {
@@ -57,6 +58,7 @@ export default function BulkEditPage() {
   return (
     <BulkEditor
       storeId={storeId}
+      openedAt={openedAt}
       items={products.data}
       categories={categories.data}
       subcategories={subcategories.data}
@@ -86,13 +88,14 @@ function choicesOf(categories: readonly Category[], subcategories: readonly Subc
 
 interface BulkEditorProps {
   storeId: string
+  openedAt: number
   /** Read once, when the editor opens. */
   items: readonly InventoryItem[]
   categories: readonly Category[]
   subcategories: readonly Subcategory[]
 }
 
-function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorProps) {
+function BulkEditor({ storeId, openedAt, items, categories, subcategories }: BulkEditorProps) {
   const queryClient = useQueryClient()
   const navigate = useNavigate()
   const { confirmDiscard, dialog } = useConfirmDialog()
@@ -100,8 +103,11 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('all')
   const choices = useMemo(() => choicesOf(categories, subcategories), [categories, subcategories])
-  const { progress, saveAllChanges, recountDialog } = useSaveAllChanges(storeId, dispatch, () =>
-    invalidateCatalogue(queryClient, storeId),
+  const { progress, saveAllChanges, recountDialog } = useSaveAllChanges(
+    storeId,
+    dispatch,
+    () => invalidateCatalogue(queryClient, storeId),
+    openedAt,
   )
   const changedCount = state.stored.size
   useUnsavedChangesGuard(changedCount > 0)

@@ -1,11 +1,14 @@
 import { afterAll, expect, test } from 'vitest'
 import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import { openShop } from '../../../../backend/testing/shops.ts'
+import type { CountQuestion } from '../recount/recount.ts'
+import type { BulkProductGroup } from './bulk-products.ts'
 import { type BulkAction, bulkReducer, openBulkState } from './bulk-state.ts'
 
 const backend = await openTestApp()
 const { backendClient } = await import('@/foundation/backend/backend-client')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
+const { createProduct, updateInventoryTracking } = await import('@/services/products/product-service')
 const { createBulkSaves } = await import('./bulk-saves.ts')
 
 afterAll(() => backend.close())
@@ -33,4 +36,43 @@ test('products with hundreds of variants are more than one request may bring, an
     saved: 13,
     failed: [],
   })
+})
+
+test('a count is asked about if goods were sold and others came in since, though the number is the same again', async () => {
+  const shop = await openShop(backend, 'Kiosk')
+  actAs(backend, shop.token)
+  await createProduct({ name: 'Jar' }, { sku: 'JAR', price: 9, cost_price: 1, stock: 8 }, shop.id)
+  const { data } = await backendClient
+    .from('inventory_view')
+    .select('*')
+    .eq('store_id', shop.id)
+    .throwOnError()
+  let state = openBulkState(data)
+  const dispatch = (action: BulkAction) => {
+    state = bulkReducer(state, action)
+  }
+  const asked: CountQuestion[] = []
+  const save = createBulkSaves(async (questions) => {
+    asked.push(...questions)
+    return new Map(questions.map(({ variant_id }) => [variant_id, { stock: 8, stock_shown: 8 }]))
+  })
+  const count = (typed: string) => {
+    const [group] = state.groups
+    const counted = (now: BulkProductGroup) => ({
+      ...now,
+      variants: now.variants.map((one) => ({ ...one, stock: typed, counts: one.counts + 1 })),
+    })
+    dispatch({ type: 'change', productId: group?.product_id ?? '', change: counted })
+    return save(state, shop.id, dispatch, () => {})
+  }
+  const variant = data[0]?.variant_id ?? ''
+  // The keeper sees 6 between the two, and saves later.
+  await updateInventoryTracking(variant, { stock_change: -2 }, shop.id)
+  await updateInventoryTracking(variant, { stock_change: 2 }, shop.id)
+  expect(await count('6')).toEqual({ saved: 1, failed: [] })
+  expect(asked).toMatchObject([{ typed: 6, stock: 8 }])
+  // What was saved here since is no reason to ask.
+  await count('9')
+  await count('7')
+  expect(asked).toHaveLength(1)
 })

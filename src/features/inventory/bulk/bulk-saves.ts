@@ -28,9 +28,22 @@ function editsOf(state: BulkState): Edit[] {
   })
 }
 
-/** Saves the grid in batches; each product's write is atomic and idempotent. */
-export function createBulkSaves(askCounts: AskCounts) {
+/**
+ * Saves the grid in batches; each product's write is atomic and idempotent. `openedAt` is from before the grid's stocks
+ * were read.
+ */
+export function createBulkSaves(askCounts: AskCounts, openedAt = Date.now()) {
   const tracker = createSaveTracker<Edit[]>()
+  /** When the stock of a variant was saved or asked about last. */
+  const readAt = new Map<string, number>()
+  const withAge = ({ product, variants }: ProductRow): ProductRow => ({
+    product,
+    variants: variants.map((variant) =>
+      'id' in variant && 'stock_shown' in variant
+        ? { ...variant, shown_for: (Date.now() - (readAt.get(variant.id) ?? openedAt)) / 1000 }
+        : variant,
+    ),
+  })
 
   return async function save(
     clicked: BulkState,
@@ -50,7 +63,11 @@ export function createBulkSaves(askCounts: AskCounts) {
     function confirm(edits: Edit[]) {
       apply({ type: 'saved', sent: edits.map(({ now }) => now) })
       writtenEdits.push(...edits)
-      for (const { now } of edits) savedIds.add(now.product_id)
+      for (const { now, row } of edits) {
+        savedIds.add(now.product_id)
+        for (const variant of row.variants)
+          if ('id' in variant && variant.stock !== undefined) readAt.set(variant.id, Date.now())
+      }
     }
     function refuse({ now, stored }: Edit, reason: string) {
       dispatch({ type: 'refused', productId: now.product_id, reason })
@@ -90,7 +107,7 @@ export function createBulkSaves(askCounts: AskCounts) {
       for (let start = 0; start < open.length; ) {
         const batch = nextProductRows(open, start, ({ row }) => row)
         start += batch.length
-        const rows = batch.map(({ row }) => row)
+        const rows = batch.map(({ row }) => withAge(row))
         try {
           const answers = await tracker.send(batch, (saveKey) => writeProductRows(rows, storeId, saveKey))
           confirm(batch.filter((_, at) => !answers[at]?.error))
@@ -105,6 +122,7 @@ export function createBulkSaves(askCounts: AskCounts) {
         onProgress({ saved: savedIds.size, total })
       }
       const questions = unclear.flatMap(({ edit, error }) => questionsAbout(error.counts, edit.row.variants))
+      for (const { variant_id } of questions) readAt.set(variant_id, Date.now())
       const countAnswers = questions.length > 0 ? await askCounts(questions) : null
       if (!countAnswers) for (const { edit, error } of unclear) refuse(edit, error.message)
       open = countAnswers ? unclear.map(({ edit }) => recount(edit, questions, countAnswers)) : []

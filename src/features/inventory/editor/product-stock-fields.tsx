@@ -4,6 +4,7 @@ import { formatCount } from '@/foundation/text/plural'
 import { BARCODE_TYPES } from '@/services/products/barcode-types'
 import type { InventoryItem } from '@/services/products/product-records'
 import { NumberField, RadioField, SelectField } from '@/shared/forms/fields'
+import { RequiredMark } from '@/ui/field'
 import { countUnits, type ProductForm } from './product-form'
 import { SharedBarcodeField } from './stock/shared-barcode-field'
 import { UnitReceiver, type UnitWords } from './stock/unit-receiver'
@@ -63,9 +64,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
           <div className="flex flex-col gap-1.5">
             <p className="font-medium text-ink text-sm">
               Stock Quantity
-              <span aria-hidden="true" className="text-danger">
-                {' *'}
-              </span>
+              <RequiredMark />
             </p>
             <p className="flex h-9 items-center rounded-lg border border-line bg-canvas px-3 tabular-nums">
               {formatCount(unitCount, 'item')}

@@ -70,7 +70,7 @@ export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
       {countedEntries.length > 0 && (
         <>
           <p className="text-pretty text-ink-soft text-sm">
-            {countedEntries.some(([, { shown, stock }]) => shown !== stock) &&
+            {countedEntries.some(([, { shown, stock, held }]) => shown !== stock || !held) &&
               'The stock has changed while this page was open. Look again and enter what is there now. '}
             {isHeld
               ? 'Some of it was ordered online and is not being packed yet. It is taken off your count; enter 0 there if you have left it out already.'

@@ -54,8 +54,8 @@ export function CurrencyManager({ storeId }: { storeId: string }) {
         <div className="flex flex-col gap-4">
           <Notice title="Multi-Currency Management">
             Configure currencies for different geographic regions. Set manual rates or enable auto-conversion
-            using real-time market data, which is fetched whenever this tab is opened. The built-in storefront
-            shows every price in KES and doesn’t know where a shopper is.
+            using market data, which is fetched every day and whenever this tab is opened. The built-in
+            storefront shows every price in KES and doesn’t know where a shopper is.
           </Notice>
           <div className="flex flex-wrap items-center gap-2">
             <h2 className="mr-auto font-semibold">Configured Currencies</h2>

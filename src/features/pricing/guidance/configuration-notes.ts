@@ -64,7 +64,7 @@ A deactivated rule is not counted among active rules and never affects storefron
   {
     id: 'auto-conversion',
     title: 'Auto-conversion vs. manual rates',
-    body: `Each currency other than your default either follows market rates or uses a fixed rate you enter. Market rates are fetched when somebody opens the currency tab or presses "Refresh Rates" there, and stay as they are in between. Your default currency's rate is always 1.`,
+    body: `Each currency other than your default either follows market rates or uses a fixed rate you enter. Market rates are fetched every day, and when somebody opens the currency tab or presses "Refresh Rates" there. Your default currency's rate is always 1.`,
   },
   {
     id: 'view-regions',

@@ -11,18 +11,20 @@ import { NumberInput } from '@/ui/number-input'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { type ExchangeReplacement, replacementsQuery } from '../return-decisions-service'
+import { areSameGoods } from '../return-rules'
 
 const PLACEHOLDER = 'Search products to add...'
 
-type Line = ExchangeReplacement & { name: string; price: number }
+type Line = ExchangeReplacement & { product_id: string | null; name: string; price: number }
 
 interface ExchangeSetupProps {
   targetValue: number
+  returned: Parameters<typeof areSameGoods>[0]
   submitting: boolean
   onConfirm: (lines: ExchangeReplacement[]) => void
 }
 
-export function ExchangeSetup({ targetValue, submitting, onConfirm }: ExchangeSetupProps) {
+export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: ExchangeSetupProps) {
   const { formatPrice } = useCurrency()
   const [search, setSearch] = useState('')
   const [lines, setLines] = useState<Line[]>([])
@@ -42,13 +44,14 @@ export function ExchangeSetup({ targetValue, submitting, onConfirm }: ExchangeSe
   }
 
   const total = roundToCents(lines.reduce((sum, line) => sum + line.price * line.quantity, 0))
-  const isEven = lines.length > 0 && total === targetValue
+  const isEven = lines.length > 0 && (total === targetValue || areSameGoods(returned, lines))
 
   return (
     <div className="flex flex-col gap-3">
       <p>
-        Pick replacement item(s) totalling {formatPrice(targetValue)}. Exchanges must be an even swap — for a
-        different value, offer store credit or a refund instead.
+        Pick replacement item(s) totalling {formatPrice(targetValue)}, or the same product in another variant
+        at the same price. Exchanges must be an even swap — for a different value, offer store credit or a
+        refund instead.
       </p>
       {lines.map((line) => (
         <div key={line.variant_id} className="flex items-center gap-2">

@@ -73,8 +73,9 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
   const { id, status, customer, online_order: order, original_sale: sale, return_items: items } = record
   const totals = approvedTotals(items)
   const hasSeveral = items.length > 1
+  const isRejected = status === 'cancelled' && items.every((item) => item.item_status === 'rejected')
   const isActionable =
-    (status === 'pending' || status === 'approved') && record.credit_offer_status !== 'pending'
+    (status === 'pending' || status === 'approved' || isRejected) && record.credit_offer_status !== 'pending'
   const isRefunded = order?.payment_status === 'refunded'
   const isUnsettled = status === 'approved' && !record.credit_offer_status && !isRefunded
   const positive = (amount: number | null) => Number(amount) > 0 && formatPrice(amount)
@@ -143,6 +144,11 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <Section title="Set up exchange (even swap)">
           <ExchangeSetup
             targetValue={totals.shelfValue}
+            returned={items.flatMap(({ item_status, return_amount, quantity_returned, ...item }) =>
+              item_status === 'approved' && Number(return_amount) > 0
+                ? { ...item, quantity: quantity_returned ?? 0 }
+                : [],
+            )}
             submitting={exchange.isPending}
             onConfirm={(lines) => exchange.mutate({ id, lines }, { onSuccess: onExchanged })}
           />

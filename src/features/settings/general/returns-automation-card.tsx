@@ -1,5 +1,5 @@
 import { ArrowRight, RotateCcw } from 'lucide-react'
-import { Link } from 'react-router'
+import { Link, useLocation } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { Store } from '@/foundation/backend/records'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -8,6 +8,9 @@ import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { setReturnsEnabled } from './store-details-service'
+
+/** Returns link to it, and it stands at the end of a long form. */
+const reveal = (card: HTMLElement | null) => card?.scrollIntoView({ block: 'center' })
 
 const TITLE = 'Returns & refunds automation'
 
@@ -23,6 +26,7 @@ const SWITCHED_OFF = {
 
 export function ReturnsAutomationCard({ store }: { store: Store }) {
   const { mayOpen } = usePermissions()
+  const { hash } = useLocation()
   const save = useStoreMutation({
     mutationFn: setReturnsEnabled,
     invalidates: [[]],
@@ -33,7 +37,7 @@ export function ReturnsAutomationCard({ store }: { store: Store }) {
 
   return (
     <Card>
-      <div className="flex items-start gap-3">
+      <div ref={hash === '#returns' ? reveal : undefined} className="flex items-start gap-3">
         <RotateCcw aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-ink-soft" />
         <div className="flex min-w-0 flex-1 flex-col gap-2">
           <h3 className="font-semibold text-sm">{TITLE}</h3>

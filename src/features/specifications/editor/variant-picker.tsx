@@ -34,6 +34,7 @@ export function VariantPicker({ productName, variants, selected, onChange }: Var
           Clear All
         </Button>
       </div>
+      {selected.length === 0 && <p className="text-danger-ink">Choose at least one variant to save.</p>}
       <div className="grid gap-2 sm:grid-cols-2">
         {variants.map(({ id, name, sku, is_default }) => (
           <Checkbox

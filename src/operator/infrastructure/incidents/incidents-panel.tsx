@@ -76,7 +76,7 @@ export function IncidentsPanel() {
   })
 
   const askToDelete = async (id: string) => {
-    const message = 'It disappears from the status page.'
+    const message = 'It disappears from this list for every operator.'
     if (
       await confirm({
         title: 'Delete incident?',

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, SwitchField, TextField } from '@/shared/forms/fields'
@@ -29,6 +30,7 @@ export function FeedSourceDialog({
   // As it was when the dialog opened: the list goes on loading.
   const [source] = useState(listedSource)
   const platform = usePlatformDisplayName()
+  const { currencyCode } = useCurrency()
   const isPush = source?.source_type === 'push'
   const save = useStoreMutation({
     mutationFn: (storeId, values: z.output<typeof feedSchema>) => {
@@ -80,7 +82,7 @@ export function FeedSourceDialog({
             label="Feed URL"
             inputMode="url"
             placeholder="https://example.com/products.json"
-            hint="A public URL returning your product feed."
+            hint={`A public URL returning your product feed. Prices without a currency are taken as ${currencyCode}.`}
           />
           <div className="grid gap-4 sm:grid-cols-2">
             <SelectField form={form} name="format" label="Format" options={formats} />

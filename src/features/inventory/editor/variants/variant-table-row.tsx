@@ -11,7 +11,7 @@ import { ToggleSwitch } from '@/ui/toggle-switch'
 import { PRICE_DIGITS } from '../product-form'
 import { useKnownUnitCount } from '../stock/use-units'
 import type { RowActions } from './use-variant-rows'
-import { type VariantRow, type VariantsForm, variantMargin } from './variants-form'
+import { type VariantRow, type VariantsForm, variantMarkup } from './variants-form'
 
 const CELL = 'lg:border-line-soft lg:border-b lg:px-1.5 lg:py-2 lg:align-top'
 const HALF = 'max-lg:order-2 max-lg:w-[calc(50%-0.25rem)]'
@@ -25,28 +25,29 @@ interface CellProps {
   /** In the table. */
   width: string
   error?: string
+  required?: boolean
   children: ReactNode
 }
 
 /** The label is visible only on narrow screens, where the table has no header. */
-function Cell({ label, width, error, children }: CellProps) {
+function Cell({ label, width, error, required, children }: CellProps) {
   return (
     <td className={cn(CELL, HALF, 'max-lg:self-start', width)}>
-      <Field label={label} error={error} className="lg:[&>div:first-child]:sr-only">
+      <Field label={label} error={error} required={required} className="lg:[&>div:first-child]:sr-only">
         {children}
       </Field>
     </td>
   )
 }
 
-function Margin({ row }: { row: VariantRow }) {
-  const margin = variantMargin(row.price, row.cost_price)
+function Markup({ row }: { row: VariantRow }) {
+  const markup = variantMarkup(row.price, row.cost_price)
   return (
     <td className={cn(CELL, HALF, 'text-sm tabular-nums lg:pt-3.5 lg:text-right')}>
-      <span className="text-ink-faint lg:hidden">{'Margin '}</span>
-      {margin ? (
-        <span className={margin.isPositive ? 'text-success-ink' : 'text-danger-ink'}>
-          {`${margin.percent.toFixed(1)}%`}
+      <span className="text-ink-faint lg:hidden">{'Markup '}</span>
+      {markup ? (
+        <span className={markup.isPositive ? 'text-success-ink' : 'text-danger-ink'}>
+          {`${markup.percent.toFixed(1)}%`}
         </span>
       ) : (
         '—'
@@ -144,7 +145,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           <span className="lg:hidden">Default</span>
         </label>
       </td>
-      <Cell label="SKU" width="lg:w-[18%]" error={skuError}>
+      <Cell required label="SKU" width="lg:w-[18%]" error={skuError}>
         <Input
           size="sm"
           data-sku
@@ -154,7 +155,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(sku) => actions.change(key, { sku })}
         />
       </Cell>
-      <Cell label="Name" width="lg:w-[21%]" error={nameError}>
+      <Cell required label="Name" width="lg:w-[21%]" error={nameError}>
         <Input
           size="sm"
           value={row.name}
@@ -163,7 +164,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(text) => actions.change(key, { name: text })}
         />
       </Cell>
-      <Cell label="Price" width="lg:w-40 lg:min-w-34" error={priceError}>
+      <Cell required label="Price" width="lg:w-40 lg:min-w-34" error={priceError}>
         <NumberInput
           {...PRICE}
           leading={currencySymbol}
@@ -171,7 +172,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(price) => actions.change(key, { price })}
         />
       </Cell>
-      <Cell label="Cost" width="lg:w-40 lg:min-w-34" error={costError}>
+      <Cell required label="Cost" width="lg:w-40 lg:min-w-34" error={costError}>
         <NumberInput
           {...PRICE}
           leading={currencySymbol}
@@ -186,7 +187,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           </p>
         )}
       </Cell>
-      <Margin row={row} />
+      <Markup row={row} />
       <Cell label="Stock" width="lg:w-24 lg:min-w-18" error={stockError}>
         {row.tracking_mode === 'barcode' ? (
           <UnitStock row={row} storeId={storeId} />

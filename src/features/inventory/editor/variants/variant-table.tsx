@@ -3,6 +3,7 @@ import type { FieldErrors } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
+import { RequiredMark } from '@/ui/field'
 import { TableHeading } from '@/ui/table'
 import { useMediaQuery } from '@/ui/use-media-query'
 import type { RowActions } from './use-variant-rows'
@@ -92,12 +93,14 @@ export function VariantTable({
             <TableHeading className={HEADING} title="Default variant">
               Default
             </TableHeading>
-            <TableHeading className={HEADING}>SKU</TableHeading>
-            <TableHeading className={HEADING}>Name</TableHeading>
-            <TableHeading className={HEADING}>Price</TableHeading>
-            <TableHeading className={HEADING}>Cost</TableHeading>
+            {['SKU', 'Name', 'Price', 'Cost'].map((name) => (
+              <TableHeading key={name} className={HEADING}>
+                {name}
+                <RequiredMark />
+              </TableHeading>
+            ))}
             <TableHeading className={HEADING} numeric>
-              Margin
+              Markup
             </TableHeading>
             <TableHeading className={HEADING}>Stock</TableHeading>
             <TableHeading className={HEADING}>Active</TableHeading>

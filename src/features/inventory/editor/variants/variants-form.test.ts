@@ -4,7 +4,7 @@ import {
   blankVariant,
   openedVariants,
   type VariantRow,
-  variantMargin,
+  variantMarkup,
   variantsSchema,
   variantsSubmission,
 } from './variants-form'
@@ -86,8 +86,8 @@ test.each([
   [8, 10, -20],
   [10, 0, undefined],
   [null, 5, undefined],
-])('a price of %s at a cost of %s has a margin of %s', (price, cost, percent) => {
-  expect(variantMargin(price, cost)?.percent).toBe(percent)
+])('a price of %s at a cost of %s has a markup of %s', (price, cost, percent) => {
+  expect(variantMarkup(price, cost)?.percent).toBe(percent)
 })
 
 test('tags are parted at commas, but stored ones stay as they are', () => {

@@ -72,13 +72,13 @@ export const openedVariants = (product: ProductDetail | null | undefined): Varia
     : [blankVariant(true)],
 })
 
-export interface Margin {
+export interface Markup {
   percent: number
   isPositive: boolean
 }
 
-/** The markup on the cost; null if either amount is missing. */
-export function variantMargin(price: number | null, cost: number | null): Margin | null {
+/** On the cost; null if either amount is missing. */
+export function variantMarkup(price: number | null, cost: number | null): Markup | null {
   if (!price || !cost || cost <= 0) return null
   return { percent: ((price - cost) / cost) * 100, isPositive: price >= cost }
 }

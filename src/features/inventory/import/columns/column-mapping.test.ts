@@ -33,6 +33,7 @@ describe('finding columns', () => {
     [['Web Price'], { price: undefined, online_price: 'Web Price' }],
     [['Group', 'Product Tags'], { category_id: 'Group', product_group: undefined, tags: 'Product Tags' }],
     [['Manufacturer', 'Part #'], { brand: 'Manufacturer', mpn: 'Part #' }],
+    [['Article', 'Item no.', 'Part no.'], { name: 'Article', sku: 'Item no.', mpn: 'Part no.' }],
     [['Weight (kg)', 'Net weight'], { weight_grams: 'Weight (kg)' }],
   ])('%j', (headers, expected) => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
