@@ -469,6 +469,17 @@ test.each([
   expect([await fine.orders(), await fine.stock()]).toEqual([[], 5])
 })
 
+test('a payment that comes in after its store was suspended goes back, since nobody would ship the order', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const placed = await checkout.place([seller.item])
+  await sql(`update stores set is_active = false, marketplace_status = 'suspended' where id = $1`, seller.id)
+  expect((await checkout.pay(placed)).message).toMatch(/being refunded/)
+  await runJobs(backend)
+  expect(refunded).toContainEqual({ transaction: placed.reference })
+  expect(await seller.split()).toBeUndefined()
+})
+
 test('an order can be scheduled for a time at which the store is open, as far ahead as it allows', async () => {
   const [seller, other] = [await openSeller(), await openSeller()]
   await sql(

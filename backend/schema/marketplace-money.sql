@@ -328,12 +328,14 @@ select app.callable('reconcile_marketplace_payouts');
 create view app.merchant_payouts as
 select p.*, s.store_name as merchant_name from marketplace_payouts p join stores s on s.id = p.merchant_store_id;
 
+/** The status 'due' stands for what is still to be transferred, bounced payouts included, as the dashboard counts them. */
 create function list_marketplace_payouts(p_from integer, p_to integer, p_status text default null, p_search text default null)
 returns jsonb language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
-  return app.newest_page('app.merchant_payouts', jsonb_strip_nulls(jsonb_build_object('status', p_status)), p_from, p_to,
-    '{merchant_name,currency,status}', p_search);
+  return app.newest_page('app.merchant_payouts', jsonb_strip_nulls(jsonb_build_object('status', nullif(p_status, 'due'))),
+    p_from, p_to, '{merchant_name,currency,status}', p_search,
+    case when p_status = 'due' then 'status in (''pending'', ''failed'') and net_payout > 0' else 'true' end);
 end $$;
 select app.callable('list_marketplace_payouts');
 comment on function list_marketplace_payouts is $${{

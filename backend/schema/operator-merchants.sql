@@ -549,7 +549,19 @@ create function app.open_business_note(store uuid) returns text language sql sta
   from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) unshipped
 $$;
 
-/** Suspends, rejects, bans or reactivates a store, audits it and mails the merchant. A repeat does nothing. */
+/** Whether the merchant was told this reason since the store was last active. No reason is none to tell. */
+create function app.knows_reason(store uuid, why text) returns boolean language sql stable set search_path = public as $$
+  select coalesce(trim(why), '') = '' or exists (
+    select from super_admin_audit told where told.target_id = store::text and told.payload ->> 'reason' = trim(why)
+      and told.action in ('SUSPEND_STORE', 'BAN_STORE', 'REJECT_STORE')
+      and told.created_at > coalesce((select max(created_at) from super_admin_audit
+        where action = 'REACTIVATE_STORE' and target_id = store::text), '-infinity'))
+$$;
+
+/**
+ * Suspends, rejects, bans or reactivates a store, audits it and mails the merchant. A repeat does nothing, but where two
+ * operators close a store for reasons of their own, both are kept and told.
+ */
 create function merchant_enforcement_set(
   p_store_id uuid, p_action text, p_reason text, p_finding_id uuid default null, p_otp_code text default null
 ) returns jsonb language plpgsql security definer set search_path = public as $$
@@ -571,7 +583,8 @@ begin
   if p_action = 'ban' then
     perform app.confirm('merchant_ban', p_otp_code);
   elsif shop.is_active = (standing = 'active') and coalesce(shop.marketplace_status, 'active')
-    in (standing, case standing when 'active' then 'pending_approval' end) then
+    in (standing, case standing when 'active' then 'pending_approval' end)
+    and (standing = 'active' or app.knows_reason(p_store_id, p_reason)) then
     return '{}';
   end if;
 

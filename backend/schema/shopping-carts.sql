@@ -226,11 +226,12 @@ comment on function get_shopping_summary is '{{ totalCarts: number; totalCartVal
   abandonedCheckoutsToday: number; topProducts: { product_id: string; product_name: string; cart_count: number;
   wishlist_count: number; total_quantity: number }[] }}';
 
-/** All open carts, and the reservations and paid orders of 14 days; the series is by UTC date. */
+/** All open carts, and the reservations and paid orders of 14 days; the series is by the store's days. */
 create function get_shopping_conversion(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   since timestamptz := now() - interval '336 hours';
+  zone text := app.store_time_zone(p_store_id);
 begin
   perform app.require(p_store_id, 'view_sourcing', 'view_ecommerce');
   return (
@@ -246,11 +247,11 @@ begin
       select d.date, count(*) filter (where kind = 'cart') as "newCarts",
         count(*) filter (where kind = 'checkout') as "abandonedCheckouts",
         count(*) filter (where kind = 'order') as "paidOrders"
-      from (select (now() at time zone 'UTC')::date - back as date from generate_series(0, 13) back) d
+      from (select (now() at time zone zone)::date - back as date from generate_series(0, 13) back) d
       left join (
         select 'cart' as kind, opened as at from carts
         union all select 'checkout', updated_at from reservations where status = 'expired'
-        union all select 'order', created_at from paid_orders) e on (e.at at time zone 'UTC')::date = d.date
+        union all select 'order', created_at from paid_orders) e on (e.at at time zone zone)::date = d.date
       group by 1)
     select jsonb_build_object(
       'funnel', jsonb_build_object('cartSessions', c.total, 'checkoutsReserved', r.total, 'paidOrders', o.total),

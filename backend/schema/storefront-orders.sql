@@ -434,14 +434,16 @@ begin
 end $$;
 
 /**
- * Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order. One that
- * was marked as paid only after the payment had come in was marked for that payment.
+ * Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order, or have
+ * been suspended, so that nobody would ship it. One that was marked as paid only after the payment had come in was marked
+ * for that payment.
  */
 create function app.is_payable(checkout app.shop_checkouts, paid_moment timestamptz default null) returns boolean
 language sql stable as $$
   select checkout.status = 'open' and coalesce(sum(total_amount) = checkout.amount
     and bool_and(order_status <> 'cancelled' and (payment_status in ('pending', 'failed')
-      or payment_status = 'paid' and coalesce(paid_at >= paid_moment, false))), false)
+      or payment_status = 'paid' and coalesce(paid_at >= paid_moment, false))
+    and not exists (select from app.merchant_stores m where m.id = store_id and m.is_suspended)), false)
   from app.orders_of_checkout(checkout.id)
 $$;
 

@@ -50,7 +50,7 @@ export async function buildAdCampaign(backend: Backend, request: Request): Promi
   const storeId = String(body.store_id).toLowerCase()
   const { provider, search, promotionId, ...wishes } = parseBody({ body }, requestSchema)
   const [store] = await backend.database.query<{ promotion: object | null }>(
-    `select store_name, currency, country, app.now()::date::text as today,
+    `select store_name, currency, country, (app.now() at time zone app.store_time_zone(id))::date::text as today,
        (select to_jsonb(p) from app.ads_promotions($1, 30) p where p.id = $2) as promotion,
        (select jsonb_agg(best) from (
           select p.name, p.price, p.stock, p.margin_pct, coalesce(sold.units, 0) as sold_in_30_days

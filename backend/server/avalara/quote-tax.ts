@@ -48,7 +48,7 @@ interface StoreFacts {
 
 // The store's own category codes come last, and so replace the platform's.
 const STORE_FACTS = `
-select s.currency, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC'))::date::text as today,
+select s.currency, (now() at time zone app.store_time_zone(s.id))::date::text as today,
   exists (select from tax_settings where store_id = s.id and prices_include_tax) as tax_included,
   (select default_country from tax_settings where store_id = s.id) as default_country,
   (select coalesce(json_agg(json_build_array(category_name, avatax_code) order by store_id nulls first), '[]')

@@ -38,7 +38,7 @@ interface StoredReturn {
 }
 
 const RETURN = `
-select d.sale_id, d.document, (now() at time zone coalesce(nullif(s.timezone, ''), 'UTC'))::date::text as today,
+select d.sale_id, d.document, (now() at time zone app.store_time_zone(s.id))::date::text as today,
   sum(i.added_tax)::float8 as added_tax,
   json_agg(json_build_object('product', v.product_id, 'quantity', greatest(1, i.quantity_returned), 'amount', i.return_amount - i.added_tax)) as items
 from returns r join stores s on s.id = r.store_id

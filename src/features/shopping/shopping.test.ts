@@ -151,6 +151,14 @@ test('a day-old cart is listed with its shopper and announced once', async () =>
     recoverableCartValue: 20,
     daily: { length: 14 },
   })
+  // At any time, one of these two has another date than UTC.
+  const zone = new Date().getUTCHours() < 11 ? 'Pacific/Pago_Pago' : 'Pacific/Kiritimati'
+  await backend.database.query('update stores set timezone = $2 where id = $1', [shop.id, zone])
+  const today = new Intl.DateTimeFormat('en-CA', { timeZone: zone }).format()
+  expect((await service.getConversionAnalytics(shop.id)).daily.at(-1)).toMatchObject({
+    date: today,
+    newCarts: 2,
+  })
   expect([
     await service.getWishlistsWithDetails(shop.id),
     await service.getAbandonedCheckouts(shop.id),

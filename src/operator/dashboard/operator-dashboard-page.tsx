@@ -146,7 +146,7 @@ export default function OperatorDashboardPage() {
                     <Highlight
                       label="Pending payouts"
                       value={overview.pending_payouts}
-                      to="/super/payouts?status=pending"
+                      to="/super/payouts?status=due"
                       className="text-warning-ink"
                     />
                   </DeploymentFlagGate>

@@ -72,6 +72,11 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
     },
   ])
 
+  // A colleague who had the same dialog open closes the store for another reason.
+  await service.suspendMerchant(id, 'Late deliveries')
+  expect((await auditOf(id)).map(({ payload }) => payload)).toContainEqual({ reason: 'Late deliveries' })
+  expect((await mailsAbout('Dodgy')).at(-1)?.text).toContain('Late deliveries')
+
   await service.reactivateMerchant(id)
   expect(await seen()).toEqual(['Dodgy', 1])
   await order(id)

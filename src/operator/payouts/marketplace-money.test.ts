@@ -645,13 +645,22 @@ test('a payout is found by its merchant, on whatever page it is', async () => {
     await buyFrom([seller])
     await payouts.runPayoutCycle()
   }
-  const list = (search: string, from = 0) =>
+  const list = (search: string, from = 0, status = 'pending') =>
     new QueryClient().fetchQuery(
-      payouts.payoutsQuery({ filters: { status: 'pending', search }, sort: null, from, to: from }),
+      payouts.payoutsQuery({ filters: { status, search }, sort: null, from, to: from }),
     )
   const newest = await list('')
   expect(newest.rows).toMatchObject([{ merchant_store_id: late.id, merchant_name: 'Duka' }])
   expect(newest.total).toBeGreaterThan(1)
   expect((await list('', 1)).rows).toMatchObject([{ merchant_name: 'Early Bird' }])
-  expect(await list('early b')).toMatchObject({ total: 1, rows: [{ merchant_store_id: early.id }] })
+  const found = await list('early b')
+  expect(found).toMatchObject({ total: 1, rows: [{ merchant_store_id: early.id }] })
+
+  // A bounced payout is due again, and counts on the dashboard.
+  await payouts.markPayoutPaid(found.rows[0]?.id ?? '', 'TR-1')
+  expect((await list('early b', 0, 'due')).total).toBe(0)
+  await payouts.markPayoutFailed(found.rows[0]?.id ?? '', 'Account closed')
+  expect((await list('early b', 0, 'due')).total).toBe(1)
+  const { pending_payouts } = await (await import('../statistics/statistics-service')).getPlatformOverview()
+  expect((await list('', 0, 'due')).total).toBe(pending_payouts)
 })

@@ -21,17 +21,12 @@ import { MarkFailedDialog } from './mark-failed-dialog'
 import { MarkPaidDialog } from './mark-paid-dialog'
 import { OrderSplitsDialog } from './order-splits-dialog'
 import { netOf, otherOf, periodOf } from './payout-text'
-import {
-  type MarketplacePayout,
-  PAYOUT_KEYS,
-  type PayoutStatus,
-  payoutsQuery,
-  runPayoutCycle,
-} from './payouts-service'
+import { type MarketplacePayout, PAYOUT_KEYS, payoutsQuery, runPayoutCycle } from './payouts-service'
 import { RefundsToSend } from './refunds-to-send'
 
 const STATUSES = [
   { value: '', label: 'All statuses' },
+  { value: 'due', label: 'To transfer' },
   { value: 'pending', label: 'Pending' },
   { value: 'paid', label: 'Paid' },
   { value: 'failed', label: 'Failed' },
@@ -91,7 +86,7 @@ export default function MarketplacePayoutsPage() {
   const zone = useStoreTimezone()
   const [parameters] = useSearchParams()
   const linkedStatus = STATUSES.find(({ value }) => value === parameters.get('status'))?.value
-  const list = useListState<{ status: PayoutStatus | ''; search: string }>({
+  const list = useListState<{ status: (typeof STATUSES)[number]['value']; search: string }>({
     filters: { status: linkedStatus ?? '', search: '' },
     pageSize: PAYOUT_PAGE_SIZE,
   })
