@@ -10,6 +10,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -29,6 +30,9 @@ const STAMP = 'dist/client.sha256'
 const ASSETS = 'dist/client/assets'
 /** Pages that are still open load scripts of the version that they began with. */
 const PREVIOUS = 'dist/previous/assets'
+/** A device may sleep through several updates. Ten versions take 200 MB. */
+const KEPT_MS = 30 * 24 * 60 * 60_000
+const KEPT_FILES = 10_000
 
 function filesOf(path: string): string[] {
   const stats = statSync(path, { throwIfNoEntry: false })
@@ -82,14 +86,27 @@ export async function ensureClient(): Promise<void> {
   }
 }
 
+/** Moves a version's files to those of the versions before it, and removes what has been out of use for long. */
+export function setAsideAssets(assets: string, previous: string): void {
+  if (!existsSync(assets)) return
+  mkdirSync(previous, { recursive: true })
+  const now = new Date()
+  for (const name of readdirSync(assets)) {
+    renameSync(join(assets, name), join(previous, name))
+    utimesSync(join(previous, name), now, now)
+  }
+  const files = readdirSync(previous).map((name) => join(previous, name))
+  const byAge = files
+    .map((file) => ({ file, usedAt: statSync(file).mtimeMs }))
+    .sort((one, other) => other.usedAt - one.usedAt)
+  for (const [at, { file, usedAt }] of byAge.entries())
+    if (at >= KEPT_FILES || usedAt < now.getTime() - KEPT_MS) rmSync(file)
+}
+
 async function buildClient(hash: string): Promise<void> {
   console.log('Building the client …')
   // What an interrupted build has left is no version that anybody has open.
-  if (existsSync(STAMP) && existsSync(ASSETS)) {
-    rmSync(PREVIOUS, { recursive: true, force: true })
-    mkdirSync(dirname(PREVIOUS), { recursive: true })
-    renameSync(ASSETS, PREVIOUS)
-  }
+  if (existsSync(STAMP)) setAsideAssets(ASSETS, PREVIOUS)
   mkdirSync(PREVIOUS, { recursive: true })
   rmSync(STAMP, { force: true })
   // One after the other, since the builder lets nobody build beside it.

@@ -211,7 +211,7 @@ export async function writeOffers(
     })),
   )
   for (const card of giftCards) {
-    const title = `Gift card issued - Card #${card.id}`
+    const title = `Gift card issued - Card ${card.id}`
     books.post(shopTime(card.issuedDaysAgo, 9), 'GCI', 'GIFT_CARD_ISSUANCE', card.id, title, [
       ['6004', card.value, 0, 'Marketing expense for issued gift card'],
       ['2003', 0, card.value, 'Gift card liability'],

@@ -4,6 +4,9 @@ import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments
 import { payingStoreOfCaller } from '../server/payments/store.ts'
 import { ProviderError } from '../server/providers/provider-error.ts'
 
+/** Two payments of a store can't have one reference. */
+const isTaken = (error: unknown) => Object(error).code === '23505'
+
 /** Takes payments at the till through the payment provider that the merchant has built. */
 const customProvider: EdgeFunction = async (call) => {
   const store = await payingStoreOfCaller(call, 'create_sales')
@@ -22,7 +25,15 @@ const customProvider: EdgeFunction = async (call) => {
 
   const charge = await chargeOf(store, amount)
   // It may take the money at once, and its answer may be lost.
-  const request = await recordPaymentRequest(store, { provider, reference, ...charge, checkoutKey }, true)
+  const request = await recordPaymentRequest(
+    store,
+    { provider, reference, ...charge, checkoutKey },
+    true,
+  ).catch((error: unknown) => {
+    if (!isTaken(error)) throw error
+    throw new HttpError('reference_in_use', 'This payment was asked for before. Begin a new one.', 409)
+  })
+  const askedAs = request.askedAs ?? request.reference
   const earlier = request.isNew
     ? null
     : await askCustomProvider(store, provider, 'status', { reference: request.reference })
@@ -30,18 +41,23 @@ const customProvider: EdgeFunction = async (call) => {
     earlier && isPaid(earlier)
       ? earlier
       : await askCustomProvider(store, provider, action, {
-          reference: request.reference,
+          reference: askedAs,
           amount: charge.amount,
           email,
           currency,
         })
   if (!output) return { resolved: false, output }
   const paymentReference = String(output.reference || request.reference)
-  await recordAnswer(store, request.id, { reference: paymentReference }).catch(async (error: unknown) => {
-    if (Object(error).code !== '23505') throw error
+  const isFurtherPage = request.reference !== askedAs && request.reference !== paymentReference
+  const recorded = isFurtherPage
+    ? // The customer may still pay on the first page, so both are followed.
+      recordPaymentRequest(store, { provider, reference: paymentReference, ...charge, checkoutKey })
+    : recordAnswer(store, request.id, { reference: paymentReference })
+  await recorded.catch(async (error: unknown) => {
+    if (!isTaken(error)) throw error
     // Money that comes under it could pay both sales.
     const refusal = `The payment provider gave this payment the reference of an earlier one, ${paymentReference}. Each payment needs its own.`
-    await recordAnswer(store, request.id, { refusal })
+    if (!isFurtherPage) await recordAnswer(store, request.id, { refusal })
     throw new ProviderError('provider_refused', refusal)
   })
   return { resolved: true, output: await recordOutput(store, provider, paymentReference, output) }

@@ -146,10 +146,14 @@ create function app.account_for_words(name text) returns text language sql immut
     else '6010' end
 $$;
 
-/** What is entered for a day, or corrected, counts on that day, but today once a closing entry has settled it. */
+/**
+ * What is entered for a day, or corrected, counts on that day, but today once a closing entry has settled it. One that
+ * was taken back on its own date settles nothing.
+ */
 create function app.day_to_correct(store uuid, day date) returns date language sql stable set search_path = public as $$
   select case when exists (
-    select from ledger_days where store_id = store and reference_type = 'CLOSING' and entry_date >= day
+    select from ledger_days
+    where store_id = store and reference_type = 'CLOSING' and entry_date >= day and debit <> credit
   ) then app.store_day(store) else day end
 $$;
 
@@ -321,6 +325,30 @@ begin
     'Bad debt write-off ' || receivable.id, bad_debt - app.posted_for(store, receivable.id, '{BAD_DEBT_WRITEOFF}', '5201'),
     array['5201', 'Bad debt expense for collection ' || number],
     array['1101', 'AR write-off for collection ' || number]), entry);
+end $$;
+
+/** Revenue that counts on the day of a receivable's issue follows when that day is corrected. */
+create function app.move_collection(receivable collections, day date) returns void
+language plpgsql set search_path = public as $$
+declare
+  store uuid := receivable.store_id;
+  former_day date := app.day_to_correct(store, receivable.issue_date);
+  booked numeric;
+begin
+  day := app.day_to_correct(store, day);
+  if former_day = day then return; end if;
+  select coalesce(sum(l.credit_amount - l.debit_amount), 0) into booked
+  from journal_entries e
+  join journal_entry_lines l on l.journal_entry_id = e.id
+  join chart_of_accounts a on a.id = l.account_id and a.account_code = '4001'
+  where e.store_id = store and e.reference_id = receivable.id::text and e.entry_date = receivable.issue_date
+    and e.reference_type in ('COLLECTION', 'COLLECTION_REVERSAL');
+  perform app.post_transfer(store, 'COLLECTION_REVERSAL', receivable.id, 'ARREV', 'collection reversal',
+    'Collection reversal ' || receivable.id, booked,
+    '{4001,Revenue moved to another issue date}', '{1101,AR moved to another issue date}', former_day);
+  perform app.post_transfer(store, 'COLLECTION', receivable.id, 'AR', 'collection receivable',
+    'Collection receivable ' || receivable.id, booked,
+    '{1101,AR moved from another issue date}', '{4001,Revenue moved from another issue date}', day);
 end $$;
 
 create function post_collection_journal(p_store_id uuid, p_collection_id uuid) returns uuid

@@ -146,6 +146,9 @@ begin
         (select online_order_id from refunds where id = record),
         (select order_id from marketplace_order_splits where id = record),
         (select order_id from marketplace_disputes where id = record), record))
+    -- Whoever knows a card's whole code can spend it.
+    when kind like 'GIFT_CARD%' then (
+      select right(code, least(4, length(code) / 2)) from gift_cards where id = record and store_id = store)
     when kind like 'RETURN%' then (select return_number from returns where id = record and store_id = store)
     when kind like 'B2B%' then (
       select invoice_number from b2b_invoices i where i.store_id = store and (
@@ -328,7 +331,7 @@ begin
     if exists (select from journal_entries where id = entry and store_id = p_store_id) then return entry; end if;
   end if;
   if kind in ('SALE', 'SALE_COGS', 'ONLINE_ORDER', 'ONLINE_ORDER_COGS') then
-    sold_on := app.day_sold(p_store_id, kind, p_header ->> 'reference_id');
+    sold_on := app.day_to_correct(p_store_id, app.day_sold(p_store_id, kind, p_header ->> 'reference_id'));
     if sold_on is not null then
       -- Its number names the day on which a page posted it, in UTC.
       p_header := p_header || jsonb_build_object('entry_date', sold_on, 'entry_number',

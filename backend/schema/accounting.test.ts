@@ -303,6 +303,35 @@ describe('a journal entry', () => {
     ])
   })
 
+  test('of a sale that is posted after its year was closed counts today', async () => {
+    const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
+      `insert into sales (store_id, total, payment_method, created_at) values ($1, 5, 'cash', '2020-12-31 12:00Z')
+       returning id`,
+      [shop.id],
+    )
+    await post(
+      'CLOSING',
+      null,
+      [
+        ['4001', 1, 0],
+        ['3002', 0, 1],
+      ],
+      owner,
+      { entry_date: '2020-12-31' },
+    )
+    const lines: Line[] = [
+      ['1001', 5, 0],
+      ['4001', 0, 5],
+    ]
+    expect((await post('SALE', id, lines, cashier)).error).toBeNull()
+    expect(
+      await backend.database.query(
+        `select entry_date = app.store_day(store_id) as "isToday" from journal_entries where reference_id = $1`,
+        [id],
+      ),
+    ).toEqual([{ isToday: true }])
+  })
+
   test('of a till is for no order that is unpaid', async () => {
     const [order] = await backend.database.query<{ id: string }>(
       `insert into online_orders (store_id, order_number, total_amount) values ($1, 'A1', 5) returning id`,

@@ -443,7 +443,7 @@ begin
   from users u left join auth.accounts a on a.id = u.id where u.id = shop.owner_id;
 
   -- Someone who was invited may sign up instead. Only a proven address takes over the waiting record.
-  update agency_clients set store_id = store
+  update agency_clients set store_id = store, status = 'active'
   where id = (select id from agency_clients
     where is_proven and agency_id = shop.agency_id and contact_email = address and store_id is null
     order by created_at limit 1 for update)

@@ -342,6 +342,22 @@ end $$;
 comment on function connect_agency_mark is '{{ name: string; logo: string | null } | null}';
 select app.callable('connect_agency_mark');
 
+/**
+ * An app that moves gets the events of the merchants it has already at its new address, also where its old one had failed
+ * for so long that it was switched off. An endpoint that the merchant has pointed elsewhere or switched off stays so.
+ */
+create function app.move_connection_webhooks() returns trigger language plpgsql set search_path = public as $$
+begin
+  update webhook_endpoints e set url = new.webhook_url, updated_at = now(), enabled = e.enabled or e.disabled_at is not null,
+    consecutive_failures = 0, disabled_reason = null, disabled_at = null
+  from mv_connect_sessions s
+  where s.client_id = new.client_id and s.revoked_at is null and e.store_id = s.store_id and e.id = s.webhook_endpoint_id
+    and e.deleted_at is null and e.url = coalesce(old.webhook_url, e.url);
+  return null;
+end $$;
+create trigger move_webhooks after update of webhook_url on mv_connect_clients for each row
+  when (new.webhook_url <> coalesce(old.webhook_url, '')) execute function app.move_connection_webhooks();
+
 /** Disabling the endpoint also ends the retries that deleting it would leave running. */
 create function app.end_connection_webhook() returns trigger language plpgsql set search_path = public as $$
 begin
@@ -352,9 +368,15 @@ end $$;
 create trigger end_webhook after update of revoked_at on mv_connect_sessions for each row
   when (old.revoked_at is null and new.revoked_at is not null) execute function app.end_connection_webhook();
 
-/** A store's events are live data: they go to no sandbox connection, and to no client that is switched off. */
-create function app.withholds_events(endpoint uuid) returns boolean language sql stable set search_path = public as $$
+/**
+ * A store's events are live data: they go to no sandbox connection, to no client that is switched off, and to none that
+ * has lost the scopes of which this event needs one.
+ */
+create function app.withholds_events(endpoint uuid, needed_scopes text[]) returns boolean
+language sql stable set search_path = public as $$
   select exists (
     select from mv_connect_sessions s join mv_connect_clients c using (client_id)
-    where s.webhook_endpoint_id = endpoint and (s.environment = 'sandbox' or not c.is_active))
+    where s.webhook_endpoint_id = endpoint and (s.environment = 'sandbox' or not c.is_active or not exists (
+      select from unnest(coalesce(s.scopes, c.allowed_scopes)) scope
+      where scope = any (c.allowed_scopes) and scope = any (coalesce(needed_scopes, c.allowed_scopes)))))
 $$;

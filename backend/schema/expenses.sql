@@ -160,6 +160,7 @@ begin
       where btrim(p_search) = '' or strpos(
         lower(concat_ws(E'\n', e.description, c.name, e.payment_method) collate "und-x-icu"),
         lower(p_search collate "und-x-icu")) > 0
+        or left(e.id::text, 8) = ltrim(lower(btrim(p_search)), '#')
     ), page as (
       select m.*, (select coalesce(nullif(u.name, ''), u.email) from recurring_expense_instances i
         join users u on u.id = i.approved_by

@@ -81,6 +81,8 @@ test('a card is issued at its value, audited, and posted once, today, in the nam
   expect(entry).toMatchObject({
     entry_date: card.issued_date,
     created_by: expect.stringMatching(/^corner-/),
+    // Enough to find the card by, and too little to spend it.
+    document: card.code?.slice(-4),
   })
 })
 

@@ -68,8 +68,8 @@ create table inventory_tracking (
   last_restocked date,
   -- Units that counts have taken off since the last delivery.
   written_off integer not null default 0,
-  -- When the stock last went up.
-  raised_at timestamptz,
+  -- How often the stock has gone up: the same number may be of other goods by now.
+  raises integer not null default 0,
   constraint inventory_tracking_store_id_variant_id_key unique (store_id, variant_id)
 );
 
@@ -153,7 +153,7 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
-select app.fixed('inventory_tracking', 'written_off', 'raised_at');
+select app.fixed('inventory_tracking', 'written_off', 'raises');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');
@@ -167,7 +167,7 @@ select
   p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,
-  coalesce(t.stock, 0) <= coalesce(t.threshold, 0) as is_low_on_stock,
+  coalesce(t.raises, 0) as stock_raises, coalesce(t.stock, 0) <= coalesce(t.threshold, 0) as is_low_on_stock,
   p.category_id, c.name as category_name, p.subcategory_id, case when s.deleted_at is null then s.name end as subcategory_name, p.brand, p.image,
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
@@ -202,7 +202,7 @@ select app.view_key(view, key, target) from unnest('{inventory_view,online_inven
   (values ('product_id', 'products'::regclass), ('variant_id', 'product_variants'), ('category_id', 'categories')) keys (key, target);
 select app.view_key('inventory_view', 'subcategory_id', 'subcategories');
 select app.always('inventory_view', 'is_inactive', 'shares_barcode', 'id', 'product_id', 'variant_id', 'store_id', 'name', 'sku', 'price', 'selling_price', 'stock', 'threshold',
-  'is_low_on_stock', 'has_variants', 'is_active', 'created_at');
+  'stock_raises', 'is_low_on_stock', 'has_variants', 'is_active', 'created_at');
 select app.always('pos_inventory_view', 'store_id', 'product_id', 'variant_id', 'selling_price', 'stock', 'threshold');
 select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id', 'name', 'sku', 'price', 'selling_price', 'stock');
 
@@ -247,7 +247,7 @@ begin
   if exists (select from product_variants where id = new.variant_id and tracking_mode = 'barcode') then
     new.stock := (select count(*) from barcode_inventory u where u.variant_id = new.variant_id and u.status = 'available' and u.deleted_at is null);
   end if;
-  if tg_op = 'UPDATE' and new.stock > old.stock then new.raised_at := app.now(); end if;
+  if tg_op = 'UPDATE' and new.stock > old.stock then new.raises := old.raises + 1; end if;
   return new;
 end $$;
 create trigger keep_count before insert or update of stock on inventory_tracking for each row execute function app.keep_count();
@@ -464,6 +464,7 @@ declare
   after integer;
 begin
   insert into inventory_tracking (variant_id, store_id) values (variant.id, variant.store_id) on conflict (variant_id) do nothing;
+  if not input ?| '{stock,stock_change,threshold}' then return '[]'; end if;
   select coalesce(stock, 0) into before from inventory_tracking where variant_id = variant.id for update;
   update inventory_tracking set
     stock = greatest(0, coalesce(before + (input ->> 'stock_change')::integer, (input ->> 'stock')::integer, before)),
@@ -477,15 +478,15 @@ end $$;
 
 /**
  * The variants of which only somebody at the shelf can say how many there are; null if there are none. Either they were
- * sold or received since the count's sender read the stock (`stock_shown`, `shown_for` seconds ago; what was sold and came
- * in again leaves the same number), or they are to be tracked by unit again and
- * have another number of units than of pieces. `unit_count` confirms how many units are left after `removed_barcodes`.
+ * sold or received since the count's sender read the stock (`stock_shown`, and `raises_shown`, since what was sold and
+ * came in again leaves the same number), or they are to be tracked by unit again and have another number of units than of
+ * pieces. `unit_count` confirms how many units are left after `removed_barcodes`.
  * Or online orders hold some of what is on the shelf: `held_shown` is how many the sender knows of.
  */
 create function app.unclear_counts(product products, inputs jsonb) returns jsonb
 language sql stable set search_path = public as $$
-  select jsonb_agg(jsonb_build_object('variant_id', v.id, 'stock', coalesce(t.stock, 0), 'barcodes', u.barcodes,
-    'held', coalesce(reserved_units, 0),
+  select jsonb_agg(jsonb_build_object('variant_id', v.id, 'stock', coalesce(t.stock, 0), 'raises', coalesce(t.raises, 0),
+    'barcodes', u.barcodes, 'held', coalesce(reserved_units, 0),
     'name', case when v.name <> 'Default' then concat_ws(' - ', product.name, v.name) else product.name end) order by v.created_at, v.id)
   from jsonb_array_elements(inputs) input
   join product_variants v on (input ? 'stock_shown' or input ->> 'tracking_mode' = 'barcode')
@@ -501,7 +502,7 @@ language sql stable set search_path = public as $$
   where cardinality(u.barcodes) <> coalesce((input ->> 'unit_count')::integer, t.stock, 0) and (input ? 'unit_count'
       or cardinality(u.barcodes) <> coalesce(t.stock, 0) + (select coalesce(sum(p.units), 0) from app.uncoded_to_pack(v.id) p))
     or coalesce(t.stock, 0) <> (input ->> 'stock_shown')::integer
-    or t.raised_at between app.now() - make_interval(secs => (input ->> 'shown_for')::float8) and app.now()
+    or coalesce(t.raises, 0) <> (input ->> 'raises_shown')::integer
     or reserved_units <> (input ->> 'held_shown')::integer
 $$;
 

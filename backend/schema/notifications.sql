@@ -139,12 +139,25 @@ create trigger tell after insert on returns for each row
   when (new.environment = 'production' and new.status = 'pending' and new.channel is distinct from 'pos') execute function app.tell('return_requested');
 create trigger tell_escalated after update of status on ecommerce_message_threads for each row
   when (new.environment = 'production' and new.status = 'escalated' and old.status <> 'escalated') execute function app.tell('thread_escalated');
+
+/** Said once a day at most of each source or channel: some sync all day, and an app may push products every minute. */
+create function app.tell_of_sync() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from transactional_notification_logs l
+    where l.store_id = new.store_id and l.trigger_key = tg_argv[0] and l.record_id = new.id::text
+      and l.created_at > now() - interval '1 day') then
+    perform app.notify(new.store_id, tg_argv[0], new.id);
+  end if;
+  return null;
+end $$;
 create trigger tell_failed after update of last_sync_status on merchant_ingestion_sources for each row
   when (new.store_id is not null and new.last_sync_status = 'failed' and old.last_sync_status is distinct from 'failed')
-  execute function app.tell('feed_sync_failed');
+  execute function app.tell_of_sync('feed_sync_failed');
 create trigger tell_failed after update of last_sync_status on sales_channels for each row
   when (new.last_sync_status in ('failed', 'partial') and old.last_sync_status is distinct from new.last_sync_status)
-  execute function app.tell('channel_sync_failed');
+  execute function app.tell_of_sync('channel_sync_failed');
+
 create trigger tell_disconnected after update of status on sales_channels for each row
   when (new.status = 'error' and old.status = 'connected') execute function app.tell('integration_disconnected', 'sales-channels');
 

@@ -55,6 +55,7 @@ create table app.payments (
   store_id uuid not null,
   provider text not null,
   reference text not null,
+  asked_as text,
   amount numeric not null,
   currency text not null,
   charged numeric not null,
@@ -75,6 +76,7 @@ create table app.payments (
   primary key (store_id, provider, reference)
 );
 comment on column app.payments.reference is 'The provider''s name for the request; our own id until the provider has answered.';
+comment on column app.payments.asked_as is 'The name that we gave the request, by which a provider knows one that is sent again.';
 comment on column app.payments.amount is 'In the store''s currency; charged is the same in the one that the provider was given.';
 comment on column app.payments.received is 'What has come, in the store''s currency, where that can differ from the amount.';
 comment on column app.payments.receipt is 'The provider''s own name for the money, once it has come.';
@@ -218,17 +220,20 @@ begin
   perform app.lock_payments(store);
   if once then
     update app.payments p set held_until = case when p.paid_at is null then 'infinity' else p.held_until end
-    where p.store_id = store and p.provider = provider_name and p.checkout_key = checkout and p.charged = due_charged
-      and p.phone is not distinct from payer and num_nonnulls(p.outcome, p.refusal) = 0
-      and case when p.paid_at is null then p.created_at > app.now() - interval '3 minutes'
-        -- It has just been paid, and the till may not know it yet.
-        else p.paid_at > app.now() - interval '15 seconds' end
+    where p.id = (
+      select e.id from app.payments e
+      where e.store_id = store and e.provider = provider_name and e.checkout_key = checkout and e.charged = due_charged
+        and e.phone is not distinct from payer and num_nonnulls(e.outcome, e.refusal) = 0
+        and case when e.paid_at is null then e.created_at > app.now() - interval '3 minutes'
+          -- It has just been paid, and the till may not know it yet.
+          else e.paid_at > app.now() - interval '15 seconds' end
+      order by e.paid_at, e.created_at desc limit 1)
     returning * into request;
     is_new := false;
     if request.id is not null then return; end if;
   end if;
-  insert into app.payments (id, store_id, provider, reference, amount, charged, currency, checkout_key, phone, held_until, created_at)
-  values (payment, store, provider_name, coalesce(provider_reference, payment::text), due, due_charged, charged_in, checkout, payer, 'infinity', app.now())
+  insert into app.payments (id, store_id, provider, reference, asked_as, amount, charged, currency, checkout_key, phone, held_until, created_at)
+  values (payment, store, provider_name, coalesce(provider_reference, payment::text), provider_reference, due, due_charged, charged_in, checkout, payer, 'infinity', app.now())
   returning * into request;
   is_new := true;
   perform app.follow_payment(payment, store, '10 minutes');

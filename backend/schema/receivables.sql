@@ -147,6 +147,11 @@ declare
   invoice collections;
   lines_total numeric;
   tax numeric;
+  zone text := app.store_time_zone(p_store_id);
+  local_time timestamp := now() at time zone zone;
+  -- The sale counts on the day of the payment, or today without one.
+  days_since integer := greatest(0, local_time::date - (p_payload ->> 'payment_date')::date);
+  paid_at timestamptz := least(now(), (local_time - make_interval(days => days_since)) at time zone zone);
   sale uuid;
 begin
   perform app.require_to(p_store_id, 'change_receivables');
@@ -161,17 +166,17 @@ begin
   perform app.use_for_invoice(p_store_id, p_payload ->> 'payment_reference');
 
   insert into sales (store_id, checkout_key, customer_id, total, subtotal_before_tax, tax_amount, discount_total, total_cogs,
-    payment_method, payment_provider, payment_reference, created_by, processed_by_name, earned_share)
+    payment_method, payment_provider, payment_reference, created_by, processed_by_name, earned_share, created_at)
   select p_store_id, (p_payload ->> 'checkout_key')::uuid, invoice.customer_id, invoice.amount,
     lines_total - case when invoice.is_tax_included then tax else 0 end, tax,
     greatest(0, lines_total - invoice.amount), (select sum(cost_price * quantity) from collection_items where collection_id = invoice.id),
     p_payload ->> 'payment_method', 'manual', p_payload ->> 'payment_reference', app.user_id(), (select name from users where id = app.user_id()),
-    app.earned_share(invoice.amount - tax, lines_total)
+    app.earned_share(invoice.amount - tax, lines_total), paid_at
   returning id into sale;
 
-  insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
+  insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items, created_at)
   select sale, p_store_id, variant_id, quantity, unit_price, line_total, tracking_mode,
-    jsonb_build_object('name', description, 'sku', sku, 'image', image_url)
+    jsonb_build_object('name', description, 'sku', sku, 'image', image_url), paid_at
   from collection_items where collection_id = invoice.id order by sort_order, created_at;
   perform app.lock_stock(array(select variant_id from collection_items where collection_id = invoice.id));
   perform app.take_stock(p_store_id, variant_id, sum(quantity))
@@ -180,7 +185,7 @@ begin
   -- Counts the purchase for the customer.
   perform app.settle_offers(p_store_id, jsonb_build_object('total', invoice.amount), invoice.customer_id);
 
-  update collections set status = 'paid', amount_paid = amount, sale_id = sale, sold_at = now(),
+  update collections set status = 'paid', amount_paid = amount, sale_id = sale, sold_at = paid_at,
     payment_method = p_payload ->> 'payment_method', payment_reference = p_payload ->> 'payment_reference'
   where id = invoice.id;
   -- It may have been posted as a plain receivable before it got its lines.
@@ -262,7 +267,11 @@ declare
 begin
   select * into receivable from collections
   where id = receivable_id and store_id = store and deleted_at is null for update;
-  if not found then raise exception 'Collection not found'; end if;
+  if not found then
+    raise exception using errcode = 'P0002', message = case
+      when exists (select from collections where id = receivable_id and store_id = store)
+      then 'This has been deleted meanwhile. Restore it first.' else 'Collection not found' end;
+  end if;
   return receivable;
 end $$;
 
@@ -368,6 +377,7 @@ begin
       else reference_number end,
     status = case when status = 'cancelled' then status else app.payment_status(receivable.amount, amount_paid) end
   where id = before.id;
+  perform app.move_collection(before, receivable.issue_date);
   perform app.post_collection(p_store_id, before.id);
   return before.id;
 end $$;
@@ -407,7 +417,8 @@ begin
         app.money_text(p_store_id, receivable.balance);
     end if;
     perform pay_invoice_as_sale(p_store_id, receivable.id, jsonb_build_object('checkout_key', payment.id,
-      'payment_method', payment.payment_method, 'payment_reference', nullif(payment.transaction_reference, '')));
+      'payment_method', payment.payment_method, 'payment_date', payment.payment_date,
+      'payment_reference', nullif(payment.transaction_reference, '')));
     return;
   end if;
 

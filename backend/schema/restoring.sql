@@ -130,7 +130,9 @@ comment on function restore_row is '{{ ok: boolean; reason?: string; taken?: str
 /** Else a form that was open when a colleague deleted its record would call the save a success. */
 create function app.refuse_deleted() returns trigger language plpgsql as $$
 begin
-  if app.is_direct() then raise exception 'This has been deleted meanwhile, so it was not changed. Restore it first.'; end if;
+  if app.is_direct() then
+    raise exception 'This has been deleted meanwhile, so it was not changed. Restore it first.' using errcode = 'P0002';
+  end if;
   return new;
 end $$;
 

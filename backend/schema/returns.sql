@@ -122,8 +122,10 @@ select r.id, r.store_id, r.environment, r.return_number, coalesce(r.channel, 'po
   r.customer_id, c.name as customer_name,
   -- The list shows "wrong_size" as "Wrong Size", so both are found.
   concat_ws(E'\n', r.return_number, c.name collate "default", r.reason_description, r.reason_code,
-    replace(r.reason_code, '_', ' ')) as search_text
-from returns r left join customers c on c.id = r.customer_id;
+    replace(r.reason_code, '_', ' '), '#' || left(r.original_sale_id::text, 8), o.order_number) as search_text
+from returns r
+left join customers c on c.id = r.customer_id
+left join online_orders o on o.store_id = r.store_id and o.id = r.online_order_id;
 select app.always('returns_list', 'id', 'channel', 'status', 'created_at', 'has_unsent_refund');
 
 create view store_credits_list with (security_invoker = true) as

@@ -22,7 +22,7 @@ import { sentValue } from './site/sent-value.ts'
 import { siteOrigin } from './site/site-origin.ts'
 
 const ROOT = resolve(import.meta.dirname, '../..')
-/** The scripts of the version before, for pages that are still open. */
+/** The scripts of earlier versions, for pages that are still open. */
 const PREVIOUS = resolve(ROOT, 'dist/previous')
 const BACKEND_PATHS = /^\/(?:rest|auth|storage|functions|realtime|v1)\//
 const FOR_EVER = 'public, max-age=31536000, immutable'

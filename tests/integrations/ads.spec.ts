@@ -19,15 +19,16 @@ test('an advertising rule and its limits are saved, for their own platform', asy
   await automations.click()
   await expect(cap).toHaveValue(/^300/)
 
-  // Another window lowers the cap meanwhile.
+  // Another window lowers the cap meanwhile, and adds a limit.
   await connect(keys().service)
     .from('ads_autonomous_config')
-    .update({ max_monthly_spend_usd: 50 })
+    .update({ max_monthly_spend_usd: 50, constraints: { marginFloorPct: 15 } })
     .eq('store_id', store.id)
     .throwOnError()
   await page.getByLabel('Pause when stock falls below').fill('5')
   await Promise.all([saving(), page.keyboard.press('Tab')])
   await expect(cap).toHaveValue(/^50/)
+  await expect(page.getByLabel('Never advertise below margin (%)')).toHaveValue(/^15/)
   await expectAccessible(page)
   await page.getByRole('tab', { name: 'Meta Ads' }).click()
   await expect(page.getByRole('button', { name: 'Connect Meta Ads' })).toBeVisible()

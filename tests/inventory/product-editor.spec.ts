@@ -301,7 +301,7 @@ test('a product of three options has sixty variants, and only the changed one is
     known_variant_ids: expect.any(Array),
   })
   const changed = sent.p_variants.filter((variant: object) => Object.keys(variant).length > 1)
-  expect(changed).toEqual([{ id: sold, stock: 10, stock_shown: 7, held_shown: 0 }])
+  expect(changed).toEqual([{ id: sold, stock: 10, stock_shown: 7, raises_shown: 1, held_shown: 0 }])
   await page.getByLabel('On the shelf: Linen Shirt - Red / S / Slim').fill('8')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(again).toBeHidden()

@@ -35,14 +35,23 @@ test('a refused limit or code changes nothing and keeps what was typed', async (
   await press(page, 'Save limit')
   await expect(page.getByText('Throttle settings saved.').first()).toBeVisible()
 
-  await page.getByLabel('Mode', { exact: true }).selectOption('enforce')
+  // Another operator may have changed the limit since.
+  const mode = page.getByLabel('Mode', { exact: true })
+  for (const chosen of ['off', 'log']) {
+    const saving = page.waitForRequest(/platform_set_throttle_config/)
+    await mode.selectOption(chosen)
+    expect((await saving).postDataJSON()).toMatchObject({ p_mode: chosen, p_write_limit: null })
+    await expect(mode).toHaveValue(chosen)
+  }
+
+  await mode.selectOption('enforce')
   await press(page, 'Send code')
   const code = page.getByLabel('Enter the code sent to your email')
   await code.fill('0000')
   await press(page, 'Enable enforcement')
   await expect(page.getByText('That code is wrong, expired, or already used.').first()).toBeVisible()
   await expect(code).toHaveValue('0000')
-  await expect(page.getByLabel('Mode', { exact: true })).toHaveValue('log')
+  await expect(mode).toHaveValue('log')
 })
 
 test('a reported error is inspected, resolved and reopened', async ({ page }) => {

@@ -84,9 +84,9 @@ test('a past sale is found, its lines are read, and it goes into files', async (
   const workbook = await download(page, 'Download All')
   const sheets = Object.entries(read(workbook.bytes).Sheets)
   expect(sheets.map(([name, sheet]) => [name, utils.sheet_to_json(sheet)])).toMatchObject([
-    ['All Transactions', [{ Total: '250.00' }, { Total: '240.00' }]],
+    ['All Transactions', [{ Total: 250 }, { Total: 240 }]],
     ['By User', [{ 'Processed By': 'Ada Owner' }, { 'Transaction ID': sale }]],
-    ['User Analytics', [{ Transactions: 1, 'Total Sales': '240.00' }]],
+    ['User Analytics', [{ Transactions: 2, 'Total Sales': 490 }]],
     ['Marketing Analytics', []],
   ])
   await expect(page.getByText(/Excel file with 2 transactions, 1 users, and 0 marketing/)).toBeVisible()

@@ -16,7 +16,7 @@ test('every address of the program opens it, and what is missing says so', async
   }
 })
 
-test('pages of the version before still find their scripts', async ({ request }) => {
+test('pages of an earlier version still find their scripts', async ({ request }) => {
   const [folder, script] = ['dist/previous', '/assets/page-of-yesterday.js']
   mkdirSync(`${folder}/assets`, { recursive: true })
   writeFileSync(folder + script, 'export default 1')

@@ -164,17 +164,18 @@ export default async function addWholesaler(demo: Demo): Promise<void> {
     await asUser(demo, demo.people.supplier, store, (inside) =>
       trade(inside, store, accounts[buyer] ?? '', n, stage),
     )
-    for (const table of ['b2b_quotes', 'b2b_purchase_orders', 'b2b_invoices']) {
+    for (const table of ['b2b_quotes', 'b2b_purchase_orders', 'b2b_invoices', 'journal_entries']) {
       await database.query(
         `update ${table} set created_at = created_at - make_interval(days => $2)
            ${table === 'b2b_invoices' ? ', due_date = due_date - $2::integer' : ''}
            ${table === 'b2b_quotes' ? ', valid_until = valid_until - $2::integer' : ''}
+           ${table === 'journal_entries' ? ', entry_date = entry_date - $2::integer' : ''}
          where store_id = $1 and created_at > now() - interval '12 hours'`,
         [store, daysAgo],
       )
     }
   }
-  await database.query('select app.age_wholesale($1)', [store])
+  await database.query('select app.rebuild_ledger_days($1), app.age_wholesale($1)', [store])
 
   const [firstStore, hotel, bakery] = accounts
   for (const [n, account] of [hotel, bakery].entries()) {

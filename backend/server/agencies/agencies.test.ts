@@ -117,6 +117,17 @@ test('an approved agency serves its brand once an operator has taken it live', a
   expect(lastMail('no@south.test')?.text).toContain('Too soon')
 })
 
+test('archiving a merchant who has not joined ends the invitation, until they are invited again', async () => {
+  const agency = await openAgency(backend)
+  const email = 'typo@shop.test'
+  const { id } = await inviteMerchant(agency, email)
+  const join = () => accept({ token: linkFor(email), email, store_name: 'Typo' })
+  await manage(agency, 'upsert_client', { client_id: id, status: 'archived' })
+  expect(await join()).toMatch(/no longer valid/)
+  expect(await inviteMerchant(agency, email)).toEqual({ id, emailed: true })
+  expect(await join()).toEqual({ success: true })
+})
+
 test('a merchant invited again after a failed mail keeps one record, and the link opens one store', async () => {
   const agency = await openAgency(backend)
   const email = 'bea@shop.test'

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { Database } from '../../../src/foundation/backend/database.ts'
+import { MOST_PUSHED_PRODUCTS } from '../../../src/services/connect/protocol.ts'
 import { quoteSchema } from '../avalara/quote-tax.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import { MOST_PUSHED_PRODUCTS } from '../feeds/routes.ts'
 import { siteOf } from '../sites.ts'
 
 interface Route {

@@ -33,7 +33,10 @@ export const issueAppSecretJob = defineJob({
       appId,
       await storeSecret(backend, `agency_app_signing_${appId}`, secret),
     ])
-    const { token } = await makeCode(backend.database, APP_SECRET_LINK, appId, { minutes: 24 * 60 })
+    const { token } = await makeCode(backend.database, APP_SECRET_LINK, appId, {
+      minutes: 24 * 60,
+      detail: { userId },
+    })
     const { origin, letterhead } = await agencySender(backend, app.agency_id)
     // Sent directly: the queue would store the link.
     await backend.sendMail(

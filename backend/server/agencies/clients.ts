@@ -6,10 +6,14 @@ import { agencyOfCaller } from './agency-of-caller.ts'
 const changeSchema = z.object({ client_id: z.guid(), status: z.enum(['active', 'archived']) })
 const newSchema = z.object({ name: z.string().trim().max(320).default('') })
 
+/** Archiving a merchant who is still waiting ends the invitation. */
 async function changeStatus(call: EdgeCall, agencyId: string) {
   const { client_id, status } = parseBody(call, changeSchema)
   const [changedClient] = await call.backend.database.query(
-    'update agency_clients c set status = $3 where agency_id = $1 and id = $2 returning to_json(c) as client',
+    `with withdrawn_invitation as (
+       update agency_invitations set status = 'revoked'
+       where agency_id = $1 and client_id = $2 and status = 'pending' and $3 = 'archived')
+     update agency_clients c set status = $3 where agency_id = $1 and id = $2 returning to_json(c) as client`,
     [agencyId, client_id, status],
   )
   if (!changedClient) throw new HttpError('not_found', 'There is no such merchant.', 404)

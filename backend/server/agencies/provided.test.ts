@@ -216,6 +216,14 @@ test('a default app is installed for new clients and called with the secret that
   await runJobs(backend)
   expect(await reveal()).toEqual({ name: 'CRM', secret })
 
+  await save({ name: 'CRM', endpoint_url: receiver.httpsUrl }, id)
+  await runJobs(backend)
+  const setStatus = (status: string) =>
+    query('update agency_members set status = $2 where user_id = $1', agency.owner.id, status)
+  await setStatus('inactive')
+  expect((await reveal()).error.code).toBe('invalid_link')
+  await setStatus('active')
+
   await backend.client(shop.token).from('customers').insert({ store_id: shop.id, name: 'Ada' }).throwOnError()
   await runJobs(backend)
   const [request] = receiver.requests

@@ -293,6 +293,17 @@ test('a connection gets signed events of its scopes, until the merchant disconne
   await operator.rpc('dev_client_set_active', { ...ref, p_active: false }).throwOnError()
   await addProduct('Unheard')
   await operator.rpc('dev_client_set_active', { ...ref, p_active: true }).throwOnError()
+  await operator.rpc('dev_client_update', { ...ref, p_allowed_scopes: ['store:read'] }).throwOnError()
+  await addProduct('Unheard, the scope being gone')
+  await operator
+    .rpc('dev_client_update', {
+      ...ref,
+      p_allowed_scopes: ['read', 'write', 'store:read'],
+      p_webhook_url: `${receiver.httpsUrl}/moved`,
+    })
+    .throwOnError()
+  await addProduct('Bowl')
+  expect(receiver.requests.slice(1)).toMatchObject([{ path: '/moved' }])
   receiver.failNext('drop')
   await addProduct('Owed a retry')
   const before = receiver.requests.length

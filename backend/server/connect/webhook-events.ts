@@ -30,3 +30,7 @@ export function eventsFor(scopes: string[], chosenEvents: string[] | null): stri
     'store.updated',
   ]
 }
+
+/** An app gets events of this type only while it holds one of these scopes; null if it needs none. */
+export const scopesForEvent = (type: string): string[] | null =>
+  FEEDS.find(({ types }) => types.includes(type))?.needs ?? null

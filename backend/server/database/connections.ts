@@ -66,6 +66,10 @@ export const answers = async (client: Client): Promise<boolean> => (await answer
 /** The codes of the driver and of a server that stops, is full or has ended a session that was idle. */
 const AWAY = /^(CONNECT|57P0|25P03$|53300$)/
 
+/** Whether the server is there and takes no further connection, for whatever reason; those that are open go on. */
+const isRefusal = (error: unknown) =>
+  error instanceof postgres.PostgresError && !error.code.startsWith('57P0')
+
 /** In place of an error that only says how the connection was lost. */
 export class DatabaseAway extends Error {
   /** connection_failure */
@@ -130,6 +134,8 @@ class Connection {
 export class Connections {
   private readonly free: Connection[] = []
   private readonly used = new Set<Connection>()
+  /** Those for whom the server has no further connection: each goes on when one is given back. */
+  private readonly waiting: (() => void)[] = []
   private readonly timer = setInterval(() => this.lookAfterLate(), LOOK_EVERY_MS).unref()
   private isLooking = false
   private isClosed = false
@@ -139,25 +145,39 @@ export class Connections {
   async use<T>(work: (on: Connection) => Promise<T>, onWait: Connection['onWait'] = () => {}): Promise<T> {
     const connection = await this.take()
     connection.onWait = onWait
-    this.used.add(connection)
     try {
       return await work(connection)
     } catch (error) {
       throw AWAY.test(Object(error).code) ? away(error) : error
     } finally {
-      this.used.delete(connection)
       connection.isAnswered()
       this.keep(connection)
     }
   }
 
   private async take(): Promise<Connection> {
+    for (;;) {
+      try {
+        return await this.takeNow()
+      } catch (error) {
+        if (!isRefusal(Object(error).cause) || !(this.used.size + this.free.length)) {
+          this.waiting.shift()?.()
+          throw error
+        }
+      }
+      if (!this.free.length) await new Promise<void>((goOn) => this.waiting.push(goOn))
+    }
+  }
+
+  private async takeNow(): Promise<Connection> {
     if (this.isClosed) throw away(new Error('The database is closed'))
     for (let connection = this.free.pop(); connection; connection = this.free.pop()) {
       if (!connection.isOpen) continue
+      this.used.add(connection)
       if (performance.now() - connection.lastHeard < FRESH_MS || (await answers(connection.client)))
         return connection
       connection.close()
+      this.keep(connection)
       // The others have most likely fallen silent with it, and finding that out takes its time with each.
       for (const other of this.free.splice(0)) other.close()
     }
@@ -169,12 +189,18 @@ export class Connections {
       connection.close()
       throw away(error)
     }
+    this.used.add(connection)
     return connection
   }
 
+  /** Takes a connection back, and lets the next one who waits for it go on. */
   private keep(connection: Connection): void {
+    this.used.delete(connection)
+    const next = this.waiting.shift()
+    next?.()
     if (!connection.isOpen) return
-    const isOld = performance.now() - connection.opened > LONGEST_LIFE_MS
+    // One that others wait for might have no successor.
+    const isOld = !next && performance.now() - connection.opened > LONGEST_LIFE_MS
     if (this.isClosed || isOld || this.free.length >= MOST_KEPT) connection.close()
     else this.free.push(connection)
   }
@@ -185,8 +211,11 @@ export class Connections {
     const lateConnections = [...this.used].filter(({ owesSince }) => owesSince && owesSince < since)
     if (!lateConnections.length || this.isLooking) return
     this.isLooking = true
-    const states = await this.statesOf(lateConnections.map((one) => one.process)).catch(() => null)
+    const states = await this.statesOf(lateConnections.map((one) => one.process)).catch((error) =>
+      isRefusal(Object(error).cause) ? undefined : null,
+    )
     this.isLooking = false
+    if (states === undefined) return
     const patience = states ? LONGEST_ANSWER_MS : LONGEST_ABSENCE_MS
     for (const connection of lateConnections) {
       if (!connection.owesSince || !this.used.has(connection)) continue
@@ -202,18 +231,15 @@ export class Connections {
 
   /** By process, whether it waits for a lock. Those that do nothing are left out. */
   private async statesOf(processes: number[]): Promise<Map<number, boolean> | null> {
-    const observer = await this.take()
+    const observer = await this.takeNow()
     const rows = observer.client<{ pid: number; waits: boolean }[]>`
       select pid, wait_event_type is not distinct from 'Lock' as waits
       from pg_stat_activity where pid = any (${processes}) and state not like 'idle%'`
     const states = await answerOf(rows)
-    if (!states) {
-      observer.close()
-      return null
-    }
     observer.isAnswered()
+    if (!states) observer.close()
     this.keep(observer)
-    return new Map(states.map(({ pid, waits }) => [pid, waits]))
+    return states && new Map(states.map(({ pid, waits }) => [pid, waits]))
   }
 
   async close(): Promise<void> {

@@ -81,6 +81,23 @@ onServer('connections that fall silent are replaced, and what waits on them fail
     .toContain('heard')
 })
 
+onServer('while the server takes no further connections, the open ones serve everybody', async () => {
+  const maintenance = await openRemote(SERVER)
+  const [named] = await database.query<{ name: string }>('select current_database() as name')
+  const allow = (isAllowed: boolean) =>
+    maintenance.query(`alter database ${named?.name} with allow_connections ${isAllowed}`)
+  await Promise.all([take(), take()])
+  await allow(false)
+  const answers = await Promise.all(
+    Array.from({ length: 30 }, (_, at) => (at % 10 ? take() : database.query('select pg_sleep(0.3)'))),
+  )
+  expect(answers).toHaveLength(30)
+  // Longer than a server that is out of reach is given.
+  await database.query('select pg_sleep(5)')
+  await allow(true)
+  await maintenance.close()
+})
+
 onServer('closing waits for no answer', async () => {
   const underWay = database.query('select pg_sleep(60)').catch((error) => error.code)
   await sleep(100)

@@ -293,6 +293,17 @@ begin
     select from app.jobs where name = 'ads.refund' and payload ->> 'bookingId' = b.id::text);
 end $$;
 
+-- Journals from when entries about gift cards named the row's id, which no page shows.
+do $$
+begin
+  if to_regproc('app.document_number') is null then return; end if;
+  update public.journal_entries e
+  set document = card.number, description = replace(replace(e.description, '##', '#'), e.document, card.number)
+  from (select id, app.document_number(store_id, reference_type, reference_id) as number from public.journal_entries
+    where reference_type like 'GIFT\_CARD%' and document like '#%') card
+  where e.id = card.id;
+end $$;
+
 -- Returns stayed open after all their items were rejected.
 do $$
 begin

@@ -450,7 +450,7 @@ test('a broken, empty or hostile feed fails, tells the store and keeps the catal
     await rows(
       `select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`,
     ),
-  ).not.toEqual([])
+  ).toHaveLength(1)
   expect(
     await call({ action: 'preview', source_id: undefined, feed_url: 'https://10.0.0.1/feed' }),
   ).toHaveProperty('error')

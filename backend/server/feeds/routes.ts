@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono'
+import { MOST_PUSHED_PRODUCTS } from '../../../src/services/connect/protocol.ts'
 import { verifyApiKey } from '../api-keys/verify-api-key.ts'
 import { verifySignature } from '../api-keys/verify-signature.ts'
 import type { Backend } from '../backend.ts'
@@ -14,7 +15,6 @@ import { runImport } from './run-source.ts'
 import type { Source } from './source.ts'
 
 const MOST_PUSHED_BYTES = 10_000_000
-export const MOST_PUSHED_PRODUCTS = 5000
 
 async function publishedStore({ database }: Backend, code: string, token: string | undefined) {
   const [feed] = await database.query<{

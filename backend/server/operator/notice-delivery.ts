@@ -69,14 +69,14 @@ function recordProgress({ database }: Backend, broadcastId: string): Promise<Del
 
 type Letterhead = Awaited<ReturnType<typeof agencyOrPlatformSender>>['letterhead']
 
-/** The agency of somebody who knows the platform only under that agency's name: all their stores are its clients. */
+/** The first agency of somebody who knows the platform only under the names of agencies: all their stores are clients. */
 async function agencyOfMerchant({ database }: Backend, email: string): Promise<string | null> {
-  const agencies = await database.query<{ agency_id: string | null }>(
-    `select distinct s.agency_id from users u join user_stores m on m.user_id = u.id and m.is_active
-       join stores s on s.id = m.store_id where u.email = lower($1)`,
+  const stores = await database.query<{ agency_id: string | null }>(
+    `select s.agency_id from users u join user_stores m on m.user_id = u.id and m.is_active
+       join stores s on s.id = m.store_id where u.email = lower($1) order by s.created_at, s.id`,
     [email],
   )
-  return agencies.length === 1 ? (agencies[0]?.agency_id ?? null) : null
+  return stores.every((store) => store.agency_id) ? (stores[0]?.agency_id ?? null) : null
 }
 
 /** Mails a notice to its next recipients. Several callers may do so at once. */

@@ -140,6 +140,9 @@ test("an operator's notice reaches an agency's merchant under the agency's name"
     `select u.email, app.agency_name(a) as name from users u, agencies a where u.id = $1 and a.id = $2`,
     [client.ownerId, agency.id],
   )
+  // Their second store is another agency's client.
+  const other = await openClientShop(backend, await openAgency(backend, 'Other'))
+  await backend.database.query('update stores set owner_id = $1 where id = $2', [client.ownerId, other.id])
   const notice = await draft(await addOperator(backend))
   await notice.begin().throwOnError()
   await runJobs(backend)

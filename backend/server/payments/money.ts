@@ -64,6 +64,15 @@ export interface PaymentRequest extends Charge {
   phone?: string
 }
 
+interface RecordedRequest {
+  id: string
+  /** The provider's name for it, once that has answered. */
+  reference: string
+  /** Ours. */
+  askedAs: string | null
+  isNew: boolean
+}
+
 /**
  * Records a payment that the till requests from a provider. Only a requested payment can pay a sale. With `once`, before
  * the provider is asked, the same request is returned while the customer may still pay the first.
@@ -72,9 +81,9 @@ export async function recordPaymentRequest(
   store: PayingStore,
   { id, provider, reference, amount, charged, currency, checkoutKey, phone }: PaymentRequest,
   once = false,
-): Promise<{ id: string; reference: string; isNew: boolean }> {
-  const [request] = await store.backend.database.query<{ id: string; reference: string; isNew: boolean }>(
-    'select (request).id, (request).reference, is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
+): Promise<RecordedRequest> {
+  const [request] = await store.backend.database.query<RecordedRequest>(
+    'select (request).id, (request).reference, (request).asked_as as "askedAs", is_new as "isNew" from app.ask_payment($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)',
     [
       isUuid(id) ? id : crypto.randomUUID(),
       store.id,

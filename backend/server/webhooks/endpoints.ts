@@ -1,5 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import type { Backend } from '../backend.ts'
+import { scopesForEvent } from '../connect/webhook-events.ts'
 import type { Queries } from '../database/database.ts'
 import { checkAddress } from '../outbound/guarded-fetch.ts'
 import { encryptSecret } from '../vault.ts'
@@ -36,8 +37,8 @@ export async function subscribersOf(queries: Queries, storeId: string, type: str
   const rows = await queries.query<{ id: string }>(
     `select id from webhook_endpoints
      where store_id = $1 and enabled and deleted_at is null and events && array['*', $2::text]
-       and not app.withholds_events(id)`,
-    [storeId, type],
+       and not app.withholds_events(id, $3)`,
+    [storeId, type, scopesForEvent(type)],
   )
   return rows.map(({ id }) => id)
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { scopesForEvent } from '../connect/webhook-events.ts'
 import { defineConsumer } from '../events/store-events.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineStoreSchedule } from '../jobs/schedule.ts'
@@ -17,11 +18,15 @@ export const deliverJob = defineJob({
   payload: z.object({ eventId: z.string(), endpointId: z.string(), failures: z.number().default(0) }),
   run: async ({ eventId, endpointId, failures }, { backend }) => {
     const { database } = backend
+    const [event] = await database.query<{ type: string }>('select type from webhook_events where id = $1', [
+      eventId,
+    ])
+    if (!event) return undefined
     const owedDeliveries = await database.query(
-      `select from webhook_endpoints p where p.id = $2 and p.enabled and not app.withholds_events(p.id) and not exists (
+      `select from webhook_endpoints p where p.id = $2 and p.enabled and not app.withholds_events(p.id, $3) and not exists (
          select from webhook_deliveries d
          where d.store_id = p.store_id and d.event_id = $1 and d.endpoint_id = p.id and d.success)`,
-      [eventId, endpointId],
+      [eventId, endpointId, scopesForEvent(event.type)],
     )
     const attempt = owedDeliveries.length > 0 && (await deliver(backend, eventId, endpointId))
     if (!attempt || attempt.success) return undefined

@@ -12,6 +12,7 @@ import {
   addPurchase,
   amountBetween,
   type Business,
+  dateOf,
   type Line,
   type Month,
   movePayment,
@@ -41,12 +42,12 @@ export async function openInvoices(month: Month): Promise<Business> {
     items: [],
   })
 
-  async function pay(collection_id: string, amount: number) {
+  async function pay(collection_id: string, amount: number, payment_date = pickDate(month)) {
     const payment = {
       id: crypto.randomUUID(),
       collection_id,
       amount,
-      payment_date: pickDate(month),
+      payment_date,
       payment_method: random.pick(['Cash', 'Bank Transfer']),
     }
     movePayment(month, payment.payment_method, amount)
@@ -133,7 +134,7 @@ export async function openInvoices(month: Month): Promise<Business> {
     if (!invoice?.lines.every(({ article }) => article.stock > 20)) return false
     invoices.shift()
     const { id, amount, lines } = invoice
-    const method = await pay(id, amount)
+    const method = await pay(id, amount, dateOf(month, month.day))
     tally.unbookedInvoices -= amount
     moveStock(lines, -1)
     addPurchase(month, {

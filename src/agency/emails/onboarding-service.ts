@@ -92,6 +92,17 @@ export async function upsertAgencyOnboardingStep(
   )
 }
 
+/** Switches an email on or off with the texts that it has by now: a colleague may have changed them. */
+export async function setAgencyOnboardingStepEnabled(
+  agencyId: string,
+  step: AgencyOnboardingStep,
+  enabled: boolean,
+) {
+  const steps = (await listAgencyOnboardingWorkflows(agencyId)).flatMap((workflow) => workflow.steps)
+  const stored = steps.find(({ id }) => id === step.id)
+  return upsertAgencyOnboardingStep(agencyId, { ...(stored ?? step), enabled })
+}
+
 export async function deleteAgencyOnboardingStep(agencyId: string, stepId: string) {
   unwrap(
     await backendClient.rpc('delete_agency_onboarding_step', { p_agency_id: agencyId, p_step_id: stepId }),

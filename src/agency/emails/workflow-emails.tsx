@@ -16,7 +16,7 @@ import {
   deleteAgencyOnboardingStep,
   onboardingQuery,
   reorderAgencyOnboardingSteps,
-  upsertAgencyOnboardingStep,
+  setAgencyOnboardingStepEnabled,
 } from './onboarding-service'
 import { formatOnboardingDelay, ONBOARDING_SEND_CONDITIONS } from './onboarding-timing'
 
@@ -48,7 +48,7 @@ export function WorkflowEmails({
   const invalidates = [onboardingQuery(agency.id).queryKey]
   const toggle = useAppMutation({
     mutationFn: (step: AgencyOnboardingStep) =>
-      upsertAgencyOnboardingStep(agency.id, { ...step, enabled: !step.enabled }),
+      setAgencyOnboardingStepEnabled(agency.id, step, !step.enabled),
     invalidates,
     errorToast: false,
   })

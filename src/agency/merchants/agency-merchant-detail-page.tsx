@@ -54,8 +54,9 @@ function StatusCard({ client }: { client: AgencyClient }) {
         </Button>
       </Form>
       <p className="mt-3 text-ink-faint text-xs">
-        Archiving a merchant switches your apps off in its store. Making it active again doesn’t switch them
-        back on.
+        {client.store_id
+          ? 'Archiving a merchant switches your apps off in its store. Making it active again doesn’t switch them back on.'
+          : 'Archiving a merchant who has not joined yet ends the invitation. To send a new one, invite them again.'}
       </p>
     </Card>
   )

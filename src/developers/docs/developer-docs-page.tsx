@@ -1,7 +1,12 @@
 import { ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { DOCS_URL } from '@/foundation/deployment/platform-addresses'
-import { API_ADDRESSES, CONNECT_SCOPE_KEY_TYPES, describeGrant } from '@/services/connect/protocol'
+import {
+  API_ADDRESSES,
+  CONNECT_SCOPE_KEY_TYPES,
+  describeGrant,
+  MOST_PUSHED_PRODUCTS,
+} from '@/services/connect/protocol'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
@@ -129,7 +134,13 @@ export default function DeveloperDocsPage() {
           The body has <code>id</code>, <code>type</code> (<code>order.paid</code>,{' '}
           <code>product.updated</code> and so on), <code>store_id</code>, <code>environment</code>,{' '}
           <code>created_at</code> and the record as <code>data</code>. Answer with a 2xx status: otherwise it
-          is sent again for about a week. An event can arrive twice, with the same <code>id</code>.
+          is sent again for about a week. An event can arrive twice, with the same <code>id</code>. Imports,
+          your own among them, send none.
+        </p>
+        <p>
+          An address that has accepted nothing for a week gets no more events, until the merchant switches it
+          on again under Settings, Webhooks, or yours changes. Ask us to change it: your present merchants
+          follow. Those who connected before you had one need to connect again.
         </p>
         <Notice tone="warning" title="Store the sk securely server-side.">
           The secret key is never shown again. The publishable key (pk) is safe to use in the browser.
@@ -144,6 +155,19 @@ export default function DeveloperDocsPage() {
         {EXAMPLES.calls.map((call) => (
           <Example key={call}>{call}</Example>
         ))}
+        <p>
+          Send up to {MOST_PUSHED_PRODUCTS.toLocaleString('en-US')} products at a time. A new one needs a{' '}
+          <code>name</code> and a <code>price</code> in the store's currency: without it, it costs 0. You can
+          add <code>description</code>, <code>category</code>, <code>brand</code>, <code>image</code>,{' '}
+          <code>barcode</code>, <code>cost_price</code> and <code>stock</code>, the count from now on.
+          Products with the same <code>parent</code> are sizes of one, told apart by <code>variant_name</code>
+          . What you leave out of an update stays as it is, and merchants publish new products online
+          themselves.
+        </p>
+        <p>
+          The response counts what was created and updated, and names under <code>errors</code> each row that
+          was refused and why. If none could be used, the status is 422.
+        </p>
       </Section>
       <Section title="Step 4 — Disconnecting a merchant">
         <p>

@@ -19,7 +19,7 @@ import {
 const PERIODS = [
   { value: '3', label: 'Last 3 Months' },
   { value: '6', label: 'Last 6 Months' },
-  { value: '12', label: 'Last Year' },
+  { value: '12', label: 'Last 12 Months' },
 ]
 
 function Change({ points, unit = '' }: { points: number; unit?: string }) {

@@ -27,7 +27,7 @@ export function ExpenseFigures() {
           label="Total Expenses"
           loading={sums.isPending}
           value={sums.data ? formatPrice(sums.data.total) : UNKNOWN}
-          detail={scope.deleted ? 'Deleted expenses' : (range?.caption ?? 'Custom dates')}
+          detail={scope.deleted ? 'Deleted expenses' : (range?.label ?? 'Custom dates')}
         />
         <StatCard
           label="Budget Utilization"

@@ -62,6 +62,9 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const approval = ({ approved_by, approver_name }: ListedExpense) =>
     approved_by && <p className="text-ink-faint text-xs">Approved by: {approver_name ?? approved_by}</p>
 
+  /** By which the books name it. */
+  const number = ({ id }: ListedExpense) => <p className="text-ink-faint text-xs">{`#${id.slice(0, 8)}`}</p>
+
   const columns: DataListColumn<ListedExpense>[] = [
     {
       key: 'date',
@@ -84,6 +87,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
       cell: (expense) => (
         <>
           {expense.description}
+          {number(expense)}
           {approval(expense)}
         </>
       ),
@@ -168,6 +172,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
             {expense.description}
             <div className="font-normal text-ink-soft">
               {formatStoreDate(expense.date)}
+              {number(expense)}
               {approval(expense)}
               {expense.notes && <p className="text-ink-faint text-xs">Notes: {expense.notes}</p>}
             </div>

@@ -32,7 +32,7 @@ export function ExpenseTrendsPanel() {
   return (
     <div className="flex flex-col gap-4">
       <Toolbar>
-        <RangeSelect forCharts />
+        <RangeSelect />
         <Button icon={isLine ? <ChartColumn /> : <ChartLine />} onClick={() => setIsLine(!isLine)}>
           {`Switch to ${isLine ? 'Bar' : 'Line'} Chart`}
         </Button>

@@ -97,7 +97,7 @@ export function ExpensesTab({ onAdd }: { onAdd: () => void }) {
               title={isNew ? 'No expenses yet' : 'No expenses found'}
               description={
                 search.trim()
-                  ? 'Try another search.'
+                  ? `Try another search${deleted ? '' : ', or a longer range'}.`
                   : isNew
                     ? 'Rent, wages, supplies: what you record here counts in your profit and your books.'
                     : 'Add an expense, or choose a longer range.'

@@ -1,7 +1,7 @@
 import { Select } from '@/ui/select'
 import { RANGES, useExpenseScope } from './use-expense-scope'
 
-export function RangeSelect({ forCharts = false }: { forCharts?: boolean }) {
+export function RangeSelect() {
   const { range, setRange } = useExpenseScope()
   return (
     <Select
@@ -10,10 +10,7 @@ export function RangeSelect({ forCharts = false }: { forCharts?: boolean }) {
       placeholder={range ? undefined : 'Custom dates'}
       value={range?.value ?? ''}
       onValueChange={setRange}
-      options={RANGES.map((one) => ({
-        value: one.value,
-        label: forCharts && 'chartLabel' in one ? one.chartLabel : one.label,
-      }))}
+      options={RANGES}
     />
   )
 }

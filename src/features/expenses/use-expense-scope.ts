@@ -3,22 +3,10 @@ import { shiftDate } from '@/services/expenses/recurrence'
 import { useStoreToday } from '@/services/reports/use-store-today'
 
 export const RANGES = [
-  { value: 'week', label: 'Last 7 days', caption: 'Last 7 days', back: { days: -7 } },
-  {
-    value: 'month',
-    label: 'This Month',
-    chartLabel: 'Last 30 days',
-    caption: 'Last 30 days',
-    back: { months: -1 },
-  },
-  { value: 'quarter', label: 'Last 3 months', caption: 'Last 3 months', back: { months: -3 } },
-  {
-    value: 'year',
-    label: 'This Year',
-    chartLabel: 'Last 12 months',
-    caption: 'Last 12 months',
-    back: { months: -12 },
-  },
+  { value: 'week', label: 'Last 7 days', back: { days: -7 } },
+  { value: 'month', label: 'Last 30 days', back: { months: -1 } },
+  { value: 'quarter', label: 'Last 3 months', back: { months: -3 } },
+  { value: 'year', label: 'Last 12 months', back: { months: -12 } },
 ] as const
 
 const isDay = (text: string | null): text is string =>

@@ -16,7 +16,7 @@ import { type HeldProduct, type ProductWrite, variantChanges } from './editor-su
 import { type AskCounts, saveCounted } from './recount/recount'
 
 function variantSince(id: string, now: VariantFields, before: VariantFields): VariantChanges {
-  const changes = variantChanges(id, now, before, before.stock ?? 0)
+  const changes = variantChanges(id, now, before, { stock: before.stock ?? 0 })
   const removedCodes = before.scannedBarcodes?.filter((code) => !now.scannedBarcodes?.includes(code))
   return {
     ...changes,

@@ -30,17 +30,19 @@ const edited = (changes: Partial<ProductFormSubmission>): ProductFormSubmission 
   ...changes,
 })
 
+const ITEM = { variant_id: 'v1', stock_raises: 3 }
+
 describe('the editor of a product sold in one form', () => {
   test.each<[string, Partial<ProductFormSubmission>, object, object[]]>([
     ['nothing', {}, {}, []],
     ['the name', { name: 'Cup' }, { name: 'Cup' }, []],
     ['the price, the MPN emptied', { price: 11, mpn: '' }, {}, [{ price: 11, mpn: null }]],
-    ['the stock', { stock: 7 }, {}, [{ stock: 7, stock_shown: 10, held_shown: 0 }]],
+    ['the stock', { stock: 7 }, {}, [{ stock: 7, stock_shown: 10, raises_shown: 3, held_shown: 0 }]],
     [
       'a count that is the number shown',
       { hasCount: true },
       {},
-      [{ stock: 10, stock_shown: 10, held_shown: 0 }],
+      [{ stock: 10, stock_shown: 10, raises_shown: 3, held_shown: 0 }],
     ],
     [
       'the way of tracking',
@@ -55,16 +57,16 @@ describe('the editor of a product sold in one form', () => {
       [],
     ],
   ])('sends %s alone when that was changed', (_, changes, product, variants) => {
-    const write = productChanges('v1', edited(changes))
+    const write = productChanges(ITEM, edited(changes))
     expect(write).toEqual({ product, variants: variants.map((variant) => ({ ...variant, id: 'v1' })) })
   })
 
   test('leaves the number of units standing when they are to be counted by hand', () => {
     const _loaded: ProductFormValues = { ...LOADED, tracking_mode: 'barcode' }
-    const sent = (stock: number) => productChanges('v1', edited({ _loaded, barcode: '', stock })).variants
+    const sent = (stock: number) => productChanges(ITEM, edited({ _loaded, barcode: '', stock })).variants
     expect(sent(10)).toEqual([{ id: 'v1', tracking_mode: 'quantity' }])
     expect(sent(0)).toEqual([
-      { id: 'v1', tracking_mode: 'quantity', stock: 0, stock_shown: 10, held_shown: 0 },
+      { id: 'v1', tracking_mode: 'quantity', stock: 0, stock_shown: 10, raises_shown: 3, held_shown: 0 },
     ])
   })
 
@@ -99,7 +101,7 @@ const VARIANT: VariantDetail = {
     deleted_at: null,
     created_at: '',
     updated_at: null,
-    inventory: { stock: 4, threshold: 1 },
+    inventory: { stock: 4, threshold: 1, raises: 3 },
   },
 }
 const PRODUCT: ProductDetail = {
@@ -131,11 +133,11 @@ describe('the editor of all variants', () => {
     const write = productWithVariantsChanges(PRODUCT, details, [{ ...first, stock: 6, price: 7 }, added])
     expect(write.product).toEqual({ brand: 'Loom', has_variants: true, known_variant_ids: ['v1', 'v2'] })
     expect(write.variants).toEqual([
-      { id: 'v1', price: 7, stock: 6, stock_shown: 4, held_shown: 0 },
+      { id: 'v1', price: 7, stock: 6, stock_shown: 4, raises_shown: 3, held_shown: 0 },
       expect.objectContaining({ sku: 'C', stock: 3, gtin: '400', condition: 'used' }),
     ])
     const counted = productWithVariantsChanges(PRODUCT, details, [{ ...first, hasCount: true }])
-    expect(counted.variants).toEqual([{ id: 'v1', stock: 4, stock_shown: 4, held_shown: 0 }])
+    expect(counted.variants).toEqual([{ id: 'v1', stock: 4, stock_shown: 4, raises_shown: 3, held_shown: 0 }])
     const untouched = productWithVariantsChanges(PRODUCT, detailsDraftOf(PRODUCT), [first])
     expect(untouched).toEqual({
       product: { has_variants: false, known_variant_ids: ['v1', 'v2'] },

@@ -2,6 +2,7 @@ import type { Json } from '@/foundation/backend/database'
 import type { BarcodeType } from '@/services/products/barcode-types'
 import type {
   Condition,
+  InventoryItem,
   ProductChanges,
   ProductDetail,
   ProductFields,
@@ -210,18 +211,18 @@ const variantFields = (draft: VariantDraft): VariantFields => ({
   ...tracked(draft, draft.stock, draft.scannedBarcodes),
 })
 
-/** `shownStock` is the stock that the editor opened with. */
+/** `shown` is the stock that the editor opened with, and how often that had gone up. */
 export function variantChanges(
   id: string,
   after: VariantFields,
   before: VariantFields,
-  shownStock: number,
+  shown: { stock: number; raises?: number },
   hasCount = false,
 ): VariantChanges {
   const { stock: _, ...changes } = differences(after, before)
-  const { stock = shownStock } = after
-  if (after.tracking_mode === 'barcode' || (stock === shownStock && !hasCount)) return { ...changes, id }
-  return { ...changes, stock, stock_shown: shownStock, held_shown: 0, id }
+  const { stock = shown.stock } = after
+  if (after.tracking_mode === 'barcode' || (stock === shown.stock && !hasCount)) return { ...changes, id }
+  return { ...changes, stock, stock_shown: shown.stock, raises_shown: shown.raises, held_shown: 0, id }
 }
 
 export interface ProductWrite<Product, Variant> {
@@ -262,7 +263,7 @@ export function newProduct(form: ProductFormSubmission): ProductWrite<ProductFie
 
 /** Only the fields changed since the editor opened. */
 export function productChanges(
-  variantId: string,
+  { variant_id: variantId, stock_raises: raises }: Pick<InventoryItem, 'variant_id' | 'stock_raises'>,
   form: ProductFormSubmission,
 ): ProductWrite<ProductChanges, VariantChanges> {
   const { _loaded: loadedForm } = form
@@ -272,7 +273,7 @@ export function productChanges(
     variantId,
     onlyVariantFields(form),
     onlyVariantFields(loadedForm),
-    loadedForm.stock ?? 0,
+    { stock: loadedForm.stock ?? 0, raises },
     form.hasCount,
   )
   return {
@@ -301,7 +302,7 @@ export function productWithVariantsChanges(
   details: ProductDetailsDraft,
   drafts: readonly VariantDraft[],
 ): ProductWrite<ProductChanges, VariantFields | VariantChanges> {
-  const before = new Map(openedProduct.variants.map((variant) => [variant.id, variantDraftOf(variant)]))
+  const before = new Map(openedProduct.variants.map((variant) => [variant.id, variant]))
   const storedDetails = detailsDraftOf({
     ...openedProduct,
     image: details._storedImage ?? openedProduct.image,
@@ -313,11 +314,12 @@ export function productWithVariantsChanges(
       known_variant_ids: [...before.keys()],
     },
     variants: drafts.map((draft) => {
-      const loadedDraft = before.get(draft.id ?? '')
+      const opened = before.get(draft.id ?? '')
       const fields = variantFields(draft)
-      return draft.id && loadedDraft
-        ? variantChanges(draft.id, fields, variantFields(loadedDraft), loadedDraft.stock, draft.hasCount)
-        : fields
+      if (!opened) return fields
+      const loadedDraft = variantDraftOf(opened)
+      const shown = { stock: loadedDraft.stock, raises: opened.inventory?.raises ?? 0 }
+      return variantChanges(opened.id, fields, variantFields(loadedDraft), shown, draft.hasCount)
     }),
   }
 }

@@ -21,7 +21,10 @@ vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ sto
 /** The keeper stands by the count. */
 const askCounts = async (questions: CountQuestion[]): Promise<CountAnswers> =>
   new Map(
-    questions.map(({ variant_id, typed, stock }) => [variant_id, { stock: typed ?? 0, stock_shown: stock }]),
+    questions.map(({ variant_id, typed, stock, raises }) => [
+      variant_id,
+      { stock: typed ?? 0, stock_shown: stock, raises_shown: raises },
+    ]),
   )
 vi.doMock('./recount/use-recount', () => ({ useRecount: () => ({ askCounts }) }))
 const { backendClient } = await import('@/foundation/backend/backend-client')

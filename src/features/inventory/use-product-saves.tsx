@@ -109,7 +109,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const update = useStoreMutation({
     mutationFn: async (storeId, { item, form }: { item: InventoryItem; form: ProductFormSubmission }) => {
-      const write = { ...productChanges(item.variant_id, form), productId: item.product_id }
+      const write = { ...productChanges(item, form), productId: item.product_id }
       const { isRecounted } = await saveOnce.current(heldProduct(form, item.variant_id), storeId, write)
       if (item.image !== form.image) void removeUnusedFiles([item.image])
       // The changes name the stock as it was typed first.

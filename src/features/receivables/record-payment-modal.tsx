@@ -86,9 +86,9 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           label="Payment Amount"
           placeholder="Enter payment amount"
           readOnly={isSale}
-          hint={isSale && 'An invoice with line items is paid in full, as a sale dated today.'}
+          hint={isSale && 'An invoice with line items is paid in full, as a sale.'}
         />
-        <DateField form={form} name="payment_date" label="Payment Date" disabled={isSale} />
+        <DateField form={form} name="payment_date" label="Payment Date" />
       </div>
       <SelectField
         form={form}

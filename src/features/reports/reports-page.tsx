@@ -24,10 +24,10 @@ import { TrendAnalysisView } from './trends/trend-analysis-view'
 const PERIODS = [
   { value: 'today', label: 'Today' },
   { value: 'yesterday', label: 'Yesterday' },
-  { value: 'week', label: 'This Week' },
-  { value: 'month', label: 'This Month' },
-  { value: 'quarter', label: 'This Quarter' },
-  { value: 'year', label: 'This Year' },
+  { value: 'week', label: 'Last 7 Days' },
+  { value: 'month', label: 'Last 30 Days' },
+  { value: 'quarter', label: 'Last 90 Days' },
+  { value: 'year', label: 'Last 365 Days' },
 ] as const
 
 const TABS = [

@@ -73,7 +73,7 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
         <ListToolbar
           list={list}
           label="Search returns"
-          placeholder="Search by return number, customer or reason..."
+          placeholder="Search by return, sale or order number, customer or reason..."
           isWide
           filters={FILTERS}
         />

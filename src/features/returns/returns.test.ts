@@ -983,10 +983,11 @@ test('the replacement in an exchange is found by its whole name, commas and brac
   expect(replacements).toMatchObject([{ variant_id: variant }])
 })
 
-test('lists find by customer, reason and total, and only for those who handle returns', async () => {
+test('lists find by customer, reason, sale and total, and only for those who handle returns', async () => {
   const { shop, id, customer, stock, sell, sellKettles, bringBack } = await setUp()
   await sql(`update customers set name = 'Ada Wanjiru & Sons (K), Ltd' where id = $1`, customer)
-  const returnId = await bringBack(await sellKettles(1, { customer_id: customer }))
+  const sale = await sellKettles(1, { customer_id: customer })
+  const returnId = await bringBack(sale)
   await bringBack(await sellKettles(3))
   const count = async (changes: object) =>
     (
@@ -999,8 +1000,9 @@ test('lists find by customer, reason and total, and only for those who handle re
     await count({ search: ' sons (k), ltd ' }),
     await count({ search: 'wrong_size' }),
     await count({ search: 'Wrong Size' }),
+    await count({ search: `#${sale.slice(0, 8)}` }),
     await count({ channel: 'online' }),
-  ]).toEqual([1, 2, 2, 0])
+  ]).toEqual([1, 2, 2, 1, 0])
   expect(await returns.getReturnStats(id)).toMatchObject({
     totalReturns: 2,
     totalAmount: 110,

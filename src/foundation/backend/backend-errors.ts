@@ -44,6 +44,12 @@ export function getErrorMessage(error: unknown, fallback: string): string {
   return message || fallback
 }
 
+/** Why a write fails each time: its record has been deleted. Null for other errors. */
+export function missingRecordReason(error: unknown): string | null {
+  const { code } = normalizeBackendError(error)
+  return code === 'P0002' || code === 'PGRST116' ? getErrorMessage(error, 'This no longer exists.') : null
+}
+
 /** The table whose row-level security policies refused a write. */
 export function rlsTableFromError(message: string): string | null {
   const nameOf = (kind: string) =>

@@ -86,11 +86,6 @@ export function todayIsoDate(): string {
   return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
 }
 
-/** Today's date in UTC, in the names of files. */
-export function utcToday(): string {
-  return new Date().toISOString().slice(0, 10)
-}
-
 /** A date may lie in the past only where it was stored so and has not been changed. */
 const isNewlyPast = (date: string, original: string | null | undefined) =>
   date !== original && date < todayIsoDate()

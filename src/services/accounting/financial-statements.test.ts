@@ -83,6 +83,8 @@ test.each([
   ['2025-12-31', undefined, 25],
   ['2026-01-01', 25, 0],
   ['2026-06-30', 25, 40],
+  // The closing entry settles both years.
+  ['2026-12-31', undefined, 0],
   ['2027-01-01', undefined, 0],
 ])('on %s the sheet balances, with %s of earlier years left unclosed', async (date, unclosed, netIncome) => {
   const sheet = await books.getBalanceSheet(date, shop.id)

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { utcToday } from '@/foundation/locale/dates'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../backend/testing/shops.ts'
@@ -325,9 +324,8 @@ test('a cashier posts for no expense, receivable or campaign', async () => {
   }
 })
 
-test('an entry carries the day in UTC and, in its number, the day of the device', () => {
+test("an entry's number carries the day of the device", () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 9, 0, 30) })
-  expect(utcToday()).toBe(new Date(2025, 2, 9, 0, 30).toISOString().slice(0, 10))
   expect(engine.entryNumber('EXP-ADJ')).toMatch(/^EXP-ADJ-20250309-\d{13}-[0-9a-z]{0,4}$/)
   vi.useRealTimers()
 })

@@ -73,12 +73,21 @@ export const startOfYear = (date: string) => `${date.slice(0, 4)}-01-01`
 const incomeAccounts = (sums: LedgerSum[]) =>
   sums.filter(({ category }) => category === 'REVENUE' || category === 'EXPENSE')
 
+/**
+ * An account's income that is not in equity yet, of the earlier years and of this one. A closing entry may bear a date
+ * after the year that it closes, so what it moves is taken from the earlier years first.
+ */
+function unclosedIncomeOf({ net_debit, earned_net_debit, closing_net_debit }: LedgerSum) {
+  const earlier = net_debit - closing_net_debit
+  const moved = earned_net_debit - net_debit
+  const movedOfEarlier =
+    earlier * moved < 0 ? Math.sign(moved) * Math.min(Math.abs(moved), Math.abs(earlier)) : 0
+  return { earlier: earlier + movedOfEarlier, current: moved - movedOfEarlier - earned_net_debit }
+}
+
 /** What earlier years earned and no closing entry has moved to an equity account; no line when that is nothing. */
 function unclosedIncome(sums: LedgerSum[]): StatementLine[] {
-  const current_balance = sumOf(
-    incomeAccounts(sums),
-    (account) => account.net_debit - account.closing_net_debit,
-  )
+  const current_balance = sumOf(incomeAccounts(sums), (account) => unclosedIncomeOf(account).earlier)
   if (!current_balance) return []
   const account_name = "Prior Years' Net Income"
   return [{ account_code: '', account_name, current_balance, category: 'EQUITY', is_contra: false }]
@@ -91,7 +100,7 @@ export function toBalanceSheet(sums: LedgerSum[], asOfDate: string) {
   const liabilities = linesOf(sums, 'LIABILITY', creditBalance)
   const equity = [...linesOf(sums, 'EQUITY', creditBalance), ...unclosedIncome(sums)]
   // Less what a closing entry has moved to equity.
-  const netIncome = sumOf(incomeAccounts(sums), (account) => cents(-account.net_debit))
+  const netIncome = sumOf(incomeAccounts(sums), (account) => cents(unclosedIncomeOf(account).current))
   return {
     assets,
     liabilities,

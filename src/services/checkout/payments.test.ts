@@ -172,9 +172,10 @@ test('asking after a PayPal order that was given up does not take the money', as
 })
 
 /** Answers in place of a merchant's own endpoint, which takes signed requests only. */
-async function openEndpoint(answers: object[]): Promise<string> {
+async function openEndpoint(answers: object[], heard: unknown[] = []): Promise<string> {
   const endpoint = await openStandIn({
-    'POST /': ({ headers, text }) => {
+    'POST /': ({ headers, text, json }) => {
+      heard.push(json)
       const [, sentAt, signature] = headers['x-brellix-signature']?.match(/^t=(\d+),v1=(\w+)$/) ?? []
       const isSigned = signature === signatureOf(`${sentAt}.${text}`, 'signing')
       return isSigned ? answers.shift() : new Response(null, { status: 401 })
@@ -249,6 +250,40 @@ test('a merchant’s own provider can’t give two payments one reference', asyn
   const second = await links.openPaymentLink(ask('our_own')).catch((error: unknown) => error)
   expect(edge.getEdgeErrorMessage(second, '')).toMatch(/reference of an earlier one, SAME/)
   expect(await links.checkPaymentLink(shop.id, first)).toMatchObject({ state: 'paid', reference: 'SAME' })
+})
+
+test('a checkout that asks a merchant’s own provider again loses neither the first page nor its name', async () => {
+  await backend.database.query('delete from merchant_extensions')
+  const page = (number: number) => ({
+    redirect_url: `https://pay.example/${number}`,
+    reference: `PAGE-${number}`,
+  })
+  const answers = [
+    page(1),
+    { status: 'pending' },
+    page(2),
+    { status: 'pending' },
+    page(3),
+    { status: 'paid' },
+  ]
+  const heard: { type: string; data: { reference: string } }[] = []
+  await install('PaymentProvider', await openEndpoint(answers, heard))
+  const request = ask('our_own')
+  const first = await links.openPaymentLink(request)
+  for (const number of [2, 3])
+    expect(await links.openPaymentLink(request)).toMatchObject({ url: `https://pay.example/${number}` })
+  const [asked, , repeated] = heard.map(({ data }) => data.reference)
+  expect(repeated).toBe(asked)
+  expect(await links.checkPaymentLink(shop.id, first)).toMatchObject({ state: 'paid', reference: 'PAGE-1' })
+})
+
+test('a payment reference that comes again without its checkout is refused plainly', async () => {
+  await backend.database.query('delete from merchant_extensions')
+  await install('PaymentProvider', await openEndpoint([{ redirect_url: 'https://pay.example/4' }]))
+  const body = { action: 'initialize', storeId: shop.id, provider: 'our_own', amount: 5, reference: 'AGAIN' }
+  await edge.invokeEdgeFunction('custom-provider-pos', body)
+  const failure = await edge.invokeEdgeFunction('custom-provider-pos', body).catch((error: unknown) => error)
+  expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/asked for before/)
 })
 
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {

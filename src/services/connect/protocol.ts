@@ -51,6 +51,9 @@ export const API_ADDRESSES = [
   },
 ]
 
+/** In one request. */
+export const MOST_PUSHED_PRODUCTS = 5000
+
 /** Each of these scopes lets webhooks carry the events of its subject. */
 export const ORDER_EVENT_SCOPES = ['orders:read', 'orders:write']
 export const CATALOGUE_EVENT_SCOPES = ['read', 'write', 'products:read']

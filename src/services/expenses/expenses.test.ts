@@ -124,18 +124,23 @@ describe('an expense', () => {
     expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: 30 })
   })
 
-  test('is corrected or entered today once a closing entry has settled its day', async () => {
+  test('is corrected or entered today once a closing entry has settled its day, until that is taken back', async () => {
+    const close = (debited: string, credited: string) =>
+      backend.database.query(
+        `select app.post_entry($1, jsonb_build_object('entry_number', 'C', 'reference_type', 'CLOSING', 'entry_date', $2::text),
+           jsonb_agg(jsonb_build_object('account_id', id, 'debit_amount', 5 * (account_code = $3)::int,
+             'credit_amount', 5 * (account_code = $4)::int)))
+         from chart_of_accounts where store_id = $1 and account_code in ($3, $4)`,
+        [shop.id, daysAgo(20), debited, credited],
+      )
     const { id } = await add({ status: 'paid', date: daysAgo(40) })
-    await backend.database.query(
-      `select app.post_entry($1, jsonb_build_object('entry_number', 'C', 'reference_type', 'CLOSING', 'entry_date', $2::text),
-         jsonb_agg(jsonb_build_object('account_id', id, 'debit_amount', 5 * (account_code = '3002')::int,
-           'credit_amount', 5 * (account_code = '4001')::int)))
-       from chart_of_accounts where store_id = $1 and account_code in ('3002', '4001')`,
-      [shop.id, daysAgo(20)],
-    )
+    await close('3002', '4001')
     await expenses.updateExpense(shop.id, { id, amount: 100 })
     await add({ status: 'paid', date: daysAgo(30), amount: 50 })
     expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: 30 })
+    await close('4001', '3002')
+    await add({ status: 'paid', date: daysAgo(30), amount: 70 })
+    expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(30)]: 70, [daysAgo(0)]: 30 })
   })
 
   test.each([
@@ -177,7 +182,7 @@ describe('an expense', () => {
   test('is searched, paged and summed by the backend', async () => {
     const category_id = await addCategory('Café')
     await Promise.all(Array.from({ length: 16 }, () => add({ amount: 0.1, date: '2025-03-01' })))
-    await add({
+    const { id } = await add({
       category_id,
       date: '2025-03-02',
       payment_method: 'Check',
@@ -185,8 +190,9 @@ describe('an expense', () => {
       status: 'paid',
     })
     expect(await list({}, 15)).toMatchObject({ total: 17, rows: { length: 2 } })
-    const results = await Promise.all(['CASH', 'CAFÉ', '%', '  '].map((search) => list({ search })))
-    expect(results.map(({ total }) => total)).toEqual([16, 1, 1, 17])
+    const searches = ['CASH', 'CAFÉ', '%', '  ', `#${id.slice(0, 8)}`]
+    const results = await Promise.all(searches.map((search) => list({ search })))
+    expect(results.map(({ total }) => total)).toEqual([16, 1, 1, 17, 1])
     expect(
       await expenses.getExpensesByDateRange(shop.id, { from: '2025-03-02', to: '2025-03-02' }),
     ).toHaveLength(1)

@@ -1,6 +1,4 @@
-import { readOpenStore } from '@/foundation/store/open-store'
-import { timeZoneOf } from '@/foundation/store/use-store-timezone'
-import { getStoreDay } from '@/services/reports/report-periods'
+import { openStoreDay } from '@/services/reports/open-store-day'
 
-/** Today on the open store's clocks, as at its till: the day that decides whether an offer or a gift card is current. */
-export const offerDay = (): string => getStoreDay(timeZoneOf(readOpenStore()))
+/** The day that decides whether an offer or a gift card is current, as at the open store's till. */
+export const offerDay = openStoreDay

@@ -5,10 +5,7 @@ import type { ProductMedia } from '@/services/products/product-media'
 
 export type Product = Row<'products'>
 export type ProductVariant = Row<'product_variants'>
-export type InventoryTracking = Omit<
-  Row<'inventory_tracking'>,
-  'last_restocked' | 'written_off' | 'raised_at'
->
+export type InventoryTracking = Omit<Row<'inventory_tracking'>, 'last_restocked' | 'written_off' | 'raises'>
 
 /** A variant as lists and the till show it. Descriptions are not in it: see `getProductById` and `getDescriptions`. */
 export type InventoryItem = Row<'inventory_view'> & {
@@ -17,7 +14,7 @@ export type InventoryItem = Row<'inventory_view'> & {
 }
 
 export interface VariantDetail extends ProductVariant {
-  inventory: Pick<InventoryTracking, 'stock' | 'threshold'> | null
+  inventory: Pick<Row<'inventory_tracking'>, 'stock' | 'threshold' | 'raises'> | null
 }
 
 /** A product as its editor opens it, without retired variants. */
@@ -91,8 +88,8 @@ export interface StockChange {
   stock?: number
   /** The stock before the count: if it has changed since, the save fails with `UnclearCountError`. */
   stock_shown?: number
-  /** How many seconds ago that was read. It also fails if goods have come in since, though the number is the same again. */
-  shown_for?: number
+  /** How often that had gone up: the save also fails if goods were sold and others came in, which leaves the same number. */
+  raises_shown?: number
   /** How many units online orders hold that are still on the shelf; the save also fails if they are others. */
   held_shown?: number
   /** A delta, so that what is sold meanwhile stays sold. */
@@ -116,6 +113,8 @@ export interface UnclearCount {
   name: string
   /** As it is stored now. */
   stock: number
+  /** How often that has gone up. */
+  raises: number
   /** Units of online orders that nobody has begun to pack. They are on the shelf, but not in the stock. */
   held: number
   /** The units that are stored, oldest first, if it is to be tracked by unit again and their number isn't the stock. */

@@ -57,7 +57,7 @@ export async function getProductById(productId: string, storeId: string): Promis
     await backendClient
       .from('products')
       .select(
-        `*, categories(id, name), variants:product_variants(*, inventory:inventory_tracking(stock, threshold)),
+        `*, categories(id, name), variants:product_variants(*, inventory:inventory_tracking(stock, threshold, raises)),
         media:product_media(id, url, r2_key, media_type, position, alt_text, is_primary, variant_id, created_at)`,
       )
       .eq('id', productId)

@@ -85,6 +85,7 @@ test('a receivable is part paid, falls overdue and is written off', async () => 
   await service.deleteCollection(id, shop.id)
   expect(await ledger()).toEqual({ 1001: 30, 4001: 100, 5201: 70 })
   await expect(service.deleteCollection(id, shop.id)).rejects.toThrow('could not be deleted')
+  await expect(save({ id })).rejects.toThrow('deleted meanwhile')
 })
 
 test("the due day ends in the store's zone", async () => {
@@ -117,6 +118,20 @@ test('edits, deletion and restoration post the difference', async () => {
   expect(await ledger()).toEqual({ 1001: 100, 1101: 50, 4001: 150 })
 })
 
+test('a corrected issue date takes the revenue along, but not what was added since', async () => {
+  const id = await save({ issue_date: '2027-11-03' })
+  await save({ id, amount: 130 })
+  await save({ id, amount: 130, issue_date: '2026-11-03' })
+  expect(
+    await sql(
+      `select entry_date::text as day, (credit - debit)::float as revenue
+       from ledger_days d join chart_of_accounts a on a.id = d.account_id
+       where d.store_id = $1 and account_code = '4001' and reference_type = 'COLLECTION' order by 1`,
+    ),
+  ).toMatchObject([{ day: '2026-11-03', revenue: 100 }, { revenue: 30 }, { day: '2027-11-03', revenue: 100 }])
+  expect(await ledger()).toEqual({ 1101: 130, 4001: 130 })
+})
+
 test('lines take a receivable out of the books, and an empty list puts it back', async () => {
   const id = await save()
   await save({ id, items: [line(2, 25), line(1, 10)], tax_rate: 16, amount: 1 })
@@ -131,6 +146,17 @@ test('lines take a receivable out of the books, and an empty list puts it back',
   await service.writeOffCollection(await save({ items: [line(1, 500)] }), shop.id)
   await service.deleteCollection(await save({ items: [line(1, 500)] }), shop.id)
   expect(await ledger()).toEqual({ 1101: 40, 4001: 40 })
+})
+
+test("an invoice's goods are sold on the day of its payment", async () => {
+  await sql(`update stores set timezone = 'Pacific/Kiritimati' where id = $1`)
+  await pay(await save({ items: [line(1, 100)] }), 100)
+  expect(
+    await sql(
+      `select app.store_day(s.store_id, s.created_at)::text as day, i.created_at = s.created_at as "isSame"
+       from sales s join sale_items i on i.sale_id = s.id where s.store_id = $1`,
+    ),
+  ).toEqual([{ day: '2026-01-05', isSame: true }])
 })
 
 test("an invoice is taxed in the store's way, and keeps it when the store's changes", async () => {

@@ -36,14 +36,14 @@ export const collectionsQuery = (storeId: string, request: PageRequest<Collectio
     queryFn: () => getCollections(storeId, request),
   })
 
-export async function getCollectionById(collectionId: string, storeId: string): Promise<Collection | null> {
+export async function getCollectionById(collectionId: string, storeId: string): Promise<Collection> {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient
       .from('collection_list')
       .select('*')
       .match({ id: collectionId, store_id: storeId })
-      .maybeSingle(),
+      .single(),
     `Error fetching collection with ID ${collectionId}:`,
   )
 }
@@ -83,7 +83,6 @@ export async function getCollectionWithItems(storeId: string, collectionId: stri
     getCollectionById(collectionId, storeId),
     getCollectionItems(collectionId, storeId),
   ])
-  if (!collection) throw new Error('Collection not found')
   return { ...collection, line_items: items }
 }
 

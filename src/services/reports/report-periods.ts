@@ -31,9 +31,9 @@ function clockIn(timeZone: string, now = Date.now()): TZDate {
   return Number.isNaN(clock.getTime()) ? new TZDate(now, DEFAULT_STORE_TIME_ZONE) : clock
 }
 
-/** The store's date as YYYY-MM-DD, today or some months and days back. A day that a month lacks rolls over. */
-export function getStoreDay(timeZone: string, { monthsAgo = 0, daysAgo = 0 } = {}): string {
-  const now = clockIn(timeZone)
+/** The store's date as YYYY-MM-DD, today's or that of a time, or some months and days before. A day that a month lacks rolls over. */
+export function getStoreDay(timeZone: string, { at = Date.now(), monthsAgo = 0, daysAgo = 0 } = {}): string {
+  const now = clockIn(timeZone, at)
   return toIso(Date.UTC(now.getFullYear(), now.getMonth() - monthsAgo, now.getDate() - daysAgo)).slice(0, 10)
 }
 

@@ -1,5 +1,6 @@
 import { saveFile } from '@/foundation/files/save-file'
-import { utcToday } from '@/foundation/locale/dates'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { getStoreDay } from '@/services/reports/report-periods'
 import type { ReceiptData } from '@/shared/receipts/receipt-data'
 
 /** The PDF library and its fonts load with the first receipt. */
@@ -29,10 +30,12 @@ export async function printReceiptPdf(receipt: ReceiptData): Promise<void> {
   document.body.append(frame)
 }
 
-export async function downloadReceiptPdf(
-  receipt: ReceiptData,
-  fileName = `receipt-${utcToday()}.pdf`,
-): Promise<void> {
+export async function downloadReceiptPdf(receipt: ReceiptData): Promise<void> {
+  const { transactionId, saleTimestamp, storeDetails } = receipt
+  const day = getStoreDay(storeDetails?.timeZone ?? DEFAULT_STORE_TIME_ZONE, {
+    at: saleTimestamp ? Date.parse(saleTimestamp) : undefined,
+  })
+  const fileName = `receipt-${transactionId}-${day}.pdf`
   try {
     saveFile(new File([await build(receipt)], fileName, { type: 'application/pdf' }))
   } catch (error) {

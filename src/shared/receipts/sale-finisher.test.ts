@@ -111,10 +111,7 @@ test('a sale is told to the log and handed out as PDF', async () => {
     servedByUser: 'Amina',
   }
   expect(files.printReceiptPdf).toHaveBeenCalledWith(expect.objectContaining(receipt))
-  expect(files.downloadReceiptPdf).toHaveBeenCalledWith(
-    expect.objectContaining(receipt),
-    `receipt-${sale.saleId}-2026-03-05.pdf`,
-  )
+  expect(files.downloadReceiptPdf).toHaveBeenCalledWith(expect.objectContaining(receipt))
 })
 
 test("the PDF has the paper, margins and footer of the store's printer settings", async () => {

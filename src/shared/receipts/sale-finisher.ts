@@ -173,7 +173,7 @@ async function downloadPdf(
   }
   try {
     await printReceiptPdf(receipt)
-    await downloadReceiptPdf(receipt, `receipt-${saleId}-${saleTimestamp.split('T')[0]}.pdf`)
+    await downloadReceiptPdf(receipt)
   } catch (error) {
     console.error('Error downloading receipt:', error)
     toastError(

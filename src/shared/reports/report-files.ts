@@ -1,5 +1,6 @@
 import { protectFromSpreadsheet } from '@/foundation/files/spreadsheet-text'
-import { formatStoreDate, utcToday } from '@/foundation/locale/dates'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { openStoreDay } from '@/services/reports/open-store-day'
 
 export interface ReportContext {
   storeName: string | null
@@ -15,4 +16,4 @@ export const quotedLine = (...fields: (string | number | null)[]) =>
   fields.map((field) => `"${protectFromSpreadsheet(String(field ?? '')).replaceAll('"', '""')}"`).join(',')
 
 export const csvFile = (report: string, text: string, type = 'text/csv;charset=utf-8;') =>
-  new File([text], `${report}-${utcToday()}.csv`, { type })
+  new File([text], `${report}-${openStoreDay()}.csv`, { type })

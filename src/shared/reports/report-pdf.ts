@@ -1,5 +1,6 @@
 import { PageSizes, PDFDocument, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib'
-import { formatStoreDateTime, utcToday } from '@/foundation/locale/dates'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { openStoreDay } from '@/services/reports/open-store-day'
 import { loadLogoImage } from '@/shared/pdf/document-images'
 import { createTextSetter, type SetLine, type SetText } from '@/shared/pdf/pdf-text'
 import { wrapText } from '@/shared/pdf/wrap-text'
@@ -182,7 +183,7 @@ export class ReportPdf {
 
   async toFile(report: string): Promise<File> {
     const bytes = new Uint8Array(await this.document.save())
-    return new File([bytes], `${report}-${utcToday()}.pdf`, { type: 'application/pdf' })
+    return new File([bytes], `${report}-${openStoreDay()}.pdf`, { type: 'application/pdf' })
   }
 
   private newPage(top: number) {

@@ -78,7 +78,7 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       onClose()
     },
   })
-  const lines = useWatch({ control: form.control, name: 'lines' })
+  const [lines, kind] = useWatch({ control: form.control, name: ['lines', 'reference_type'] })
   const debits = sumOf(lines, (line) => amountOf(line.debit_amount))
   const credits = sumOf(lines, (line) => amountOf(line.credit_amount))
   const difference = roundToCents(Math.abs(debits - credits))
@@ -102,6 +102,14 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
         <SelectField form={form} name="reference_type" label="Reference Type" options={REFERENCE_TYPES} />
         <TextField form={form} name="reference_id" label="Reference ID" placeholder="Optional reference" />
       </div>
+      {kind === 'CLOSING' && (
+        <Notice title="How to close a year">
+          Take the date of its last day and the amounts of its income statement: debit revenue, credit
+          expenses and whatever is marked "Less", and enter the net income as a credit to Retained Earnings (a
+          loss as a debit). What is entered for the year from then on counts today. To reopen it, enter the
+          same lines with debit and credit swapped, as a closing entry of the same date.
+        </Notice>
+      )}
       <TextareaField
         form={form}
         name="description"

@@ -1,9 +1,20 @@
 import { extractText, getDocumentProxy } from 'unpdf'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { toBalanceSheet } from '@/services/accounting/statement-rules'
 import { statementCsv } from './statement-csv'
 import { statementPdf } from './statement-pdf'
 import type { Statement } from './statement-sections'
+
+vi.mock('@/foundation/store/open-store', () => ({
+  readOpenStore: () => ({ timezone: 'America/New_York' }),
+}))
+
+test("a file made in the last hours of the year bears that year's date", () => {
+  vi.setSystemTime('2027-01-01T02:00:00Z')
+  const statement: Statement = { kind: 'balance-sheet', ...toBalanceSheet([], '2026-12-31') }
+  expect(statementCsv(statement).name).toBe('balance-sheet-2026-12-31.csv')
+  vi.useRealTimers()
+})
 
 test("the equity of a balance sheet's files adds up to its total", async () => {
   const sheet: Statement = {

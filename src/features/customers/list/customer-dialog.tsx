@@ -1,3 +1,4 @@
+import { missingRecordReason } from '@/foundation/backend/backend-errors'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
@@ -38,7 +39,8 @@ export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithR
       onSubmit={async (values) => {
         if (!customer && Object.keys(await customFields.validate()).length > 0) return false
         return save.mutateAsync(values).catch((cause: unknown) => {
-          throw new Error(`Failed to ${customer ? 'update' : 'add'} customer. Please try again.`, { cause })
+          const failure = `Failed to ${customer ? 'update' : 'add'} customer. Please try again.`
+          throw new Error(missingRecordReason(cause) ?? failure, { cause })
         })
       }}
     />

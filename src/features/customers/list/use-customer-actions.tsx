@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { missingRecordReason } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 import { syncCustomerStatistics } from '@/services/customers/customer-statistics'
@@ -19,7 +20,8 @@ export function useCustomerActions() {
   const reported = (action: string) => ({
     errorToast: false as const,
     onSuccess: dismissFailure,
-    onError: () => setFailure(`Failed to ${action}. Please try again.`),
+    onError: (error: Error) =>
+      setFailure(missingRecordReason(error) ?? `Failed to ${action}. Please try again.`),
   })
 
   const sync = useStoreMutation({

@@ -1,17 +1,28 @@
+import { useQueryClient } from '@tanstack/react-query'
 import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { differences } from '@/shared/forms/differences'
 import { NumberField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
 import type { AdPlatform } from './ad-platform'
-import { type AdsAutonomousConfig, adsKey } from './ads-service'
+import { type AdsAutonomousConfig, adsKey, autonomousQuery } from './ads-service'
 
 const amount = z.number().min(0).nullable()
 const schema = z.object({ cap: amount, threshold: amount, margin: amount, stock: amount, single: amount })
+
+type HardLimits = Record<keyof AdsAutonomousConfig['constraints'], number | null>
+type ConfigChanges = Partial<Omit<AdsAutonomousConfig, 'constraints'>> & { constraints?: HardLimits }
+
+const limitsOf = (config: AdsAutonomousConfig | null): HardLimits => ({
+  marginFloorPct: config?.constraints.marginFloorPct ?? null,
+  minStockUnits: config?.constraints.minStockUnits ?? null,
+  maxSingleWriteUsd: config?.constraints.maxSingleWriteUsd ?? null,
+})
 
 export function AutonomousCard({
   platform,
@@ -21,9 +32,17 @@ export function AutonomousCard({
   config: AdsAutonomousConfig | null
 }) {
   const name = usePlatformDisplayName()
+  const queryClient = useQueryClient()
   const save = useStoreMutation({
-    mutationFn: (storeId, changes: Partial<AdsAutonomousConfig>) =>
-      platform.call({ storeId, op: 'save_autonomous', config: changes }),
+    mutationFn: async (storeId, { constraints, ...changes }: ConfigChanges) => {
+      const readAgain = async () => {
+        const again = await queryClient.fetchQuery({ ...autonomousQuery(platform, storeId), staleTime: 0 })
+        return limitsOf(again.config)
+      }
+      const limits = constraints && (await mergedRecord(constraints, limitsOf(config), readAgain))
+      const given = limits && Object.fromEntries(Object.entries(limits).filter(([, limit]) => limit !== null))
+      await platform.call({ storeId, op: 'save_autonomous', config: { ...changes, constraints: given } })
+    },
     invalidates: [adsKey(platform, 'get_autonomous')],
     errorToast: 'Could not save',
   })
@@ -32,22 +51,18 @@ export function AutonomousCard({
     values: {
       cap: config?.max_monthly_spend_usd ?? 0,
       threshold: config?.approval_threshold_usd ?? null,
-      margin: config?.constraints.marginFloorPct ?? null,
-      stock: config?.constraints.minStockUnits ?? null,
-      single: config?.constraints.maxSingleWriteUsd ?? null,
+      margin: limitsOf(config).marginFloorPct,
+      stock: limitsOf(config).minStockUnits,
+      single: limitsOf(config).maxSingleWriteUsd,
     },
     // Leaving any field saves, and must not write back what another window has changed since.
     onSubmit: ({ cap, threshold, margin, stock, single }) => {
-      const limits: Partial<AdsAutonomousConfig> = {
+      const limits: ConfigChanges = {
         max_monthly_spend_usd: cap ?? 0,
         approval_threshold_usd: threshold,
-        constraints: {
-          marginFloorPct: margin ?? undefined,
-          minStockUnits: stock ?? undefined,
-          maxSingleWriteUsd: single ?? undefined,
-        },
+        constraints: { marginFloorPct: margin, minStockUnits: stock, maxSingleWriteUsd: single },
       }
-      const changes = differences(limits, config ?? {})
+      const changes = differences(limits, { ...config, constraints: limitsOf(config) })
       if (Object.keys(changes).length > 0) save.mutate(changes)
     },
   })

@@ -51,7 +51,7 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
     queryClient.setQueryData(queryKey, (rows) =>
       rows?.map((row) => (row.id === id ? { ...row, ...patch } : row)),
     )
-    update.mutate({ id, patch })
+    update.mutate({ id, patch, seen: chosenFields })
   }
 
   return (

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { inStore } from '@/foundation/backend/production'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
@@ -70,9 +71,20 @@ async function writeChannel(storeId: string, id: string, patch: ChannelConfig): 
 
 let lastWrite: Promise<unknown> = Promise.resolve()
 
-/** Every keystroke is a write, so they queue: an earlier one must not overtake a later one. */
-export function updateChannel(storeId: string, { id, patch }: { id: string; patch: ChannelConfig }) {
-  const write = lastWrite.then(() => writeChannel(storeId, id, patch))
+/**
+ * Every keystroke is a write, so they queue: an earlier one must not overtake a later one. Of the custom fields that
+ * were `seen` only what was ticked or unticked changes.
+ */
+export function updateChannel(
+  storeId: string,
+  { id, patch, seen }: { id: string; patch: ChannelConfig; seen?: string[] },
+) {
+  const write = lastWrite.then(async () => {
+    if (!seen || !patch.custom_field_names) return writeChannel(storeId, id, patch)
+    const stored = (await listChannels(storeId)).find((channel) => channel.id === id)?.custom_field_names
+    const custom_field_names = mergedSelection(stored ?? [], seen, patch.custom_field_names)
+    return writeChannel(storeId, id, { ...patch, custom_field_names })
+  })
   lastWrite = write.catch(() => null)
   return write
 }

@@ -30,7 +30,6 @@ import { useSaveAllChanges } from './use-save-all-changes'
 
 export default function BulkEditPage() {
   const { storeId } = useCurrentStore()
-  const [openedAt] = useState(Date.now)
   const products = useStoreQuery(['products', 'catalogue'], getProducts, { staleTime: 0 })
   const categories = useStoreQuery(['categories', 'all'], getAllCategories, { staleTime: 0 })
   const subcategories = useStoreQuery(['subcategories', 'all'], (store) => getAllSubcategories(store), {
@@ -58,7 +57,6 @@ export default function BulkEditPage() {
   return (
     <BulkEditor
       storeId={storeId}
-      openedAt={openedAt}
       items={products.data}
       categories={categories.data}
       subcategories={subcategories.data}
@@ -88,14 +86,13 @@ function choicesOf(categories: readonly Category[], subcategories: readonly Subc
 
 interface BulkEditorProps {
   storeId: string
-  openedAt: number
   /** Read once, when the editor opens. */
   items: readonly InventoryItem[]
   categories: readonly Category[]
   subcategories: readonly Subcategory[]
 }
 
-function BulkEditor({ storeId, openedAt, items, categories, subcategories }: BulkEditorProps) {
+function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorProps) {
   const queryClient = useQueryClient()
   const navigate = useNavigate()
   const { confirmDiscard, dialog } = useConfirmDialog()
@@ -103,11 +100,8 @@ function BulkEditor({ storeId, openedAt, items, categories, subcategories }: Bul
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('all')
   const choices = useMemo(() => choicesOf(categories, subcategories), [categories, subcategories])
-  const { progress, saveAllChanges, recountDialog } = useSaveAllChanges(
-    storeId,
-    dispatch,
-    () => invalidateCatalogue(queryClient, storeId),
-    openedAt,
+  const { progress, saveAllChanges, recountDialog } = useSaveAllChanges(storeId, dispatch, () =>
+    invalidateCatalogue(queryClient, storeId),
   )
   const changedCount = state.stored.size
   useUnsavedChangesGuard(changedCount > 0)

@@ -22,6 +22,8 @@ export interface BulkVariantRow {
   stock: string
   /** How often the stock was typed: a count may well be the number that was there. */
   counts: number
+  /** How often the stock had gone up when it was read. */
+  raises: number
   threshold: string
   image: string | null
   isCounted: boolean
@@ -54,6 +56,7 @@ function variantRowOf(item: InventoryItem): BulkVariantRow {
     cost_price: text(item.cost_price),
     stock: text(item.stock),
     counts: 0,
+    raises: item.stock_raises,
     threshold: text(item.threshold),
     image: item.variant_image,
     isCounted: item.tracking_mode === 'barcode',
@@ -157,6 +160,7 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
     ...(differs('counts') && {
       stock: wholeCount(now.stock),
       stock_shown: wholeCount(stored.stock),
+      raises_shown: stored.raises,
       held_shown: 0,
     }),
     ...(differs('threshold') && { threshold: wholeCount(now.threshold) }),

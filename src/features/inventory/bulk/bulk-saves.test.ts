@@ -13,7 +13,10 @@ const { createBulkSaves } = await import('./bulk-saves.ts')
 
 afterAll(() => backend.close())
 
-test('products with hundreds of variants are more than one request may bring, and are saved', async () => {
+// 5,200 variants take a busy machine more than a minute.
+test('products with hundreds of variants are more than one request may bring, and are saved', {
+  timeout: 180_000,
+}, async () => {
   setBulkRefreshSuppressed(true)
   const shop = await openShop(backend, 'Corner')
   actAs(backend, shop.token)
@@ -38,7 +41,7 @@ test('products with hundreds of variants are more than one request may bring, an
   })
 })
 
-test('a count is asked about if goods were sold and others came in since, though the number is the same again', async () => {
+test('a count is not asked about because of those that the grid has saved itself', async () => {
   const shop = await openShop(backend, 'Kiosk')
   actAs(backend, shop.token)
   await createProduct({ name: 'Jar' }, { sku: 'JAR', price: 9, cost_price: 1, stock: 8 }, shop.id)
@@ -54,7 +57,12 @@ test('a count is asked about if goods were sold and others came in since, though
   const asked: CountQuestion[] = []
   const save = createBulkSaves(async (questions) => {
     asked.push(...questions)
-    return new Map(questions.map(({ variant_id }) => [variant_id, { stock: 8, stock_shown: 8 }]))
+    return new Map(
+      questions.map(({ variant_id, raises }) => [
+        variant_id,
+        { stock: 8, stock_shown: 8, raises_shown: raises },
+      ]),
+    )
   })
   const count = (typed: string) => {
     const [group] = state.groups
@@ -71,7 +79,6 @@ test('a count is asked about if goods were sold and others came in since, though
   await updateInventoryTracking(variant, { stock_change: 2 }, shop.id)
   expect(await count('6')).toEqual({ saved: 1, failed: [] })
   expect(asked).toMatchObject([{ typed: 6, stock: 8 }])
-  // What was saved here since is no reason to ask.
   await count('9')
   await count('7')
   expect(asked).toHaveLength(1)

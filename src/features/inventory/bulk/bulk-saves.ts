@@ -19,31 +19,23 @@ interface Edit {
   row: ProductRow
 }
 
-function editsOf(state: BulkState): Edit[] {
+/** `raises` has how often stocks have gone up that were saved since the grid was read. */
+function editsOf(state: BulkState, raises: ReadonlyMap<string, number>): Edit[] {
   return state.groups.flatMap((now) => {
     const storedGroup = state.stored.get(now.product_id)
     if (!storedGroup) return []
     const { product, variants } = changesOf({ now, stored: storedGroup })
+    for (const variant of variants) {
+      if (variant.stock !== undefined) variant.raises_shown = raises.get(variant.id) ?? variant.raises_shown
+    }
     return { now, stored: storedGroup, row: { product: { ...product, id: now.product_id }, variants } }
   })
 }
 
-/**
- * Saves the grid in batches; each product's write is atomic and idempotent. `openedAt` is from before the grid's stocks
- * were read.
- */
-export function createBulkSaves(askCounts: AskCounts, openedAt = Date.now()) {
+/** Saves the grid in batches; each product's write is atomic and idempotent. */
+export function createBulkSaves(askCounts: AskCounts) {
   const tracker = createSaveTracker<Edit[]>()
-  /** When the stock of a variant was saved or asked about last. */
-  const readAt = new Map<string, number>()
-  const withAge = ({ product, variants }: ProductRow): ProductRow => ({
-    product,
-    variants: variants.map((variant) =>
-      'id' in variant && 'stock_shown' in variant
-        ? { ...variant, shown_for: (Date.now() - (readAt.get(variant.id) ?? openedAt)) / 1000 }
-        : variant,
-    ),
-  })
+  const raises = new Map<string, number>()
 
   return async function save(
     clicked: BulkState,
@@ -65,8 +57,11 @@ export function createBulkSaves(askCounts: AskCounts, openedAt = Date.now()) {
       writtenEdits.push(...edits)
       for (const { now, row } of edits) {
         savedIds.add(now.product_id)
-        for (const variant of row.variants)
-          if ('id' in variant && variant.stock !== undefined) readAt.set(variant.id, Date.now())
+        for (const variant of row.variants) {
+          if (!('raises_shown' in variant)) continue
+          const { id, stock = 0, stock_shown: before = 0, raises_shown = 0 } = variant
+          raises.set(id, raises_shown + (stock > before ? 1 : 0))
+        }
       }
     }
     function refuse({ now, stored }: Edit, reason: string) {
@@ -91,11 +86,11 @@ export function createBulkSaves(askCounts: AskCounts, openedAt = Date.now()) {
         confirm(sentEdits.filter((_, at) => !answers[at]?.error))
       }
     } catch (error) {
-      for (const edit of editsOf(state)) refuse(edit, reasonOf(error))
+      for (const edit of editsOf(state, raises)) refuse(edit, reasonOf(error))
       return { saved: 0, failed: failedNames }
     }
 
-    const edits = editsOf(state)
+    const edits = editsOf(state, raises)
     const total = new Set([...savedIds, ...state.stored.keys()]).size
     const validEdits = edits.filter((edit) => {
       const problem = problemOf(edit)
@@ -107,7 +102,7 @@ export function createBulkSaves(askCounts: AskCounts, openedAt = Date.now()) {
       for (let start = 0; start < open.length; ) {
         const batch = nextProductRows(open, start, ({ row }) => row)
         start += batch.length
-        const rows = batch.map(({ row }) => withAge(row))
+        const rows = batch.map(({ row }) => row)
         try {
           const answers = await tracker.send(batch, (saveKey) => writeProductRows(rows, storeId, saveKey))
           confirm(batch.filter((_, at) => !answers[at]?.error))
@@ -122,7 +117,6 @@ export function createBulkSaves(askCounts: AskCounts, openedAt = Date.now()) {
         onProgress({ saved: savedIds.size, total })
       }
       const questions = unclear.flatMap(({ edit, error }) => questionsAbout(error.counts, edit.row.variants))
-      for (const { variant_id } of questions) readAt.set(variant_id, Date.now())
       const countAnswers = questions.length > 0 ? await askCounts(questions) : null
       if (!countAnswers) for (const { edit, error } of unclear) refuse(edit, error.message)
       open = countAnswers ? unclear.map(({ edit }) => recount(edit, questions, countAnswers)) : []

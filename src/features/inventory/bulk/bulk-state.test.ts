@@ -4,7 +4,7 @@ import { type BulkState, bulkReducer, type Change } from './bulk-state.ts'
 
 const variant = (variant_id: string, rest: Partial<BulkVariantRow> = {}): BulkVariantRow => ({
   ...{ variant_id, is_default: false, variant_name: '', sku: variant_id.toUpperCase(), image: null },
-  ...{ price: '10', cost_price: '4', stock: '7', threshold: '2', isCounted: false, counts: 0 },
+  ...{ price: '10', cost_price: '4', stock: '7', threshold: '2', isCounted: false, counts: 0, raises: 3 },
   ...rest,
 })
 const SHIRT: BulkProductGroup = {
@@ -33,10 +33,18 @@ test.each<[BulkProductGroup, object, object[]]>([
   [
     withVariant({ stock: '9', counts: 1, threshold: '2.7' }),
     {},
-    [{ id: 'm', stock: 9, stock_shown: 7, held_shown: 0, threshold: 2 }],
+    [{ id: 'm', stock: 9, stock_shown: 7, raises_shown: 3, held_shown: 0, threshold: 2 }],
   ],
-  [withVariant({ stock: '7', counts: 2 }), {}, [{ id: 'm', stock: 7, stock_shown: 7, held_shown: 0 }]],
-  [withVariant({ stock: '-3', counts: 1 }), {}, [{ id: 'm', stock: 0, stock_shown: 7, held_shown: 0 }]],
+  [
+    withVariant({ stock: '7', counts: 2 }),
+    {},
+    [{ id: 'm', stock: 7, stock_shown: 7, raises_shown: 3, held_shown: 0 }],
+  ],
+  [
+    withVariant({ stock: '-3', counts: 1 }),
+    {},
+    [{ id: 'm', stock: 0, stock_shown: 7, raises_shown: 3, held_shown: 0 }],
+  ],
   [withVariant({ variant_name: 'M', sku: ' TEE-M ' }), {}, [{ id: 'm', name: 'M', sku: 'TEE-M' }]],
 ])('a save sends what was changed and nothing else: %#', (now, product, variants) => {
   expect(problemOf({ now, stored: SHIRT })).toBeNull()

@@ -6,16 +6,11 @@ import { createBulkSaves } from './bulk-saves'
 import type { BulkAction, BulkState } from './bulk-state'
 
 /** Saves the changed products in the page's order; failed ones keep their changes and show the error. Render `recountDialog` once. */
-export function useSaveAllChanges(
-  storeId: string,
-  dispatch: Dispatch<BulkAction>,
-  onSaved: () => void,
-  openedAt?: number,
-) {
+export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction>, onSaved: () => void) {
   const { notifyError, notifySuccess } = useNotify()
   const [progress, setProgress] = useState<{ saved: number; total: number } | null>(null)
   const { askCounts, recountDialog } = useRecount()
-  const [save] = useState(() => createBulkSaves(askCounts, openedAt))
+  const [save] = useState(() => createBulkSaves(askCounts))
 
   const saveAllChanges = async (state: BulkState) => {
     setProgress({ saved: 0, total: state.stored.size })

@@ -1,9 +1,9 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { utcToday } from '@/foundation/locale/dates'
 import { getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions } from '@/services/products/product-service'
+import { openStoreDay } from '@/services/reports/open-store-day'
 import type { ExportColumn, ExportRow } from './export-columns'
 import { buildExportCsv, buildExportJson, buildExportPdf, buildExportXlsx } from './export-files'
 
@@ -128,5 +128,5 @@ export async function runInventoryExport({
   )
   const { build, ending: extension, type } = EXPORT_FORMATS[format]
   const content = await build(rows, columns, timeZone)
-  return new File([content], `inventory_export_${utcToday()}.${extension}`, { type })
+  return new File([content], `inventory_export_${openStoreDay()}.${extension}`, { type })
 }

@@ -225,7 +225,8 @@ export function asPreviewed(row: PlannedRow, previewedRow: PlannedRow, fixes?: R
   }
   const isAgreed = (field: ImportTarget) => previewedRow.changedFields.includes(field) || fixes?.has(field)
   // A counted stock takes the place of the previewed one, not of what was sold since.
-  const existing = { ...row.existing, stock: previewedRow.existing.stock }
+  const { stock, stock_raises } = previewedRow.existing
+  const existing = { ...row.existing, stock, stock_raises }
   return { ...row, existing, changedFields: [...changes].filter(isAgreed) }
 }
 

@@ -422,14 +422,20 @@ describe('a file about goods that are there', () => {
         { SKU: 'A', 'Stock Quantity': 28 },
         { SKU: 'B', 'Stock Quantity': 28 },
         { SKU: 'C', 'Stock Quantity': 28 },
+        { SKU: 'D', 'Stock Quantity': 28 },
       ]),
     )
-    const counted = await read('SKU,Stock Quantity\nA,24\nB,24\nC,24')
-    await backend.database.query(
-      `update inventory_tracking t set stock = case v.sku when 'A' then 25 else 24 end from product_variants v
-       where v.id = t.variant_id and t.store_id = $1 and v.sku in ('A', 'C')`,
-      [shop.id],
-    )
+    const counted = await read('SKU,Stock Quantity\nA,24\nB,24\nC,24\nD,24')
+    const restock = (sku: string, stock: number) =>
+      backend.database.query(
+        `update inventory_tracking t set stock = $3 from product_variants v
+         where v.id = t.variant_id and t.store_id = $1 and v.sku = $2`,
+        [shop.id, sku, stock],
+      )
+    await restock('A', 25)
+    await restock('C', 24)
+    await restock('D', 24)
+    await restock('D', 28)
     const outcome = await service.runImport({ ...counted, actions: overwrite })
     expect(outcome).toMatchObject({
       imported: 1,
@@ -437,9 +443,10 @@ describe('a file about goods that are there', () => {
         { sku: 'A', reason: expect.stringMatching(/^Its stock has changed/) },
         // It may have been counted before the sale.
         { sku: 'C' },
+        { sku: 'D' },
       ],
     })
-    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24, 24])
+    expect((await variants()).map(({ stock }) => stock)).toEqual([25, 24, 24, 28])
   })
 
   test.each([

@@ -1,6 +1,6 @@
 import { saveFile } from '@/foundation/files/save-file'
 import { protectFromSpreadsheet } from '@/foundation/files/spreadsheet-text'
-import { utcToday } from '@/foundation/locale/dates'
+import { openStoreDay } from '@/services/reports/open-store-day'
 
 const HEADERS = [
   'Product Name',
@@ -244,6 +244,6 @@ export function buildInventoryTemplateCsv(categories: readonly { name: string }[
 }
 
 export function downloadInventoryTemplate(categories: readonly { name: string }[] = []): void {
-  const name = `inventory_template_${utcToday()}.csv`
+  const name = `inventory_template_${openStoreDay()}.csv`
   saveFile(new File([buildInventoryTemplateCsv(categories)], name, { type: 'text/csv' }))
 }

@@ -21,12 +21,12 @@ const schema = z.object({
 type Entered = z.output<typeof schema>['rows'][number]
 
 const answerTo = (
-  { stock: now, held: held_shown, barcodes }: CountQuestion,
+  { stock: stock_shown, raises: raises_shown, held: held_shown, barcodes }: CountQuestion,
   { stock, held, units }: Entered,
 ): CountAnswer =>
   barcodes
     ? { removed_barcodes: barcodes.filter((code) => !units.includes(code)), unit_count: units.length }
-    : { stock: Math.max(0, stock - held), stock_shown: now, held_shown }
+    : { stock: Math.max(0, stock - held), stock_shown, raises_shown, held_shown }
 
 interface RecountDialogProps {
   questions: CountQuestion[]

@@ -134,6 +134,28 @@ test.each(Object.entries(EDITORS))(
   },
 )
 
+test.each(Object.entries(EDITORS))(
+  '%s asks about a count if goods were sold and others came in since, which leaves the same number',
+  async (_, open) => {
+    await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 8 }, shop.id)
+    const save = await open()
+    for (const stock_change of [-2, 2])
+      await updateInventoryTracking((await mug()).variant_id, { stock_change }, shop.id)
+    let saving = Promise.resolve()
+    await act(async () => {
+      saving = save(6)
+    })
+    await shows('Mug88')
+    await click('button', 'Save')
+    await act(() => saving)
+    expect(await mug()).toMatchObject({ stock: 6 })
+    // Nothing has happened since.
+    const saveAgain = await open()
+    await act(() => saveAgain(9))
+    expect(await mug()).toMatchObject({ stock: 9 })
+  },
+)
+
 test('goods of online orders are on the shelf, but not for sale, whether they are paid for or not', async () => {
   await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 12 }, shop.id)
   const [order] = await backend.database.query<{ id: string }>(

@@ -11,7 +11,7 @@ export interface CountQuestion extends UnclearCount {
 
 export type CountAnswer = Pick<
   VariantChanges,
-  'stock' | 'stock_shown' | 'held_shown' | 'removed_barcodes' | 'unit_count'
+  'stock' | 'stock_shown' | 'raises_shown' | 'held_shown' | 'removed_barcodes' | 'unit_count'
 >
 /** By variant. */
 export type CountAnswers = ReadonlyMap<string, CountAnswer>

@@ -1,5 +1,5 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
-import { type ExportColumn, money } from './export-files'
+import { type ExportColumn, money, type WriteAmount } from './export-files'
 import { countMarketing, customerLabel, type MarketingCounts, sellerOf } from './sale-figures'
 import type { ListedSale, UserSalesStats } from './sales-history-service'
 
@@ -10,11 +10,11 @@ const identity = (timeZone: string): Columns<ListedSale> => [
   ['Date', (sale) => formatStoreDateTime(sale.created_at, timeZone)],
 ]
 
-export const transactionColumns = (timeZone: string): Columns<ListedSale> => [
+export const transactionColumns = (timeZone: string, amount: WriteAmount = money): Columns<ListedSale> => [
   ...identity(timeZone),
   ['Customer', customerLabel],
-  ['Total', (sale) => money(sale.total)],
-  ['Change', (sale) => money(sale.change)],
+  ['Total', (sale) => amount(sale.total)],
+  ['Change', (sale) => amount(sale.change)],
   ['Payment Method', (sale) => sale.payment_method || '-'],
   ['Payment Provider', (sale) => sale.payment_provider || '-'],
   ['Processed By', sellerOf],
@@ -22,19 +22,19 @@ export const transactionColumns = (timeZone: string): Columns<ListedSale> => [
   ['Payment Reference', (sale) => sale.payments.map(({ reference }) => reference).join(', ') || '-'],
 ]
 
-export const byUserColumns = (timeZone: string): Columns<ListedSale> => [
+export const byUserColumns = (timeZone: string, amount: WriteAmount = money): Columns<ListedSale> => [
   ...identity(timeZone),
   ['Processed By', sellerOf],
   ['Role', (sale) => sale.user_store_role || '-'],
-  ['Total', (sale) => money(sale.total)],
+  ['Total', (sale) => amount(sale.total)],
 ]
 
-export const USER_ANALYTICS_COLUMNS: Columns<UserSalesStats> = [
+export const userAnalyticsColumns = (amount: WriteAmount = money): Columns<UserSalesStats> => [
   ['User Name', (person) => person.name],
   ['Role', (person) => person.role],
   ['Transactions', (person) => person.transactions],
-  ['Total Sales', (person) => money(person.totalSales)],
-  ['Average Transaction', (person) => money(person.avgTransaction)],
+  ['Total Sales', (person) => amount(person.totalSales)],
+  ['Average Transaction', (person) => amount(person.avgTransaction)],
 ]
 
 type Breakdown = NonNullable<ListedSale['discount_breakdown']>
@@ -43,6 +43,7 @@ type Breakdown = NonNullable<ListedSale['discount_breakdown']>
 export function marketingColumns(
   timeZone: string,
   countSuffix: ' Count' | '' = ' Count',
+  amount: WriteAmount = money,
 ): Columns<ListedSale> {
   const count = (name: string, kind: keyof MarketingCounts): ExportColumn<ListedSale> => [
     name + countSuffix,
@@ -51,14 +52,14 @@ export function marketingColumns(
   const discount = (name: string, part: keyof Breakdown): ExportColumn<ListedSale> => [
     `${name} Discounts`,
     (sale) => {
-      const amount = sale.discount_breakdown?.[part]
-      return amount === undefined ? '0' : money(amount)
+      const given = sale.discount_breakdown?.[part]
+      return given === undefined ? 0 : amount(given)
     },
   ]
   return [
     ...identity(timeZone),
     ['Customer', customerLabel],
-    ['Subtotal', (sale) => money(sale.discount_breakdown?.subtotal)],
+    ['Subtotal', (sale) => amount(sale.discount_breakdown?.subtotal)],
     count('Promotions', 'promotions'),
     count('Campaigns', 'campaigns'),
     count('Gift Cards', 'giftCards'),
@@ -67,7 +68,7 @@ export function marketingColumns(
     discount('Campaign', 'campaigns_total'),
     discount('Gift Card', 'gift_cards_total'),
     discount('Automation', 'automation_total'),
-    ['Total Discounts', (sale) => money(sale.discount_breakdown?.total_discounts)],
-    ['Final Total', (sale) => money(sale.total)],
+    ['Total Discounts', (sale) => amount(sale.discount_breakdown?.total_discounts)],
+    ['Final Total', (sale) => amount(sale.total)],
   ]
 }

@@ -1,7 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { roundToCents } from '@/foundation/money/money'
-import { type ExportColumn, money } from './export-files'
+import { type ExportColumn, money, moneyCell, type WriteAmount } from './export-files'
 import { type PeriodChoice, periodBounds } from './period'
 
 /** One variant's sales in a period. */
@@ -52,8 +51,7 @@ export function shownSoldItems(
     .sort((one, other) => other[figure] - one[figure])
 }
 
-/** Workbook amounts are numeric cells, so that formulas can use them. */
-function soldItemColumns(amount: (value: number) => string | number): ExportColumn<SoldItemSummary>[] {
+function soldItemColumns(amount: WriteAmount): ExportColumn<SoldItemSummary>[] {
   return [
     ['Product Name', (item) => item.product_name],
     ['SKU', (item) => item.product_sku],
@@ -66,4 +64,4 @@ function soldItemColumns(amount: (value: number) => string | number): ExportColu
 }
 
 export const CSV_COLUMNS = soldItemColumns(money)
-export const WORKBOOK_COLUMNS = soldItemColumns(roundToCents)
+export const WORKBOOK_COLUMNS = soldItemColumns(moneyCell)

@@ -1,11 +1,7 @@
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import { csvOf, downloadCsv, downloadWorkbook, type ExportColumn, sheetOf } from './export-files'
-import {
-  byUserColumns,
-  marketingColumns,
-  transactionColumns,
-  USER_ANALYTICS_COLUMNS,
-} from './history-exports'
+import { openStoreDay } from '@/services/reports/open-store-day'
+import { csvOf, downloadCsv, downloadWorkbook, type ExportColumn, moneyCell, sheetOf } from './export-files'
+import { byUserColumns, marketingColumns, transactionColumns, userAnalyticsColumns } from './history-exports'
 import { type HistoryFilter, type HistoryView, historyFileLabel, toSalesFilter } from './history-filter'
 import { countMarketing } from './sale-figures'
 import { computeUserStats, getAllSales, type ListedSale } from './sales-history-service'
@@ -35,20 +31,21 @@ export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
   )
   const exportUserAnalyticsCsv: WriteFile = async (id) => {
     const people = await computeUserStats(id, currentFilter())
-    downloadCsv(csvOf(people, USER_ANALYTICS_COLUMNS), `user-analytics-${label}.csv`)
+    downloadCsv(csvOf(people, userAnalyticsColumns()), `user-analytics-${label}.csv`)
     return `${people.length} users' analytics exported to CSV`
   }
+  /** All sales there are, whatever the page shows. */
   const exportTransactionsWorkbook: WriteFile = async (id, onProgress) => {
-    const people = await computeUserStats(id, currentFilter())
+    const people = await computeUserStats(id, {})
     const sales = await getAllSales(id, {}, onProgress)
     const marketing = sales.filter(hasMarketing)
     const sheets = [
-      sheetOf('All Transactions', sales, transactionColumns(timeZone)),
-      sheetOf('By User', sales, byUserColumns(timeZone)),
-      sheetOf('User Analytics', people, USER_ANALYTICS_COLUMNS),
-      sheetOf('Marketing Analytics', marketing, marketingColumns(timeZone, '')),
+      sheetOf('All Transactions', sales, transactionColumns(timeZone, moneyCell)),
+      sheetOf('By User', sales, byUserColumns(timeZone, moneyCell)),
+      sheetOf('User Analytics', people, userAnalyticsColumns(moneyCell)),
+      sheetOf('Marketing Analytics', marketing, marketingColumns(timeZone, '', moneyCell)),
     ]
-    await downloadWorkbook(sheets, `transactions-report-${label}.xlsx`)
+    await downloadWorkbook(sheets, `transactions-report-all-${openStoreDay()}.xlsx`)
     return `Excel file with ${sales.length} transactions, ${people.length} users, and ${marketing.length} marketing transactions exported across 4 sheets.`
   }
 

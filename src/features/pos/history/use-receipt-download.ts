@@ -26,38 +26,35 @@ export function useReceiptDownload() {
     ])
     const sums = sale.discount_breakdown
     const subtotal = lines.reduce((sum, line) => sum + (line.subtotal || 0), 0)
-    await downloadReceiptPdf(
-      {
-        items: lines.map(toReceiptItem),
-        subtotal,
-        tax: taxOf(sale),
-        ...taxTerms(sale, {
-          storeRate: taxes?.default_tax_rate ?? 0,
-          lines: lines.length,
-          itemsTotal: subtotal,
-        }),
+    await downloadReceiptPdf({
+      items: lines.map(toReceiptItem),
+      subtotal,
+      tax: taxOf(sale),
+      ...taxTerms(sale, {
+        storeRate: taxes?.default_tax_rate ?? 0,
+        lines: lines.length,
+        itemsTotal: subtotal,
+      }),
+      total: sale.total,
+      paymentMethod: sale.payment_method || 'Unknown',
+      paymentDetails: {
+        method: sale.payment_method || 'Unknown',
+        change: sale.change ?? 0,
         total: sale.total,
-        paymentMethod: sale.payment_method || 'Unknown',
-        paymentDetails: {
-          method: sale.payment_method || 'Unknown',
-          change: sale.change ?? 0,
-          total: sale.total,
-          promotionDiscount: sums?.promotions_total ?? 0,
-          campaignDiscount: sums?.campaigns_total ?? 0,
-          automationDiscount: sums?.automation_total ?? 0,
-          giftCardDiscount: sums?.gift_cards_total ?? 0,
-          promotionDiscounts: [],
-          campaignDiscounts: [],
-        },
-        storeDetails: store ? toStoreDetails(store) : undefined,
-        transactionId: sale.id,
-        saleTimestamp: sale.created_at,
-        servedByUser: sellerOf(sale),
-        currency,
-        printerSettings: receiptLayout(printer),
+        promotionDiscount: sums?.promotions_total ?? 0,
+        campaignDiscount: sums?.campaigns_total ?? 0,
+        automationDiscount: sums?.automation_total ?? 0,
+        giftCardDiscount: sums?.gift_cards_total ?? 0,
+        promotionDiscounts: [],
+        campaignDiscounts: [],
       },
-      `receipt-${sale.id}-${new Date(sale.created_at).toISOString().slice(0, 10)}.pdf`,
-    )
+      storeDetails: store ? toStoreDetails(store) : undefined,
+      transactionId: sale.id,
+      saleTimestamp: sale.created_at,
+      servedByUser: sellerOf(sale),
+      currency,
+      printerSettings: receiptLayout(printer),
+    })
   }
 
   const downloadSaleReceipt = async (sale: ListedSale) => {

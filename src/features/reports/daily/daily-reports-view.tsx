@@ -29,8 +29,8 @@ const PERIODS = [
   { value: 'day', label: 'Today' },
   { value: 'week', label: 'Last 7 Days (Default)' },
   { value: 'month', label: 'Last 30 Days' },
-  { value: 'quarter', label: 'Last Quarter' },
-  { value: 'year', label: 'Last Year' },
+  { value: 'quarter', label: 'Last 90 Days' },
+  { value: 'year', label: 'Last 365 Days' },
   { value: 'custom', label: 'Custom Date Range' },
 ] as const
 

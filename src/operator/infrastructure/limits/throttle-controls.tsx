@@ -109,8 +109,8 @@ export function ThrottleControls({
     onSubmit: ({ limit }) => save.mutateAsync({ writeLimit: Number(limit) }),
   })
   const limit = form.watch('limit')
-  // A change of mode also saves a limit that was typed.
-  const writeLimit = Number(limit) || undefined
+  // A change of mode also saves a limit that was typed, but none that another operator may have changed since.
+  const writeLimit = (limit !== savedLimit && Number(limit)) || undefined
 
   const changeMode = async (mode: string) => {
     if (mode === config.mode) return

@@ -96,7 +96,10 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
   const changedTargets = new Set<string>(changedFields)
   const { name, ...fields } = variantFields(record)
   const variant: Partial<VariantChanges> = pick(fields, changedTargets)
-  if (changedTargets.has('stock')) variant.stock_shown = existing.stock
+  if (changedTargets.has('stock')) {
+    variant.stock_shown = existing.stock
+    variant.raises_shown = existing.stock_raises
+  }
   if (changedTargets.has('variant_name')) variant.name = name
   if (changedTargets.has('image') && !leads) variant.image = record.image
   if (changedTargets.has('barcode') && (existing.tracking_mode === 'barcode' || record.scannedBarcodes)) {
