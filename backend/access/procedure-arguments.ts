@@ -28,6 +28,7 @@ export const BY_NAME: Record<string, unknown> = {
   client_id: '@app',
   collection_id: '@collections',
   country: 'KE',
+  credit_id: '@store_credits',
   currency_code: 'KES',
   customer_id: '@customers',
   customer_ids: ['@customers'],

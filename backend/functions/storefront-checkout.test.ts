@@ -346,6 +346,19 @@ test('a quote tells a guest what is sold out, but not of what their own unpaid o
   ])
 })
 
+test('who closes the tab and pays on the phone hears of it within minutes', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const { reference } = await checkout.place([seller.item])
+  await moveClock(backend, '61 seconds')
+  await runJobs(backend)
+  expect(await checkout.mails()).toEqual([])
+  paid.set(reference, { amount: 100000, currency: 'KES' })
+  await moveClock(backend, '2 minutes')
+  await runJobs(backend)
+  expect(await checkout.mails()).toHaveLength(1)
+})
+
 test('an unpaid order gives its stock back, while a payment that no browser reported is still found', async () => {
   const seller = await openSeller()
   const [late, silent, retrying] = [openCheckout(), openCheckout(), openCheckout()]

@@ -52,7 +52,7 @@ begin
     perform app.require_own_customer(store, card.customer_id);
     insert into gift_cards (id, store_id, status, code, value, balance, type, customer_id, issued_to, expiry_date,
       minimum_purchase_amount)
-    values (draft, store, 'draft', 'GC-' || upper(right(gen_random_uuid()::text, 12)), card.value, card.value,
+    values (draft, store, 'draft', app.new_gift_card_code(), card.value, card.value,
       coalesce(card.type, 'promotional'), card.customer_id,
       coalesce((select c.name from customers c where c.id = card.customer_id), card.issued_to), card.expiry_date,
       coalesce(card.minimum_purchase_amount, 0));

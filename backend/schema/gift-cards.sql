@@ -24,7 +24,7 @@ create table gift_cards (
   redemption_count integer default 0,
   source_return_id uuid
 );
-comment on column gift_cards.source_return_id is 'The return whose refund this card took, when the card that had paid could not.';
+comment on column gift_cards.source_return_id is 'The return whose refund or store credit this card took.';
 comment on column gift_cards.usage_restrictions is '{{
   excluded_categories?: string[]
   excluded_products?: string[]
@@ -65,6 +65,10 @@ select app.emits('gift_cards', 'gift_card.issued', 'update', '{id,type,value,bal
   $$new.status = 'active' and old.status = 'draft'$$);
 select app.emits('gift_cards', 'gift_card.expired', 'update', '{id,type,value,balance,customer_id,expiry_date}',
   $$new.status = 'expired' and old.status <> 'expired'$$);
+
+create function app.new_gift_card_code() returns text language sql volatile as $$
+  select 'GC-' || upper(right(gen_random_uuid()::text, 12))
+$$;
 
 /** The part of a client's card that it may choose, once its value is known to be an amount. */
 create function app.gift_card_fields(input jsonb) returns jsonb language plpgsql immutable as $$

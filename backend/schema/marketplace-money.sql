@@ -882,7 +882,7 @@ begin
   if dispute.sourcing_escrow_id is not null then
     raise exception 'This dispute is over an escrow.';
   elsif p_remedy = 'store_credit' then
-    raise exception 'No checkout takes store credit, so the buyer would get nothing. Refund them instead.';
+    raise exception 'No online checkout takes store credit, so the buyer would get nothing. Refund them instead.';
   end if;
   select * into o from online_orders where id = dispute.order_id for no key update;
   select * into split from marketplace_order_splits where order_id = o.id;

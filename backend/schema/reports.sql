@@ -332,13 +332,16 @@ select app.callable('report_payment_methods');
 comment on function report_payment_methods is
   '{{ method: string; count: number; revenue: number; percentage: number }[]}';
 
-/** Revenue for each of the store's days that had a sale. */
+/** Each of the store's days that had a sale. `customers` counts those who are known, once a day. */
 create function app.daily_sales(store uuid, since timestamptz, until timestamptz, sources text)
-returns table (date date, revenue numeric, transactions bigint)
+returns table (date date, revenue numeric, transactions bigint, customers bigint)
 language sql stable set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' set enable_sort = off as $$
-  select (created_at at time zone (select app.store_time_zone(store)))::date, sum(total), count(*)
-  from app.counted_sales(store, since, until, sources) group by 1
+  select day, sum(total), sum(purchases)::bigint, count(customer_id) from (
+    select (created_at at time zone (select app.store_time_zone(store)))::date as day, customer_id, sum(total) as total,
+      count(*) as purchases
+    from app.counted_sales(store, since, until, sources) group by 1, 2) by_customer
+  group by 1
 $$;
 
 create function report_daily_trends(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
@@ -352,4 +355,4 @@ begin
 end $$;
 select app.callable('report_daily_trends');
 comment on function report_daily_trends is
-  '{{ date: string; revenue: number; transactions: number; avgOrderValue: number }[]}';
+  '{{ date: string; revenue: number; transactions: number; customers: number; avgOrderValue: number }[]}';

@@ -131,10 +131,11 @@ select app.always('returns_list', 'id', 'channel', 'status', 'created_at', 'has_
 create view store_credits_list with (security_invoker = true) as
 select s.id, s.store_id, s.environment, s.customer_id, c.name as customer_name, c.email as customer_email,
   coalesce(s.amount, 0) as amount, coalesce(s.balance, 0) as balance, s.status, s.source_type,
-  s.source_return_id, r.return_number, s.created_at,
+  s.source_return_id, r.return_number, g.code as gift_card_code, s.created_at,
   concat_ws(E'\n', c.name collate "default", c.email, r.return_number) as search_text
 from store_credits s
 left join customers c on c.id = s.customer_id
+left join gift_cards g on g.id = s.id and g.deleted_at is null
 left join returns r on r.id = s.source_return_id;
 select app.always('store_credits_list', 'id', 'amount', 'balance', 'created_at');
 grant select on returns_list, store_credits_list to authenticated, service_role;
@@ -1020,7 +1021,7 @@ begin
   if card.id is null then
     insert into gift_cards (store_id, code, value, balance, customer_id, issued_to, issued_date, minimum_purchase_amount,
       usage_restrictions, source_return_id)
-    select request.store_id, 'GC-' || upper(left(replace(gen_random_uuid()::text, '-', ''), 12)), share, share,
+    select request.store_id, app.new_gift_card_code(), share, share,
       coalesce(used_card.customer_id, request.customer_id), used_card.issued_to, app.store_day(request.store_id),
       coalesce(used_card.minimum_purchase_amount, 0), used_card.usage_restrictions, request.id
     from (select) one left join sales s on s.id = purchase.sale_id
@@ -1317,6 +1318,39 @@ comment on function get_return_stats is '{{
   totalReturns: number; totalAmount: number; pendingReturns: number; processedReturns: number
   refundReturns: number; exchangeReturns: number; storeCreditReturns: number
 }}';
+
+/**
+ * Puts what is left of a credit onto a gift card, which the till takes. The card has the credit's id, so a repeated call
+ * returns the same one. Returns its code.
+ */
+create function put_store_credit_on_gift_card(p_store_id uuid, p_credit_id uuid) returns text
+language plpgsql security definer set search_path = public as $$
+declare
+  credit store_credits;
+  card gift_cards;
+begin
+  perform app.require(p_store_id, 'view_returns');
+  select * into credit from store_credits
+  where id = p_credit_id and store_id = p_store_id and environment = 'production' for update;
+  if not found then raise exception 'Store credit not found'; end if;
+  select * into card from gift_cards where id = credit.id;
+  if found then return card.code; end if;
+  if credit.status <> 'active' or not coalesce(credit.balance > 0, false) then
+    raise exception 'Nothing is left of this store credit.';
+  end if;
+  insert into gift_cards (id, store_id, code, value, balance, customer_id, issued_to, issued_date, source_return_id)
+  select credit.id, p_store_id, app.new_gift_card_code(), credit.balance, credit.balance, credit.customer_id, c.name,
+    app.store_day(p_store_id), credit.source_return_id
+  from customers c where c.id = credit.customer_id
+  returning * into card;
+  update store_credits set balance = 0, status = 'depleted' where id = credit.id;
+  -- The kind keeps `post_gift_card_issuance_journal` from booking the card as given away.
+  perform app.post_transfer(p_store_id, 'GIFT_CARD_ISSUANCE', card.id, 'GCI', 'gift card issuance',
+    'Store credit put on gift card ' || card.id, card.value,
+    '{2300,Store credit put on a gift card}', '{2003,Gift card liability}');
+  return card.code;
+end $$;
+select app.callable('put_store_credit_on_gift_card');
 
 create function get_store_credit_summary(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$

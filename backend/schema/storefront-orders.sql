@@ -609,6 +609,14 @@ begin
   return checkout;
 end $$;
 
+/** Asks the processor a minute after an attempt to pay, and then less and less often until the checkout expires. */
+create function app.look_for_payment(checkout uuid) returns void language sql set search_path = public as $$
+  select app.enqueue('storefront.find-payment', jsonb_build_object('checkoutId', checkout),
+    app.now() + greatest(waited, interval '1 minute'), checkout::text)
+  from (select app.now() - max(created_at) as waited from app.checkout_payments where checkout_id = checkout) p
+  where waited < interval '15 minutes' and exists (select from app.shop_checkouts where id = checkout and status = 'open')
+$$;
+
 /**
  * Places one order for each store of a cart, or none, and notes the reference under which they may be paid.
  * Sent again under its key it returns the same orders; a changed request replaces those that are unpaid.
@@ -655,6 +663,7 @@ begin
   insert into app.checkout_payments (reference, checkout_id, created_at)
   values (payment_reference, checkout.id, app.now());
   update stock_reservations set expires_at = app.now() + interval '30 minutes' where session_id = checkout.id::text;
+  perform app.look_for_payment(checkout.id);
   perform app.enqueue('storefront.expire-checkout', jsonb_build_object('checkoutId', checkout.id),
     app.now() + interval '30 minutes', checkout.id::text);
   perform app.apply_checkout_payment(payment_reference, 0, checkout.currency) where checkout.amount = 0;

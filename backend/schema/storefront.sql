@@ -285,6 +285,13 @@ begin
   where app.is_priced_in_kes(l.store_id) and (p_slug is null or l.product_slug = p_slug or left(p_slug, -6) = (
     select regexp_replace(regexp_replace(lower(name), '[^a-z0-9\s-]', '', 'g'), '\s+', '-', 'g')
     from products where id = l.product_id and product_prefix is not null));
+  if found or prefix is null then return; end if;
+  -- A link outlives a new name. Of several variants whose ids begin alike, it was made for the first.
+  return query
+  select * from app.priced_listings(array(
+    select id from product_variants where id between (prefix || repeat('0', 24))::uuid and (prefix || repeat('f', 24))::uuid
+    order by created_at limit 1)) l
+  where app.is_priced_in_kes(l.store_id);
 end $$;
 comment on function storefront_listings is '{Database[''public''][''Views''][''marketplace_products_view''][''Row''][]}';
 select app.callable('storefront_listings', true);

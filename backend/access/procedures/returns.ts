@@ -13,6 +13,7 @@ export default {
   preview_return: 'till',
   process_exchange: 'till',
   process_return: 'till',
+  put_store_credit_on_gift_card: 'till',
   reject_return_item: 'till',
   set_returns_window_days: 'owner',
 } satisfies Procedures

@@ -42,7 +42,7 @@ const TEMPLATES = {
       subject: `Your return ${return_number} was processed`,
       text: [
         refund_method === 'store_credit'
-          ? `We issued ${refund} of store credit in your name.`
+          ? `We issued ${refund} of store credit in your name. To spend it in our shop, ask for it on a gift card.`
           : refund_method === 'refunded_with_order'
             ? 'We have taken your items back. They were refunded with your order.'
             : `We are refunding ${refund} to you.`,
@@ -61,7 +61,9 @@ const TEMPLATES = {
     applies: ({ credit_offer_status }) => credit_offer_status === 'pending',
     write: async ({ id, store_id, return_number, credit }, backend) => ({
       subject: `Store credit for your return ${return_number}`,
-      text: [`We would like to offer you ${credit} of store credit. You can accept it, or request a refund.`],
+      text: [
+        `We would like to offer you ${credit} of store credit, to spend in our shop but not online. You can accept it, or request a refund.`,
+      ],
       button: { label: 'Accept or request a refund', url: await offerLink(backend, store_id, id) },
       note: 'You can answer once. Anyone with this link can answer for you, so please do not forward it.',
     }),

@@ -9,6 +9,16 @@ const payload = z.object({ checkoutId: z.string() })
 const release = ({ database }: Backend, checkoutId: string) =>
   database.query('select app.release_checkout($1)', [checkoutId])
 
+/** Finds a payment that no browser reported, as when a phone drops the shop's page for the payment prompt. */
+export const findPayment = defineJob({
+  name: 'storefront.find-payment',
+  payload,
+  run: async ({ checkoutId }, { backend }) => {
+    await settleOpenPayments(backend, checkoutId)
+    await backend.database.query('select app.look_for_payment($1)', [checkoutId])
+  },
+})
+
 /** Half an hour after the last attempt to pay. While the processor can't be asked, the stock stays held. */
 export const expireCheckout = defineJob({
   name: 'storefront.expire-checkout',

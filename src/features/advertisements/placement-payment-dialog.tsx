@@ -144,7 +144,9 @@ export function PlacementPaymentDialog({
         <div>
           <p className="font-medium text-ink">{summary}</p>
           <p className="text-ink-soft">
-            {isBid ? 'At most this is charged, and only if your bid wins.' : 'Charged to your card now.'}
+            {isBid
+              ? 'At most this is charged, and only if your bid wins.'
+              : 'Charged to your card now. The built-in storefront won’t show the ad.'}
           </p>
         </div>
         <p className="font-semibold text-ink text-lg tabular-nums">{price}</p>

@@ -82,7 +82,8 @@ export function SponsoredPlacementsTab() {
     >
       <Notice tone="warning">
         The built-in storefront shows no ads, so shoppers won’t see yours. You pay when you book, and get back
-        what nobody saw when the window ends: each day without a view, and what is left of a budget.
+        what nobody saw when the window ends: each day without a view, and what is left of a budget. Enter the
+        rest as an expense: your books don’t record it.
       </Notice>
       {query.data?.campaigns.length === 0 && (
         <Notice>

@@ -4,9 +4,11 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { expenseCategoriesQuery } from '@/services/expenses/expense-category-service'
 import { expenseSumsQuery } from '@/services/expenses/expense-service'
 import { recurringTemplatesQuery } from '@/services/expenses/recurring-expense-service'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { totalBudgetUse } from './categories/budget-use'
+import { isDue } from './recurring/schedule-status'
 import { useExpenseScope } from './use-expense-scope'
 
 const UNKNOWN = '—'
@@ -18,6 +20,8 @@ export function ExpenseFigures() {
   const sums = useQuery(expenseSumsQuery(storeId, scope))
   const categories = useQuery(expenseCategoriesQuery(storeId))
   const templates = useQuery(recurringTemplatesQuery(storeId))
+  const today = useStoreToday()
+  const due = templates.data?.filter((template) => isDue(template, today)).length
   const failedQueries = [sums, categories, templates].filter(({ isError }) => isError)
 
   return (
@@ -52,7 +56,8 @@ export function ExpenseFigures() {
           label="Recurring Templates"
           loading={templates.isPending}
           value={templates.data?.filter(({ is_active }) => is_active).length ?? UNKNOWN}
-          detail="Active templates"
+          detail={due ? `${due} due: process them under Recurring` : 'Active templates'}
+          tone={due ? 'warning' : 'neutral'}
         />
       </StatGrid>
       {failedQueries.length > 0 && (

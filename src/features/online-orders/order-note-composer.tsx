@@ -120,7 +120,7 @@ export function OrderNoteComposer({
       />
       <Checkbox
         label="Also send it as a message"
-        hint="Starts (or continues) the conversation for this order, so the customer can reply."
+        hint="Starts (or continues) the conversation for this order, and mails it. The customer answers to your store's email address."
         disabled={!isCustomerVisible}
         checked={isCustomerVisible && sendMessage}
         onCheckedChange={(checked) => form.setValue('sendMessage', checked, { shouldDirty: true })}

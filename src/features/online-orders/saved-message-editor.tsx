@@ -138,7 +138,7 @@ export function SavedMessageEditor({
         form={form}
         name="send_message"
         label="Also send it as a message by default"
-        hint="Starts a conversation for the order so the customer can reply. You can change this each time before sending."
+        hint="Starts a conversation for the order and mails it. The customer answers to your store's email address. You can change this each time before sending."
       />
     </FormDialog>
   )

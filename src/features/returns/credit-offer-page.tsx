@@ -42,7 +42,7 @@ export default function CreditOfferPage() {
       <AuthLayout
         {...page}
         title="Store credit accepted"
-        subtitle={`You have ${amount} of store credit with ${storeName} for return ${returnNumber}.`}
+        subtitle={`You have ${amount} of store credit with ${storeName} for return ${returnNumber}. To spend it in the shop, ask for it on a gift card.`}
       />
     )
   if (status === 'refund_requested')
@@ -64,7 +64,7 @@ export default function CreditOfferPage() {
     <AuthLayout
       {...page}
       title={`${amount} of store credit`}
-      subtitle={`${storeName} offers you this for return ${returnNumber}. Accept it, or request a refund instead. Your answer is final.`}
+      subtitle={`${storeName} offers you this for return ${returnNumber}, to spend in its shop but not online. Accept it, or request a refund instead. Your answer is final.`}
     >
       <div className="flex flex-col gap-3">
         {answer.error && (

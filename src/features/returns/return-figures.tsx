@@ -49,7 +49,7 @@ export function CreditFigures() {
       cards={[
         ['Outstanding (owed)', 'Liability you owe customers', (sums) => formatPrice(sums.outstanding)],
         ['Total issued', 'All time', (sums) => formatPrice(sums.issued)],
-        ['Redeemed', 'Spent by customers', (sums) => formatPrice(sums.redeemed)],
+        ['Redeemed', 'Put on gift cards', (sums) => formatPrice(sums.redeemed)],
         ['Customers owed', 'With an active balance', (sums) => sums.customersOwed],
       ]}
     />

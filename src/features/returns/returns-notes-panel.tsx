@@ -132,7 +132,8 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
         </p>
         <p>
           On acceptance the liability is issued (Dr 4004 Returns & Refunds / Cr 2300 Customer Store Credits)
-          and tracked in the "Store credit" tab. A balance cannot be spent at checkout.
+          and tracked in the "Store credit" tab. When the customer wants to spend it, put it on a gift card
+          there: the till takes that.
         </p>
       </Note>
       <Note title="Good to know">

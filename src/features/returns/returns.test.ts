@@ -846,6 +846,30 @@ test('credit offered on an online return is accepted once by the mailed link', a
   expect(mails()).toHaveLength(3)
 })
 
+test('store credit is spent at the till from a gift card, and only once', async () => {
+  const { id, customer, kettle, onlineReturn, sell, books } = await setUp()
+  const returnId = await onlineReturn()
+  await decide.approveReturn(id, returnId)
+  await decide.processReturn(id, returnId, 'store_credit')
+  const every = { ...PAGE, filters: { search: '', status: 'all', order: 'recent' } }
+  const [credit] = (await credits.listStoreCredits(id, every)).rows
+  if (!credit) throw new Error('No credit was issued')
+
+  const codes = await Promise.all([1, 2].map(() => credits.putCreditOnGiftCard(id, credit)))
+  expect(codes[1]).toBe(codes[0])
+  const [card] = await sql('select id, balance::float, customer_id from gift_cards where store_id = $1', id)
+  expect(card).toMatchObject({ balance: 55, customer_id: customer })
+  expect((await credits.listStoreCredits(id, every)).rows).toMatchObject([
+    { balance: 0, status: 'depleted', gift_card_code: codes[0] },
+  ])
+  expect(await credits.getStoreCreditSummary(id)).toMatchObject({ outstanding: 0, redeemed: 55 })
+  // Nothing is given away: what was owed as credit is owed on the card.
+  expect(await books('GIFT')).toEqual({ 2003: -55, 2300: 55 })
+
+  await sell([{ variant_id: kettle, quantity: 1 }], 0, { gift_card_id: card?.id })
+  expect(await sql('select balance::float from gift_cards where store_id = $1', id)).toEqual([{ balance: 0 }])
+})
+
 test('an offer is mailed later when the mail server was down, and a declined one can only be refunded', async () => {
   const { id, onlineReturn, books, offerToken } = await setUp()
   const returnId = await onlineReturn()

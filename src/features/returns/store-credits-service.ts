@@ -47,6 +47,15 @@ export const storeCreditSummaryQuery = (storeId: string) =>
     staleTime: 0,
   })
 
+/** Returns the card's code. Asking again returns the same one. */
+export async function putCreditOnGiftCard(storeId: string, { id }: StoreCreditView): Promise<string> {
+  await setStoreContext(storeId)
+  return unwrap(
+    await backendClient.rpc('put_store_credit_on_gift_card', { p_store_id: storeId, p_credit_id: id }),
+    'Error putting store credit on a gift card:',
+  )
+}
+
 export interface CreditOffer {
   storeName: string
   returnNumber: string

@@ -1,7 +1,8 @@
-import { Wallet } from 'lucide-react'
+import { Gift, Wallet } from 'lucide-react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
@@ -9,10 +10,17 @@ import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { StatusBadge, type Tone } from '@/ui/badge'
+import { Button } from '@/ui/button'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
-import { type CreditFilters, type StoreCreditView, storeCreditsQuery } from './store-credits-service'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import {
+  type CreditFilters,
+  putCreditOnGiftCard,
+  type StoreCreditView,
+  storeCreditsQuery,
+} from './store-credits-service'
 
 const STATUSES = [
   { value: 'all', label: 'All status' },
@@ -56,6 +64,26 @@ export function StoreCreditsTable() {
   })
   const query = usePagedQuery(list, (request) => storeCreditsQuery(storeId, request))
   const isNew = query.data?.total === 0 && !list.isFiltered
+  const { confirm, dialog } = useConfirmDialog()
+  const moveToCard = useStoreMutation({
+    mutationFn: putCreditOnGiftCard,
+    invalidates: [['store-credits'], ['gift-cards']],
+    successToast: (code) => ({
+      title: `Enter gift card ${code} at the till`,
+      description: 'It stays listed here, beside the credit.',
+      variant: 'success',
+    }),
+    errorToast: 'Could not make the gift card',
+  })
+
+  async function askToMove(credit: StoreCreditView) {
+    const isAgreed = await confirm({
+      title: `Put ${formatPrice(credit.balance)} on a gift card?`,
+      message: `The till takes gift cards, so ${nameOf(credit)} can then spend it.`,
+      confirmLabel: 'Make the gift card',
+    })
+    if (isAgreed) moveToCard.mutate(credit)
+  }
 
   return (
     <div ref={list.topRef} className="flex scroll-mt-4 flex-col gap-3">
@@ -98,6 +126,19 @@ export function StoreCreditsTable() {
                   {statusOf(credit)}
                 </div>
               )}
+              actions={(credit) =>
+                credit.status === 'active' &&
+                credit.balance > 0 && (
+                  <Button
+                    size="sm"
+                    icon={<Gift />}
+                    busy={moveToCard.pendingInput?.id === credit.id}
+                    onClick={() => askToMove(credit)}
+                  >
+                    Put on gift card
+                  </Button>
+                )
+              }
               columns={[
                 {
                   key: 'customer',
@@ -126,6 +167,7 @@ export function StoreCreditsTable() {
                   cell: (credit) => formatPrice(credit.balance),
                 },
                 { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
+                { key: 'card', header: 'Gift card', cell: (credit) => credit.gift_card_code ?? '—' },
                 {
                   key: 'date',
                   header: 'Date',
@@ -137,6 +179,7 @@ export function StoreCreditsTable() {
           </>
         )}
       </QueryState>
+      {dialog}
     </div>
   )
 }

@@ -76,7 +76,7 @@ export const PERMISSION_MODULES: PermissionModule[] = [
   {
     id: 'stores',
     label: 'Stores module access',
-    description: 'Can view and manage stores and switch between them.',
+    description: 'Changes nothing yet. Whoever works in several stores can always switch between them.',
     permissions: ['view_stores', 'manage_stores', 'switch_stores'],
   },
   {

@@ -1460,7 +1460,7 @@ export interface Database {
         Relationships: []
       }
       store_credits_list: {
-        Row: { amount: number; balance: number; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; id: string; return_number: string | null; search_text: string | null; source_return_id: string | null; source_type: string | null; status: string | null; store_id: string | null }
+        Row: { amount: number; balance: number; created_at: string; customer_email: string | null; customer_id: string | null; customer_name: string | null; environment: string | null; gift_card_code: string | null; id: string; return_number: string | null; search_text: string | null; source_return_id: string | null; source_type: string | null; status: string | null; store_id: string | null }
         Relationships: []
       }
       trial_balance: {
@@ -2012,6 +2012,7 @@ export interface Database {
       provision_store_categories: { Args: { p_store_id: string | null }; Returns: undefined }
       provision_store_defaults: { Args: { p_store_id: string | null; p_owner_id?: string | null; p_business_type?: string | null; p_country?: string | null }; Returns: undefined }
       publish_product_specifications: { Args: { p_store_id: string | null; p_variant_ids: string[] | null; p_template_id: string | null; p_specification_data: Json | null }; Returns: undefined }
+      put_store_credit_on_gift_card: { Args: { p_store_id: string | null; p_credit_id: string | null }; Returns: string }
       recalculate_shopper_stats: { Args: { p_customer_id: string | null }; Returns: undefined }
       reconcile_marketplace_payouts: { Args: { p_period_start?: string | null; p_period_end?: string | null }; Returns: (Database['public']['Tables']['marketplace_payouts']['Row'])[] }
       record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
@@ -2023,7 +2024,7 @@ export interface Database {
       remove_from_wishlist: { Args: { p_product_id?: string | null }; Returns: undefined }
       reorder_agency_onboarding_steps: { Args: { p_agency_id: string | null; p_workflow_id: string | null; p_step_ids: string[] | null }; Returns: undefined }
       repair_store_provisioning: { Args: { p_store_id: string | null }; Returns: undefined }
-      report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; avgOrderValue: number }[] }
+      report_daily_trends: { Args: { p_store_id: string | null; p_from: string | null; p_to: string | null; p_channel: string | null }; Returns: { date: string; revenue: number; transactions: number; customers: number; avgOrderValue: number }[] }
       report_inventory_snapshot: { Args: { p_store_id: string | null }; Returns: {
   totalProducts: number; lowStockItems: number; outOfStockItems: number; totalValue: number
   topCategories: { name: string; productCount: number; totalValue: number }[]

@@ -417,7 +417,9 @@ test.each([
   )
   await setDisputeStatus(id, 'under_review')
   await expect(adjudicateDispute(id, 'refund', 1000.01)).rejects.toThrow('at most the total')
-  await expect(adjudicateDispute(id, 'store_credit', 200)).rejects.toThrow('No checkout takes store credit')
+  await expect(adjudicateDispute(id, 'store_credit', 200)).rejects.toThrow(
+    'No online checkout takes store credit',
+  )
   await adjudicateDispute(id, remedy, 200)
   await expect(adjudicateDispute(id, remedy, 200)).rejects.toThrow('This dispute is closed.')
   await expect(setDisputeStatus(id, 'awaiting_buyer')).rejects.toThrow('This dispute is closed.')

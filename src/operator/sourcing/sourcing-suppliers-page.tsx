@@ -55,7 +55,7 @@ export default function SourcingSuppliersPage() {
           <EmptyState
             icon={<Factory />}
             title="No suppliers in this tier"
-            description="Suppliers appear here once enlisted or self-onboarded."
+            description="There is no form for suppliers to apply on yet."
           />
         }
       >

@@ -14,8 +14,8 @@ export const EXTENSION_TRIGGER_EVENTS: readonly string[] = [
 // biome-ignore format: one kind a line.
 export const EXTENSION_KINDS = [
   { value: 'automation', label: 'Automation', hint: 'Run a step when something happens in your store.' },
-  { value: 'shipping_rates', label: 'Custom shipping rates', hint: 'Return your own delivery rates at checkout.' },
-  { value: 'payment_adapter', label: 'Custom payment', hint: 'Accept payment through your own provider.' },
+  { value: 'shipping_rates', label: 'Custom shipping rates', hint: 'Test runs only: checkout uses your delivery settings.' },
+  { value: 'payment_adapter', label: 'Custom payment', hint: 'Accept payment at the till through your own provider.' },
   { value: 'order_validate', label: 'Order check', hint: 'Approve or block an order before it is placed.' },
 ] as const
 
@@ -33,9 +33,9 @@ export const SYNC_EXTENSION_KINDS: readonly string[] = ['shipping_rates', 'payme
 
 // biome-ignore format: one interface a line.
 export const PROVIDER_INTERFACES = [
-  { iface: 'PaymentProvider', label: 'Payment', description: 'Take payment through your own provider.' },
-  { iface: 'ShippingProvider', label: 'Shipping', description: 'Return your own delivery rates at checkout.' },
-  { iface: 'TaxProvider', label: 'Tax', description: 'Calculate tax with your own service.' },
+  { iface: 'PaymentProvider', label: 'Payment', description: 'Take payment at the till through your own provider.' },
+  { iface: 'ShippingProvider', label: 'Shipping', description: 'Checkout uses your delivery settings, whatever is chosen here.' },
+  { iface: 'TaxProvider', label: 'Tax', description: 'Calculate tax at the till with your own service.' },
   { iface: 'EmailProvider', label: 'Email', description: 'Send store emails through your own service.' },
   { iface: 'SmsProvider', label: 'SMS', description: 'Send text messages through your own service.' },
   { iface: 'MarketingProvider', label: 'Marketing', description: 'Push events to your own marketing tool.' },

@@ -83,8 +83,8 @@ test("sales and paid orders are summed over the store's days, each line at its v
       { method: 'card', count: 1, revenue: 30, percentage: 37.5 },
     ],
     dailyTrends: [
-      { date: '2025-03-03', revenue: 20, transactions: 1 },
-      { date: '2025-03-04', revenue: 60, transactions: 2, avgOrderValue: 30 },
+      { date: '2025-03-03', revenue: 20, transactions: 1, customers: 1 },
+      { date: '2025-03-04', revenue: 60, transactions: 2, customers: 1, avgOrderValue: 30 },
     ],
     inventorySnapshot: { totalProducts: 2, lowStockItems: 1, outOfStockItems: 1, totalValue: 20 },
     marketingPerformance: {

@@ -112,7 +112,7 @@ export function CustomerMessaging() {
       <EmptyState
         icon={<MessagesSquare />}
         title="No Conversations"
-        description="What your customers write to you appears here, and you answer it here."
+        description="What you write to customers about their orders appears here. They get it by email, and answer to your store's email address."
       />
     )
   }
@@ -187,7 +187,7 @@ export function CustomerMessaging() {
                   list={list}
                   label="conversations"
                   title="No Conversations"
-                  description="Messages from your customers appear here."
+                  description="Your messages to customers appear here."
                 />
               }
             >
@@ -267,7 +267,7 @@ export function CustomerMessaging() {
               className="m-auto"
               icon={<MessagesSquare />}
               title="Select a Conversation"
-              description="Choose a conversation from the list on the left to view messages and reply to customers."
+              description="Choose a conversation from the list on the left to view your messages and write another."
             />
           )}
         </section>

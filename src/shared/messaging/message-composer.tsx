@@ -21,7 +21,7 @@ interface MessageComposerProps {
 const schema = z.object({ text: z.string() })
 
 export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }: MessageComposerProps) {
-  const { storeName } = useCurrentStore()
+  const { store, storeName } = useCurrentStore()
   const retry = useRetryKey()
   const send = useStoreMutation({
     mutationFn: (storeId, text: string) =>
@@ -57,7 +57,7 @@ export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }
   return (
     <Form
       form={form}
-      className="flex-row items-end gap-2 border-line border-t p-3"
+      className="flex-row flex-wrap items-end gap-2 border-line border-t p-3"
       onBlur={() => onTyping(false)}
     >
       <TextareaField
@@ -89,6 +89,11 @@ export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }
       >
         Send
       </Button>
+      <p className="w-full text-ink-faint text-xs">
+        {store?.email
+          ? 'Your customer gets this by email. The answer comes to your mailbox, not here.'
+          : 'Your customer gets this by email. Your store has no email address yet, so an answer will not reach you.'}
+      </p>
     </Form>
   )
 }

@@ -215,6 +215,8 @@ test('a product id means its default variant, and each variant has its slug', as
   expect(await products.getProductById(kettle)).toEqual(small)
   expect(await products.getProductBySlug(large?.product_slug ?? '')).toMatchObject({ sku: 'LARGE' })
   expect(await products.getProductBySlug(kettle)).toBeNull()
+  const oldName = `kettel-${large?.variant_id.slice(0, 8)}`
+  expect(await products.getProductBySlug(oldName)).toMatchObject({ sku: 'LARGE' })
   const [bowl] = (await products.getAllProducts({ storeId: mombasa })).products
   const linkEnd = bowl?.product_id.slice(0, 5)
   expect(await products.getProductBySlug(`cooks-bowl-${linkEnd}`)).toMatchObject({ sku: 'BOWL' })

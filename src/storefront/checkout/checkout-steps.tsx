@@ -25,10 +25,8 @@ import { type PaymentChoice, PaymentStep } from './payment-step'
 import { PickupPlaces } from './pickup-places'
 import { RefusalNotice } from './refusal-notice'
 import { StepPanel } from './step-panel'
+import { CHECKOUT_STEPS, useCheckoutStep } from './use-checkout-step'
 import type { MarketplacePayment } from './use-marketplace-payment'
-
-const STEPS = ['fulfillment', 'shipping', 'payment', 'review'] as const
-type CheckoutStep = (typeof STEPS)[number]
 
 const METHODS = [
   { value: 'delivery', label: 'Delivery', hint: 'Get it delivered to you', icon: <Truck /> },
@@ -61,7 +59,7 @@ interface CheckoutStepsProps {
 }
 
 export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
-  const [step, setStep] = useState<CheckoutStep>('fulfillment')
+  const { step, goTo, goBack, closeLaterSteps } = useCheckoutStep()
   const [method, setMethod] = useState<FulfillmentMethod>('delivery')
   const browsedFrom = useShopperLocation()
   const [chosenPlace, setChosenPlace] = useState<DeliveryPlace>()
@@ -75,6 +73,8 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const contactQuery = useQuery(knownContactQuery(userId))
   const storedContact = contactQuery.data
   const contact = typedContact ?? storedContact?.contact ?? NO_CONTACT
+  // Most pay from the phone that they have just given.
+  const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
 
   const unplanned = {
@@ -100,19 +100,16 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const canOrder = quote !== undefined && refusing.length === 0
   const canPickUp = isDelivery && quote?.stores.every((store) => store.takes_pickup)
 
-  const keepAndGo =
-    <Value,>(keep: (value: Value) => void, next: CheckoutStep) =>
-    (value: Value) => {
-      keep(value)
-      setStep(next)
-    }
+  /** A number that is also the contact's follows its corrections. */
+  const keepChoice = ({ method, mpesaPhone }: PaymentChoice) =>
+    setChoice({ method, mpesaPhone: mpesaPhone === contact.phone ? '' : mpesaPhone })
 
   function goToContact() {
     if (isDelivery && place && place.city !== fittedCity && !contactQuery.isLoading) {
       setContact(contactIn(place.city, contact))
       setFittedCity(place.city)
     }
-    setStep('shipping')
+    goTo('shipping')
   }
 
   return (
@@ -128,16 +125,16 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
         role="progressbar"
         aria-label="Checkout steps"
         aria-valuemin={1}
-        aria-valuemax={STEPS.length}
-        aria-valuenow={STEPS.indexOf(step) + 1}
+        aria-valuemax={CHECKOUT_STEPS.length}
+        aria-valuenow={CHECKOUT_STEPS.indexOf(step) + 1}
         className="mt-5 mb-8 flex gap-2"
       >
-        {STEPS.map((one, index) => (
+        {CHECKOUT_STEPS.map((one, index) => (
           <span
             key={one}
             className={cn(
               'h-1 flex-1 rounded-full transition-colors',
-              index <= STEPS.indexOf(step) ? 'bg-brand-600' : 'bg-line',
+              index <= CHECKOUT_STEPS.indexOf(step) ? 'bg-brand-600' : 'bg-line',
             )}
           />
         ))}
@@ -171,7 +168,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                 canPickUp && store.refused === 'method'
                   ? () => {
                       setMethod('pickup')
-                      setStep('fulfillment')
+                      goTo('fulfillment')
                     }
                   : undefined
               }
@@ -198,10 +195,20 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                 look="cards"
                 options={METHODS}
                 value={method}
-                onValueChange={setMethod}
+                onValueChange={(chosen) => {
+                  setMethod(chosen)
+                  closeLaterSteps()
+                }}
               />
               {isDelivery ? (
-                <DeliveryLocation place={place} onChange={setChosenPlace} isCalculating={pricing.isLoading} />
+                <DeliveryLocation
+                  place={place}
+                  onChange={(chosen) => {
+                    setChosenPlace(chosen)
+                    closeLaterSteps()
+                  }}
+                  isCalculating={pricing.isLoading}
+                />
               ) : (
                 <Notice title="Store Pickup">
                   <PickupPlaces stores={stores} />
@@ -223,23 +230,30 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               isDelivery={isDelivery}
               isGuest={!userId}
               signedInAs={storedContact?.signedInAs}
-              onBack={keepAndGo(setContact, 'fulfillment')}
-              onContinue={keepAndGo(setContact, 'payment')}
+              onLeave={setContact}
+              onBack={goBack}
+              onContinue={(typed) => {
+                setContact(typed)
+                goTo('payment')
+              }}
             />
           )}
           {step === 'payment' && (
             <PaymentStep
-              // Most pay from the phone that they have just given.
-              choice={{ ...choice, mpesaPhone: choice.mpesaPhone || contact.phone }}
-              onBack={keepAndGo(setChoice, 'shipping')}
-              onContinue={keepAndGo(setChoice, 'review')}
+              choice={{ ...choice, mpesaPhone }}
+              onLeave={keepChoice}
+              onBack={goBack}
+              onContinue={(chosen) => {
+                keepChoice(chosen)
+                goTo('review')
+              }}
             />
           )}
           {step === 'review' && (
             <StepPanel
               number={4}
               title="Review Order"
-              onBack={() => setStep('payment')}
+              onBack={goBack}
               isBusy={payment.isProcessing}
               forward={
                 <Button
@@ -250,7 +264,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   onClick={() =>
                     quote &&
                     payment.processPayment(
-                      { cart, order, quote, userId, mpesaPhone: choice.mpesaPhone },
+                      { cart, order, quote, userId, mpesaPhone },
                       { onError: () => void pricing.refetch() },
                     )
                   }
@@ -259,7 +273,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                 </Button>
               }
             >
-              <OrderReview order={order} stores={quote?.stores ?? []} mpesaPhone={choice.mpesaPhone} />
+              <OrderReview order={order} stores={quote?.stores ?? []} mpesaPhone={mpesaPhone} />
               {payment.isUnconfirmed && (
                 <Notice tone="warning" title="Payment not confirmed">
                   <p>{payment.error}</p>

@@ -9,6 +9,7 @@ import { Button, buttonStyles } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import type { CheckoutContact } from '../orders/checkout-types'
 import { StepPanel } from './step-panel'
+import { useLeave } from './use-leave'
 
 const REQUIRED = 'Please fill in all required fields.'
 const forPickup = z.object({
@@ -30,7 +31,9 @@ interface ContactStepProps {
   isDelivery: boolean
   isGuest: boolean
   signedInAs?: string
-  onBack: (contact: CheckoutContact) => void
+  /** Keeps what was typed, whichever way the step is left. */
+  onLeave: (contact: CheckoutContact) => void
+  onBack: () => void
   onContinue: (contact: CheckoutContact) => void
 }
 
@@ -39,6 +42,7 @@ export function ContactStep({
   isDelivery,
   isGuest,
   signedInAs,
+  onLeave,
   onBack,
   onContinue,
 }: ContactStepProps) {
@@ -47,13 +51,14 @@ export function ContactStep({
     values: contact,
     onSubmit: onContinue,
   })
+  useLeave(form, onLeave)
   const field = { form, maxLength: 200 }
   return (
     <Form form={form}>
       <StepPanel
         number={2}
         title="Contact Information"
-        onBack={() => onBack(form.getValues())}
+        onBack={onBack}
         forward={
           <Button type="submit" variant="primary" size="lg">
             Continue to Payment

@@ -7,6 +7,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { PAYMENT_LABELS } from './checkout-rules'
 import { StepPanel } from './step-panel'
+import { useLeave } from './use-leave'
 
 const schema = z
   .object({ method: z.enum(['mpesa', 'card']), mpesaPhone: z.string().trim() })
@@ -24,18 +25,21 @@ const METHODS = [
 
 interface PaymentStepProps {
   choice: PaymentChoice
-  onBack: (choice: PaymentChoice) => void
+  /** Keeps what was typed, whichever way the step is left. */
+  onLeave: (choice: PaymentChoice) => void
+  onBack: () => void
   onContinue: (choice: PaymentChoice) => void
 }
 
-export function PaymentStep({ choice, onBack, onContinue }: PaymentStepProps) {
+export function PaymentStep({ choice, onLeave, onBack, onContinue }: PaymentStepProps) {
   const form = useZodForm({ schema, defaultValues: choice, onSubmit: onContinue })
+  useLeave(form, onLeave)
   return (
     <Form form={form}>
       <StepPanel
         number={3}
         title="Payment Method"
-        onBack={() => onBack(form.getValues())}
+        onBack={onBack}
         forward={
           <Button type="submit" variant="primary" size="lg">
             Review Order

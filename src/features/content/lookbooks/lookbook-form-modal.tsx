@@ -159,7 +159,13 @@ export function LookbookFormModal({
         </div>
       )}
       <FeaturedImagePreview url={cover} onRemove={() => setCover('')} />
-      <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />
+      <SelectField
+        form={form}
+        name="status"
+        label="Status"
+        options={STATUS_OPTIONS}
+        hint={form.watch('status') === 'scheduled' && 'It has no date: publish it yourself when it is time.'}
+      />
       <section className="flex flex-col gap-3">
         <h3 className="font-medium text-sm">{`Lookbook Images (${images.length})`}</h3>
         <FileDrop

@@ -116,7 +116,7 @@ export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNo
           <EmptyState
             icon={<Repeat />}
             title="No Recurring Expenses"
-            description="Rent, salaries and the like are then recorded by themselves."
+            description="Enter rent, subscriptions and the like once. On each due date, Process Due Expenses records them."
             action={firstStep(addButton, 'Add your first recurring expense')}
           />
         }

@@ -79,7 +79,12 @@ export function AutonomousCard({
       />
       <Form form={form} className="mt-4" onBlur={() => form.submit()}>
         <div className="grid gap-4 sm:grid-cols-2">
-          <NumberField {...field} name="cap" label="Max monthly spend (USD)" />
+          <NumberField
+            {...field}
+            name="cap"
+            label="Max monthly spend (USD)"
+            hint="Pauses your campaigns before they pass it. You switch them on again."
+          />
           <NumberField {...field} name="threshold" label="Require approval above (USD/day)" />
         </div>
         <div className="text-sm">

@@ -112,7 +112,7 @@ export function KeyPairsCard({ storeId }: { storeId: string }) {
   return (
     <ConfigurableSectionCard
       title="API Keys"
-      description="Create and manage publishable & secret keys for your storefront."
+      description="Create and manage publishable & secret keys. So far they are good for one thing: sending products to POST /v1/ingest/products."
       icon={KeyRound}
       active={false}
       defaultExpanded

@@ -80,11 +80,6 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
                   one here.
                 </p>
               )}
-              {chosenId && iface === 'ShippingProvider' && (
-                <p className="mt-2 text-warning-ink text-xs">
-                  Custom rates can be test-run, but checkout still uses your delivery settings.
-                </p>
-              )}
             </Card>
           )
         })}

@@ -158,7 +158,7 @@ export function ActiveToggle({ on, productName, onToggle }: ToggleProps) {
     <Pill
       on={on}
       label={on ? 'Active' : 'Inactive'}
-      title="Toggle active / inactive"
+      title="What is inactive is not sold online. The till still sells it."
       name={`${productName} is active`}
       onToggle={onToggle}
     />

@@ -190,8 +190,9 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
       <p className="max-w-prose text-pretty text-ink-faint text-xs">
         Category, brand and subcategory are shared by all of a product's variants. Uploaded images are saved
         to the product gallery and set as the primary image, and remain in the classic image field too.
-        Assigning a disabled category or subcategory re-enables it automatically. Don't count goods that are
-        set aside for online orders: they have left the stock.
+        Assigning a disabled category or subcategory re-enables it automatically. What is inactive is not sold
+        online, but the till still sells it. Don't count goods that are set aside for online orders: they have
+        left the stock.
       </p>
       {dialog}
       {recountDialog}

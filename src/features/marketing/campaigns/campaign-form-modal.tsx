@@ -25,7 +25,7 @@ const BUDGET_TYPES = [
   {
     value: 'prepaid',
     label: 'Prepaid (Allocate upfront)',
-    hint: 'Budget will be allocated upfront to prepaid expenses account',
+    hint: 'Your books move the budget from the bank to prepaid expenses. Discounts don’t use it up there: lower the budget, or delete the campaign, to move it back.',
   },
 ]
 

@@ -42,7 +42,7 @@ export function SourcingPanel() {
               <EmptyState
                 icon={<Truck />}
                 title="No verified suppliers yet"
-                description="Verified wholesale suppliers will appear here as they join the network."
+                description="Suppliers can't list their goods here themselves yet. Stores that sell to yours are under My Suppliers."
               />
             )}
             <div className="grid gap-3 sm:grid-cols-2 xl:grid-cols-3">

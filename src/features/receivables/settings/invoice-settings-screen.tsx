@@ -111,11 +111,19 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
                     max={999_999_999}
                     digits={0}
                   />
-                  <NumberField form={form} name="tax_rate" label="Default Tax Rate (%)" min={0} digits={3} />
+                  <NumberField
+                    form={form}
+                    name="tax_rate"
+                    label="Default Tax Rate (%)"
+                    hint="Kept for reference: invoices take your store's tax rate."
+                    min={0}
+                    digits={3}
+                  />
                   <SelectField
                     form={form}
                     name="decimal_places"
                     label="Decimal Places"
+                    hint="Kept for reference: amounts have two."
                     options={DECIMAL_PLACES}
                   />
                 </div>

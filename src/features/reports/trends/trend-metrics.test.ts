@@ -8,6 +8,7 @@ const days = (values: number[]) =>
     date: new Date(Date.UTC(2025, 0, 30 + index)).toISOString().slice(0, 10),
     revenue,
     transactions: 1,
+    customers: 1,
     avgOrderValue: revenue,
   }))
 

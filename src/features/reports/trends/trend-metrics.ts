@@ -45,12 +45,11 @@ function fitLine(values: number[]) {
   return { slope, at, expectedAt: (x: number) => Math.max(0, at(x)) }
 }
 
-/** The days carry no count of customers, so that metric counts transactions. */
 export function buildTrendSeries(days: DailyTrendRow[], metric: TrendMetric): TrendSeriesPoint[] {
   const points = days
     .map((day) => ({
       date: day.date,
-      value: Math.round(metric === 'revenue' ? day.revenue : day.transactions),
+      value: Math.round(day[metric]),
     }))
     .sort((a, b) => a.date.localeCompare(b.date))
   const line = fitLine(points.map(({ value }) => value))

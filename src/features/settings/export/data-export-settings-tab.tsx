@@ -88,7 +88,8 @@ export function DataExportSettingsTab() {
             <h3 className="font-medium text-ink">What's included</h3>
             <p className="text-ink-soft">
               Your export covers {Object.keys(areas).length} areas of your store. Each area is a folder of
-              spreadsheets in the archive.
+              spreadsheets in the archive. Pictures and files are not in it, only their addresses: save those
+              that you want to keep.
             </p>
             <ul className="mt-3 grid grid-cols-2 gap-2 lg:grid-cols-4">
               {Object.entries(areas).map(([area, sets]) => (

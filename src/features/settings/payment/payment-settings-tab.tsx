@@ -104,7 +104,7 @@ export function PaymentSettingsTab() {
     <div className="flex flex-col gap-4">
       <SectionHeading
         title="Payment Methods"
-        description="Enable and configure how customers pay. Everything is off until you turn it on. The built-in storefront doesn’t use these: it takes cards and M-Pesa through the platform’s own account."
+        description="Enable and configure how customers pay. Everything is off until you turn it on. The built-in storefront doesn’t use these: it takes cards and M-Pesa through the platform’s own account, whose owner passes your money on."
       />
       {(settings.error || settings.success) && (
         <div ref={scrollIntoView} className="flex flex-col gap-4">

@@ -77,7 +77,7 @@ export function WholesaleCheckoutPanel({ settings }: { settings: B2BSettings | n
                 form={form}
                 name="require_order_signing"
                 label="Require signed order requests"
-                hint="Direct orders must be cryptographically signed by the buyer's system, the same as standard orders. On by default. Turn off only if your integration cannot sign requests."
+                hint="Kept for reference: direct orders come from signed-in stores only, and nothing checks a signature."
               />
             </div>
           </div>

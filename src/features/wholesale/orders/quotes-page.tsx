@@ -142,7 +142,7 @@ export default function B2BQuotesPage() {
                         <EmptyState
                           icon={<FileText />}
                           title="No open requests"
-                          description="When a buyer sends a request for quote, it appears here to price."
+                          description="Buyers can't send requests here themselves yet. When one asks you for a price, send them a quote."
                           action={!newest && addBuyer}
                         />
                       )

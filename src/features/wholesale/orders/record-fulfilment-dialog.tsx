@@ -103,6 +103,7 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
         name="tracking"
         label="Tracking number (optional)"
         placeholder="e.g. 1Z999AA10123456784"
+        hint="A buyer with a store here sees it under Procurement. Tell others yourself: nothing is mailed."
       />
       <p className="text-ink-faint text-xs">
         If the rest can’t be delivered, void the order’s invoice: what has shipped stays billed.

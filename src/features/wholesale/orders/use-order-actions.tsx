@@ -36,7 +36,7 @@ export function useOrderActions() {
     successToast: (invoice) =>
       invoice && {
         title: 'Purchase order confirmed',
-        description: `Invoice ${invoice.invoice_number} issued.`,
+        description: `Invoice ${invoice.invoice_number} issued. It isn't mailed, so tell the buyer.`,
       },
     errorToast: (error) =>
       failureToast(

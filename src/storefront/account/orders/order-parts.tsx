@@ -109,6 +109,7 @@ export function OrderParts({ order }: { order: ShopOrderView }) {
       </OrderSection>
       <OrderSection title="Store">
         <Seller order={order} />
+        <p className="mt-3 text-ink-soft text-sm">To cancel or return something, contact the store.</p>
       </OrderSection>
       <OrderSection title="Items">
         <ul className="divide-y divide-line-soft text-sm">

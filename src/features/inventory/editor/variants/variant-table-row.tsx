@@ -203,7 +203,10 @@ export const VariantTableRow = memo(function VariantTableRow({
           />
         )}
       </Cell>
-      <td className={cn(CELL, SMALL, 'max-lg:ml-auto')} title={row.is_active ? 'Active' : 'Inactive'}>
+      <td
+        className={cn(CELL, SMALL, 'max-lg:ml-auto')}
+        title={row.is_active ? 'Active' : 'Inactive: sold at the till, but not online'}
+      >
         <ToggleSwitch
           aria-label={`${name} is active`}
           checked={row.is_active}
