@@ -15,7 +15,7 @@ const FRAME =
 export function inputStyles(size: InputSize = 'md'): string {
   return cn(
     FRAME,
-    'tap-height outline-none placeholder:text-ink-faint focus:border-brand-600 focus:ring-1 focus:ring-brand-600',
+    'tap-height text-ellipsis outline-none placeholder:text-ink-faint focus:border-brand-600 focus:ring-1 focus:ring-brand-600',
     'aria-invalid:border-danger aria-invalid:focus:ring-danger',
     '[&[readonly]]:bg-canvas disabled:cursor-not-allowed disabled:border-line disabled:bg-canvas disabled:text-ink-faint',
     HEIGHT[size],

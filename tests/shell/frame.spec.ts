@@ -217,6 +217,12 @@ test('the whole frame works from the keyboard', async ({ page }) => {
   await expect(page).toHaveURL(/\/profile$/)
   expect(await frame?.evaluate((element) => element.isConnected)).toBe(true)
 
+  await page.getByRole('button', { name: 'Collapse sidebar' }).focus()
+  await press('Enter')
+  await expect(menu(page).getByText('Insights')).toBeHidden()
+  await press('Shift+Tab')
+  await expect(menu(page).getByText('Insights')).toBeVisible()
+
   await page.setViewportSize({ width: 390, height: 780 })
   const opener = page.getByRole('button', { name: 'Open menu' })
   await expect(menu(page)).toBeHidden()

@@ -29,7 +29,14 @@ const statusBadge = ({ enabled, paused_by }: AgencyMerchantWorkflow) =>
   )
 
 const COLUMNS: DataListColumn<AgencyMerchantWorkflow>[] = [
-  { key: 'store', header: 'Store', mobile: 'hidden', className: 'font-medium text-ink', cell: storeName },
+  {
+    key: 'store',
+    header: 'Store',
+    mobile: 'hidden',
+    wraps: true,
+    className: 'font-medium text-ink',
+    cell: storeName,
+  },
   { key: 'rule', header: 'Rule', mobile: 'hidden', className: 'text-ink', cell: ({ name }) => name },
   {
     key: 'interval',

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatAmount } from '@/foundation/money/format-amount'
-import { humanizeSnakeCase } from '@/foundation/text/words'
+import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { Drawer } from '@/ui/drawer'
@@ -97,7 +97,7 @@ export function DisputeResolutionDrawer({
     <Drawer title="Dispute" onClose={onClose} bodyClassName="flex flex-col gap-6">
       <DetailList
         items={[
-          { label: 'Reason', value: humanizeSnakeCase(dispute.reason) },
+          { label: 'Reason', value: capitalize(humanizeSnakeCase(dispute.reason)) },
           { label: 'Type', value: isEscrow ? 'Sourcing escrow' : 'Marketplace order' },
           ...(isEscrow
             ? [

@@ -58,8 +58,9 @@ export function Sidebar({ head, children, drawerLead, foot, onExpandedChange }: 
   const drawer = useDrawer()
   const [collapsed, setCollapsed] = useState(false)
   const [hovering, setHovering] = useState(false)
+  const [hasKeyboard, setHasKeyboard] = useState(false)
   const isColumn = useMediaQuery('(min-width: 1024px)')
-  const columnIsWide = !collapsed || hovering
+  const columnIsWide = !collapsed || hovering || hasKeyboard
   const wide = columnIsWide || !isColumn
   const area = useRef<HTMLElement>(null)
 
@@ -107,6 +108,10 @@ export function Sidebar({ head, children, drawerLead, foot, onExpandedChange }: 
         aria-label="Main menu"
         onMouseEnter={() => collapsed && setHovering(true)}
         onMouseLeave={() => collapsed && setHovering(false)}
+        onFocus={({ target }) => collapsed && target.matches(':focus-visible') && setHasKeyboard(true)}
+        onBlur={({ currentTarget, relatedTarget }) =>
+          currentTarget.contains(relatedTarget) || setHasKeyboard(false)
+        }
         className={cn(
           'fixed inset-y-0 left-0 z-40 flex w-[16rem] flex-col border-line border-r bg-surface pt-[var(--safe-top)]',
           'transition-[width,translate,visibility] duration-300 motion-reduce:transition-none',
@@ -137,7 +142,10 @@ export function Sidebar({ head, children, drawerLead, foot, onExpandedChange }: 
             type="button"
             title={collapsed ? 'Expand sidebar' : 'Collapse sidebar'}
             aria-label={collapsed ? 'Expand sidebar' : 'Collapse sidebar'}
-            onClick={() => setCollapsed(!collapsed)}
+            onClick={() => {
+              setCollapsed(!collapsed)
+              setHasKeyboard(false)
+            }}
             className={cn(navRow(false), !wide && 'justify-center px-0')}
           >
             <ChevronsLeft

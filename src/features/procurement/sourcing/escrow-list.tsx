@@ -124,7 +124,8 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
       disabled: [paying, approving, cancelling].some((one) => one.pendingInput === row.id),
     } as const
     return (
-      <>
+      // Below each other where they would hide the amount and the status.
+      <div className="flex flex-wrap justify-end gap-1 md:max-xl:max-w-36">
         {row.status === 'held' ? (
           <>
             <Button {...button} variant="primary" onClick={() => approve(row)}>
@@ -142,7 +143,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
         <Button {...button} onClick={() => cancel(row)}>
           {row.status === 'held' ? 'Ask to cancel' : 'Cancel'}
         </Button>
-      </>
+      </div>
     )
   }
   return (
@@ -159,10 +160,12 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             key: 'goods',
             header: 'Goods',
             mobile: 'hidden',
-            className: 'max-w-72',
+            className: 'min-w-56 max-w-72',
             cell: (row) => (
               <>
-                <p className="font-medium text-ink">{goodsOf(row)}</p>
+                <p className="whitespace-normal font-medium text-ink">
+                  <span className="line-clamp-2">{goodsOf(row)}</span>
+                </p>
                 <p className="text-ink-faint text-xs">{supplierOf(row)}</p>
               </>
             ),

@@ -31,7 +31,7 @@ export function RequestQuoteDialog({
       onSubmitted()
     },
   })
-  const tooFew = `Minimum order is ${listing.moq} units`
+  const tooFew = `Minimum order is ${listing.moq.toLocaleString()} units`
   const form = useZodForm({
     schema: z.object({
       quantity: requiredNumber(tooFew, z.number().positive(tooFew).min(listing.moq, tooFew)),
@@ -49,7 +49,12 @@ export function RequestQuoteDialog({
       submitLabel="Send request"
       onClose={onClose}
     >
-      <NumberField form={form} name="quantity" label={`Quantity (min ${listing.moq})`} digits={3} />
+      <NumberField
+        form={form}
+        name="quantity"
+        label={`Quantity (min ${listing.moq.toLocaleString()})`}
+        digits={3}
+      />
       <NumberField
         form={form}
         name="target_price"

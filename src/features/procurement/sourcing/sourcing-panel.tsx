@@ -92,7 +92,7 @@ function ListingCard({ listing, onAsk }: { listing: SourcingListing; onAsk: () =
         className="mt-auto tabular-nums"
         items={[
           { label: 'Wholesale price', value: sourcingAmount(listing.currency, listing.unit_price) },
-          { label: 'Min. order', value: `${listing.moq} units` },
+          { label: 'Min. order', value: `${listing.moq.toLocaleString()} units` },
           ...(days === null ? [] : [{ label: 'Lead time', value: `${days} days` }]),
         ]}
       />
