@@ -65,8 +65,15 @@ test('signing out clears the screen before the server answers', async ({ page })
   await page.goto('/customers')
   await expect(page).toHaveURL(/\/login/)
   // The auth client looks for its session again when somebody comes back to the window.
-  await page.evaluate(() => window.dispatchEvent(new Event('visibilitychange')))
-  await page.waitForFunction((key) => localStorage.getItem(key), namespacedKey(storageNamespace(), 'session'))
+  await page.waitForFunction(
+    (key) => {
+      // Not before it listens.
+      window.dispatchEvent(new Event('visibilitychange'))
+      return localStorage.getItem(key)
+    },
+    namespacedKey(storageNamespace(), 'session'),
+    { polling: 100 },
+  )
   await page.goto('/customers')
   await expect(page).toHaveURL(/\/login/)
 })
