@@ -94,5 +94,5 @@ test('a new product takes its own fields along, and a save that fails says why',
   expect(takeToasts()).toMatchObject([
     { title: 'Product Updated Successfully', description: 'Stock updated' },
   ])
-  expect(await findProductByItemId(item.id, shop.id)).toEqual({ ...item, stock: 5 })
+  expect(await findProductByItemId(item.id, shop.id)).toEqual({ ...item, stock: 5, stock_raises: 2 })
 })
