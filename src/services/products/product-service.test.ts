@@ -377,6 +377,13 @@ describe('the list of variants', () => {
   })
 })
 
+test('two people who edit the tags of a product at once both keep what they changed', async () => {
+  const { id } = await mug({ tags: ['tea', 'gift'] })
+  await update(id, { tags: ['tea', 'gift', 'sale'], tags_shown: ['tea', 'gift'] })
+  await update(id, { tags: ['tea', 'new'], tags_shown: ['tea', 'gift'] })
+  expect((await detail(id)).tags).toEqual(['tea', 'sale', 'new'])
+})
+
 test('a stock change names the mistake of passing a product’s id', async () => {
   const { id } = await mug()
   await expect(service.updateInventoryTracking(id, { stock: 1 }, shop.id)).rejects.toThrow(
