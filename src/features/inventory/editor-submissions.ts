@@ -225,7 +225,8 @@ export function variantChanges(
   shown: { stock: number; raises?: number },
   hasCount = false,
 ): VariantChanges {
-  const { stock: _, ...changes } = differences(after, before)
+  const { stock: _, ...changes }: Partial<VariantChanges> = differences(after, before)
+  if (changes.variant_attributes) changes.attributes_shown = before.variant_attributes ?? {}
   const { stock = shown.stock } = after
   if (after.tracking_mode === 'barcode' || (stock === shown.stock && !hasCount)) return { ...changes, id }
   return { ...changes, stock, stock_shown: shown.stock, raises_shown: shown.raises, held_shown: 0, id }

@@ -62,12 +62,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
       notes: '',
     },
     onSubmit: (values) =>
-      record.mutateAsync({
-        ...values,
-        id,
-        collection_id: collection.id,
-        seenPaid: collection.amount_paid,
-      }),
+      record.mutateAsync({ ...values, id, collection_id: collection.id, seenPaid: collection.amount_paid }),
   })
   return (
     <FormDialog

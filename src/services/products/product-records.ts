@@ -102,6 +102,8 @@ export interface StockChange {
 /** Changes to an existing variant. An omitted key keeps its value, and null clears it. */
 export interface VariantChanges extends Partial<VariantFields>, StockChange {
   id: string
+  /** With `variant_attributes`: those that the editor opened with. What others have changed since stays so. */
+  attributes_shown?: Record<string, string>
   /** Codes of available units to take out. */
   removed_barcodes?: string[]
   /** On a change to tracking by unit: how many units are there, where that isn't the stock. */

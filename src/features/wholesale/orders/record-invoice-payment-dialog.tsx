@@ -44,12 +44,7 @@ export function RecordInvoicePaymentDialog({
     }),
     defaultValues: { amount: moneyText(remaining, 2), method: 'bank' },
     onSubmit: (values) =>
-      record.mutateAsync({
-        ...values,
-        invoiceId: invoice.id,
-        reference,
-        seenPaid: invoice.amount_paid,
-      }),
+      record.mutateAsync({ ...values, invoiceId: invoice.id, reference, seenPaid: invoice.amount_paid }),
   })
   return (
     <FormDialog

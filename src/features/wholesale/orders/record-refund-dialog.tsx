@@ -49,12 +49,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
       }),
     defaultValues: { amount: moneyText(receipts[0]?.amount ?? 0, 2), method: receipts[0]?.method ?? '' },
     onSubmit: (values) =>
-      record.mutateAsync({
-        ...values,
-        invoiceId: invoice.id,
-        reference,
-        seenPaid: invoice.amount_paid,
-      }),
+      record.mutateAsync({ ...values, invoiceId: invoice.id, reference, seenPaid: invoice.amount_paid }),
   })
   return (
     <FormDialog
