@@ -1,10 +1,10 @@
-import { setImmediate } from 'node:timers/promises'
 import Papa from 'papaparse'
 import { SaxesParser } from 'saxes'
 import type { Table } from '../../../src/services/products/files/file-columns.ts'
 import { completeRows, TooManySizes } from '../../../src/services/products/files/shop-exports.ts'
 import { HttpError } from '../edge-function.ts'
 import { type Fields, hasWiderObject, isRecord, MAX_NESTING, nestsTooDeep } from '../json.ts'
+import { pause } from './pause.ts'
 
 const XML_CHUNK = 200_000
 const CSV_CHUNK = 1_000_000
@@ -18,10 +18,15 @@ export const brokenFeed = (reason: string) => new HttpError('broken_feed', reaso
 const tooLong = () => brokenFeed('The feed has more than a million entries.')
 export const tooWide = () => brokenFeed('The feed has more than 1,000 columns.')
 
-function parseJson(text: string): unknown {
+/** Each step goes through the whole text at once. */
+async function parseJson(text: string): Promise<unknown> {
+  await pause()
   if (hasWiderObject(text, MOST_COLUMNS)) throw tooWide()
+  await pause()
+  const isTooDeep = nestsTooDeep(text)
+  await pause()
   try {
-    if (!nestsTooDeep(text)) return JSON.parse(text)
+    if (!isTooDeep) return JSON.parse(text)
   } catch {
     // Refused below.
   }
@@ -58,7 +63,7 @@ function readCsv(text: string): Promise<Table> {
         else {
           cursor = meta.cursor
           parser.pause()
-          return void setImmediate()
+          return void pause()
             .then(() => parser.resume())
             .catch(reject)
         }
@@ -83,7 +88,7 @@ async function parseCsv(text: string): Promise<Fields[]> {
   const records: Fields[] = []
   for (const cells of rows) {
     records.push(Object.fromEntries(headers.map((header, column) => [header, cells[column]])))
-    if (records.length % rowsAtOnce === 0) await setImmediate()
+    if (records.length % rowsAtOnce === 0) await pause()
   }
   return records
 }
@@ -124,7 +129,7 @@ async function parseXml(text: string): Promise<unknown> {
   })
   for (let at = 0; at < text.length; at += XML_CHUNK) {
     parser.write(text.slice(at, at + XML_CHUNK))
-    await setImmediate()
+    await pause()
   }
   parser.close()
   return Object.fromEntries(root.fields)
@@ -157,7 +162,7 @@ export async function parseFeed(text: string, format: string): Promise<unknown[]
   const content = text.trim()
   if (!content) return []
   if (format === 'csv') return parseCsv(content)
-  const document = format.endsWith('xml') ? await parseXml(content) : parseJson(content)
+  const document = format.endsWith('xml') ? await parseXml(content) : await parseJson(content)
   const currency = currencyIn(document)
   const records = findRecords(document)
   if (records.length > MOST_RECORDS) throw tooLong()
