@@ -445,11 +445,11 @@ export async function readRecords(records: unknown[], currency: string | null): 
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
   const groupHeadings = headingsOf(records[0]).filter((heading) => GROUP_NAMES.includes(columnOf(heading)))
-  const parents = new Set(
-    records.flatMap((record) =>
-      isRecord(record) ? groupHeadings.map((heading) => line(record[heading])) : [],
-    ),
-  )
+  const parents = new Set<string>()
+  for (const [position, record] of groupHeadings.length ? records.entries() : []) {
+    if (position % PRODUCTS_AT_ONCE === 0) await pause()
+    if (isRecord(record)) for (const heading of groupHeadings) parents.add(line(record[heading]))
+  }
   const areThousandsDotted = await hasDottedThousands(records)
   let hasForeignPrices = false
   let hasPrices = false

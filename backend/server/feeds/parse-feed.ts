@@ -8,6 +8,7 @@ import { pause } from './pause.ts'
 
 const XML_CHUNK = 200_000
 const CSV_CHUNK = 1_000_000
+const JSON_CHUNK = 100_000
 const CELLS_AT_ONCE = 50_000
 /** Fewer than fit into a file of the greatest size, if they say no more than "{}". */
 const MOST_RECORDS = 1_000_000
@@ -18,19 +19,56 @@ export const brokenFeed = (reason: string) => new HttpError('broken_feed', reaso
 const tooLong = () => brokenFeed('The feed has more than a million entries.')
 export const tooWide = () => brokenFeed('The feed has more than 1,000 columns.')
 
-/** Each step goes through the whole text at once. */
-async function parseJson(text: string): Promise<unknown> {
-  await pause()
+function parseWhole(text: string, reviver?: (key: string, value: unknown) => unknown): unknown {
   if (hasWiderObject(text, MOST_COLUMNS)) throw tooWide()
-  await pause()
-  const isTooDeep = nestsTooDeep(text)
-  await pause()
   try {
-    if (!isTooDeep) return JSON.parse(text)
+    if (!nestsTooDeep(text)) return JSON.parse(text, reviver)
   } catch {
     // Refused below.
   }
   throw brokenFeed('The feed is not valid JSON.')
+}
+
+/**
+ * Parsed whole, a long text would hold everybody up. So the objects of its outermost lists are parsed one by one, and each
+ * row of them leaves its number behind in what remains: `[{"":0}]`.
+ */
+async function parseJson(text: string): Promise<unknown> {
+  const rows: unknown[][] = []
+  const openBrackets: string[] = []
+  let rest = ''
+  let restFrom = 0
+  let objectFrom = 0
+  let depth = 0
+  let pausedAt = 0
+  for (let at = 0; at < text.length; at++) {
+    if (at - pausedAt > JSON_CHUNK) {
+      pausedAt = at
+      await pause()
+    }
+    const sign = text[at]
+    if (sign === '"') {
+      for (at++; at < text.length && text[at] !== '"'; at++) if (text[at] === '\\') at++
+    } else if (sign === '{' || sign === '[') {
+      if (depth || (sign === '{' && openBrackets.at(-1) === '[')) {
+        if (!depth++) objectFrom = at
+      } else openBrackets.push(sign)
+    } else if (sign === '}' || sign === ']') {
+      if (!depth) openBrackets.pop()
+      else if (!--depth) {
+        const between = text.slice(restFrom, objectFrom)
+        if (!rows.length || between.trim() !== ',') {
+          rest += `${between}{"":${rows.length}}`
+          rows.push([])
+        }
+        rows.at(-1)?.push(parseWhole(text.slice(objectFrom, at + 1)))
+        restFrom = at + 1
+      }
+    }
+  }
+  return parseWhole(rest + text.slice(restFrom), (_, value) =>
+    Array.isArray(value) ? value.flatMap((one) => (isRecord(one) ? rows[Number(one[''])] : [one])) : value,
+  )
 }
 
 /** Some templates explain their columns in a line above the headers. */
