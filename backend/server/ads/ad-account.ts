@@ -65,5 +65,6 @@ const NAMED_PAGE = /\/product\/[a-z0-9-]*-([0-9a-f]{8})(?![a-z0-9-])/g
 
 export function pageKeysIn(links: unknown): string[] {
   const text = JSON.stringify(links ?? '').toLowerCase()
-  return [...(text.match(ID) ?? []), ...Array.from(text.matchAll(NAMED_PAGE), ([, key]) => key)]
+  const namedKeys = [...text.matchAll(NAMED_PAGE)].flatMap(([, key]) => key ?? [])
+  return [...(text.match(ID) ?? []), ...namedKeys]
 }
