@@ -22,6 +22,30 @@ test('the mode follows the setting, and stays when there is none', async () => {
   expect(await startWith('standard')).toBe('standard')
 })
 
+test('what a marketplace owes its sellers stays in view when the mode changes', async () => {
+  const { database, settings } = backend
+  const switchTo = async (mode: typeof settings.deploymentMode) => {
+    settings.deploymentMode = mode
+    await applyDeploymentSettings(backend)
+    const [config] = await database.query<{ flags: object }>(
+      'select feature_overrides as flags from deployment_config',
+    )
+    return config?.flags
+  }
+  await switchTo('marketplace')
+  expect(await switchTo('standard'), 'without an order').toEqual({})
+  await switchTo('marketplace')
+  await database.query(`insert into marketplace_order_groups (group_number) values ('GRP-1')`)
+  expect(await switchTo(null)).toEqual({})
+  expect(await switchTo('supplier')).toEqual({ 'payouts.operator_managed': true })
+
+  await switchTo('marketplace')
+  await database.query(
+    `update deployment_config set feature_overrides = '{"payouts.operator_managed": false}'`,
+  )
+  expect(await switchTo('standard'), 'as the operator decided').toEqual({ 'payouts.operator_managed': false })
+})
+
 test('only a confirmed, active account becomes an operator', async () => {
   const { database } = backend
   for (const name of ['ada', 'unconfirmed', 'gone']) {
