@@ -49,6 +49,16 @@ export function RefundList({ owner, isTillSale = false, isPlatformPayment = fals
       </Button>
     )
 
+  function howToRefund(provider: string): string {
+    const way = paymentMethodLabel(provider)
+    if (isPlatformPayment)
+      return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
+    // The storefront's checkout takes every payment through the platform's account.
+    if (!isTillSale && provider === 'paystack')
+      return `The platform’s own account took the payment: ask its operator to refund it through ${way}.`
+    return `Refund it through ${way}: it is booked here, but not sent. If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.`
+  }
+
   if (query.data?.length === 0) return null
   return (
     <QueryState query={query} loading={<ListRowsSkeleton rows={1} />} errorTitle="Could not load the refunds">
@@ -82,9 +92,7 @@ export function RefundList({ owner, isTillSale = false, isPlatformPayment = fals
                   </>
                 }
               >
-                {isPlatformPayment
-                  ? `The operator of the platform, whose account took the payment, refunds it through ${way}.`
-                  : `Refund it through ${way}: it is booked here, but not sent. If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.`}
+                {howToRefund(provider)}
                 {reference && (
                   <>
                     {' Payment reference: '}
