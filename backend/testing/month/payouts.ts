@@ -62,7 +62,7 @@ export async function openPayouts(month: Month): Promise<Business> {
     const order = pickAny(
       month,
       openPurchases(month).filter(
-        ({ channel, total, returned }) => channel === 'online' && total - returned > 1,
+        ({ isHeld, total, returned }) => isHeld && total - returned > 1,
       ),
     )
     if (!order) return false
