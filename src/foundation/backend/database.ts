@@ -1850,6 +1850,10 @@ export interface Database {
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
+      list_closed_stores_of_applicants: { Args: Record<PropertyKey, never>; Returns: {
+  application_id: string; store_id: string; store_name: string; owner_email: string | null; is_closed: boolean
+  reason: string | null; closed_at: string | null
+}[] }
       list_marketplace_disputes: { Args: { p_status?: string | null }; Returns: {
   id: string; order_id: string | null; sourcing_escrow_id: string | null; reason: string; description: string | null
   status: 'open' | 'under_review' | 'awaiting_buyer' | 'awaiting_seller' | 'resolved' | 'rejected' | 'cancelled'
@@ -1935,7 +1939,7 @@ export interface Database {
   has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
-      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; owed: { currency: string; amount: number }[] } }
+      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; booked_ads: number; owed: { currency: string; amount: number }[] } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
