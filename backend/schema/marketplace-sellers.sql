@@ -181,14 +181,10 @@ begin
     )
     select coalesce(jsonb_agg(jsonb_build_object('application_id', k.application_id, 'store_id', s.id,
       'store_name', s.store_name, 'owner_email', s.owner_email, 'is_closed', s.is_suspended,
-      'reason', nullif(closure.reason, ''), 'closed_at', closure.created_at)
-      order by s.is_suspended desc, closure.created_at desc), '[]')
-    from known_stores k join operator_merchants s on s.id = k.id
-    left join lateral (
-      select payload ->> 'reason' as reason, created_at from super_admin_audit
-      where target_id = s.id::text and action in ('SUSPEND_STORE', 'BAN_STORE', 'REJECT_STORE')
-      order by created_at desc limit 1) closure on true
-    where s.is_suspended or closure.created_at is not null);
+      'reason', closure.reason, 'closed_at', closure.closed_at)
+      order by s.is_suspended desc, closure.closed_at desc), '[]')
+    from known_stores k join operator_merchants s on s.id = k.id, app.last_closure(s.id) closure
+    where s.is_suspended or closure.closed_at is not null);
 end $$;
 select app.callable('list_closed_stores_of_applicants');
 comment on function list_closed_stores_of_applicants is '{{

@@ -552,6 +552,14 @@ create function app.open_business_note(store uuid) returns text language sql sta
   from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) unshipped
 $$;
 
+/** When an operator last closed the store, and why; null if none has. */
+create function app.last_closure(store uuid, out closed_at timestamptz, out reason text)
+language sql stable set search_path = public as $$
+  select created_at, nullif(payload ->> 'reason', '') from super_admin_audit
+  where target_id = store::text and action in ('SUSPEND_STORE', 'BAN_STORE', 'REJECT_STORE')
+  order by created_at desc limit 1
+$$;
+
 /** Whether the merchant was told this reason since the store was last active. No reason is none to tell. */
 create function app.knows_reason(store uuid, why text) returns boolean language sql stable set search_path = public as $$
   select coalesce(trim(why), '') = '' or exists (
