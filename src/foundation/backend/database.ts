@@ -1777,7 +1777,7 @@ export interface Database {
   total_price: number; created_at: string; updated_at: string;
   product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[] }
       get_shopper_order_stats: { Args: { p_customer_id: string | null }; Returns: { total_orders: number; total_spent: number; pending_orders: number; completed_orders: number; cancelled_orders: number } }
-      get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[] }
+      get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[] }
       get_shopper_wishlist: { Args: Record<PropertyKey, never>; Returns: { id: string; customer_id: string; product_id: string; store_id: string;
   created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[] }
       get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
@@ -1850,6 +1850,10 @@ export interface Database {
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
+      list_closed_stores_of_applicants: { Args: Record<PropertyKey, never>; Returns: {
+  application_id: string; store_id: string; store_name: string; owner_email: string | null; is_closed: boolean
+  reason: string | null; closed_at: string | null
+}[] }
       list_marketplace_disputes: { Args: { p_status?: string | null }; Returns: {
   id: string; order_id: string | null; sourcing_escrow_id: string | null; reason: string; description: string | null
   status: 'open' | 'under_review' | 'awaiting_buyer' | 'awaiting_seller' | 'resolved' | 'rejected' | 'cancelled'
@@ -1920,7 +1924,7 @@ export interface Database {
 } | null }
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
-  store_name: string; connected_account: string | null
+  store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
   bank_accounts: { name: string; details: { [field: string]: unknown } }[]
 } }
       marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null }; Returns: undefined }
@@ -1935,7 +1939,7 @@ export interface Database {
   has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
-      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; owed: { currency: string; amount: number }[] } }
+      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; booked_ads: number; owed: { currency: string; amount: number }[] } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
