@@ -107,6 +107,10 @@ begin
   else
     perform app.move_order(o.id, null, 'partially_refunded');
   end if;
+  -- A text of the store's own that leaves the amount out would announce a refund of everything.
+  perform app.queue_order_message(o, 'order_refunded', amount) where not exists (
+    select from customer_message_templates t
+    where t.store_id = o.store_id and t.trigger_key = 'order_refunded' and t.body !~ 'refund_amount');
 end $$;
 select app.callable('refund_order_in_part');
 
