@@ -333,6 +333,21 @@ test.each([
   expect(await seller.orders()).toEqual([])
 })
 
+test('a refund tells the store that the platform’s account took the payment', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  await checkout.pay(await checkout.place([seller.item]))
+  const [order] = await seller.orders()
+  const staff = backend.client(seller.token)
+  const refund = { p_refund_id: randomUUID(), p_amount: 100 }
+  await staff
+    .rpc('refund_order_in_part', { p_store_id: seller.id, p_order_id: order?.id ?? '', ...refund })
+    .throwOnError()
+  const { data } = await staff.from('refunds').select('amount, by_platform').match({ store_id: seller.id })
+  expect(data).toEqual([{ amount: 100, by_platform: true }])
+  expect((await checkout.mails()).map(({ text }) => text).join()).toContain('Refund: KES 100')
+})
+
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()
@@ -348,7 +363,10 @@ test('a store’s message about an order leads its customer to the order, and no
       .single()
       .throwOnError()
     const message = { thread_id: thread.id, sender_type: 'store', message_content: 'The second one follows.' }
-    await staff.from('ecommerce_messages').insert({ store_id: seller.id, ...message }).throwOnError()
+    await staff
+      .from('ecommerce_messages')
+      .insert({ store_id: seller.id, ...message })
+      .throwOnError()
   }
   const [, letter] = await checkout.mails()
   expect(letter?.text).toMatch(/The second one follows\.\n\nView your order:\n\S+\/order#/)

@@ -10,6 +10,7 @@ create table refunds (
   amount numeric not null check (amount > 0),
   tax_amount numeric not null default 0,
   provider text not null,
+  by_platform boolean not null default false,
   reference text,
   sent_at timestamptz,
   sent_by text,
@@ -19,6 +20,8 @@ comment on column refunds.is_partial is
   'Part of an order''s money, in the books under this id. Other refunds are booked by their return or their order.';
 comment on column refunds.tax_amount is 'Of a partial refund, its share of the order''s tax.';
 comment on column refunds.provider is 'Who took the payment: "cash", "stripe" or another payment method.';
+comment on column refunds.by_platform is
+  'The storefront''s checkout took the payment of this order into the platform''s account, which the store can''t refund from.';
 
 -- == keys and policies ==
 
@@ -52,9 +55,10 @@ $$;
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */
 create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
   is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
-  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, reference, sent_at)
-  select key, o.store_id, o.id, is_partial, amount, tax,
-    coalesce(app.order_provider(o), 'bank'), o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
+  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference,
+    sent_at)
+  select key, o.store_id, o.id, is_partial, amount, tax, coalesce(app.order_provider(o), 'bank'),
+    exists (select from app.checkout_orders where order_id = o.id), o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
   where amount > 0
 $$;
 

@@ -19,12 +19,21 @@ import { Notice } from '@/ui/notice'
 
 interface RefundListProps {
   owner: RefundOwner
-  /** The platform's own account took the payment. */
-  isPlatformPayment?: boolean
+  /** The operator has a list of the refunds to send for this marketplace's orders. */
+  isListedForOperator?: boolean
+}
+
+function whoSends({ provider, by_platform }: Refund, isListedForOperator: boolean): string {
+  const way = paymentMethodLabel(provider)
+  if (isListedForOperator)
+    return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
+  return by_platform
+    ? `The platform's account took the payment: ask its operator to refund it through ${way}. It is booked here, but not sent.`
+    : `Refund it through ${way}: it is booked here, but not sent.`
 }
 
 /** The money that a return or an order gives back: what staff still have to send, and what they have sent. */
-export function RefundList({ owner, isPlatformPayment = false }: RefundListProps) {
+export function RefundList({ owner, isListedForOperator = false }: RefundListProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(refundsQuery(useStoreId(), owner))
@@ -74,9 +83,7 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
                 title={`${formatPrice(amount)} still has to be sent to the customer`}
                 action={button(refund, true)}
               >
-                {isPlatformPayment
-                  ? `The operator of the platform, whose account took the payment, refunds it through ${way}.`
-                  : `Refund it through ${way}: it is booked here, but not sent.`}
+                {whoSends(refund, isListedForOperator)}
                 {reference && (
                   <>
                     {' Payment reference: '}

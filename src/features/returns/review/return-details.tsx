@@ -85,7 +85,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       {status === 'processed' && (
         <RefundList
           owner={{ return_id: id }}
-          isPlatformPayment={Boolean(order?.marketplace_order_group_id)}
+          isListedForOperator={Boolean(order?.marketplace_order_group_id)}
         />
       )}
       <div className="grid gap-6 sm:grid-cols-2">
