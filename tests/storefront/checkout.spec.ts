@@ -156,7 +156,7 @@ test('what a shopper paid for on one device is not sold to them again on another
   await page.getByRole('button', payButton).click()
   await expect(page).toHaveURL(/\/account\?tab=orders$/)
   await phonePage.getByRole('button', payButton).click()
-  await expect(phonePage.getByText('Your bag has changed')).toBeVisible()
+  await expect(phonePage.getByText('What you ordered on another device is in your account')).toBeVisible()
   await expect(phonePage).toHaveURL(/\/cart$/)
   expect(providers.payments.size).toBe(1)
   await phone.close()
