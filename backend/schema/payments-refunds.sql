@@ -21,7 +21,7 @@ comment on column refunds.is_partial is
 comment on column refunds.tax_amount is 'Of a partial refund, its share of the order''s tax.';
 comment on column refunds.provider is 'Who took the payment: "cash", "stripe" or another payment method.';
 comment on column refunds.by_platform is
-  'The storefront''s checkout took the payment of this order into the platform''s account, which the store can''t refund from.';
+  'The storefront''s checkout took the payment into the platform''s account, from which the store can''t refund it.';
 
 -- == keys and policies ==
 
@@ -58,7 +58,8 @@ create function app.add_order_refund(o online_orders, amount numeric, key uuid d
   insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference,
     sent_at)
   select key, o.store_id, o.id, is_partial, amount, tax, coalesce(app.order_provider(o), 'bank'),
-    exists (select from app.checkout_orders where order_id = o.id), o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
+    exists (select from app.checkout_payments where reference = o.payment_reference), o.payment_reference,
+    case when lower(o.payment_method) = 'cash' then now() end
   where amount > 0
 $$;
 

@@ -323,7 +323,7 @@ end $$;
 -- Refunds didn't say that the platform's account has to send them.
 do $$
 begin
-  if to_regclass('public.refunds') is null or to_regclass('app.checkout_orders') is null then return; end if;
+  if to_regclass('public.refunds') is null or to_regclass('app.checkout_payments') is null then return; end if;
   update public.refunds set by_platform = true
-  where not by_platform and online_order_id in (select order_id from app.checkout_orders);
+  where not by_platform and online_order_id is not null and reference in (select reference from app.checkout_payments);
 end $$;
