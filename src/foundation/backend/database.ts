@@ -2228,6 +2228,7 @@ export const ACTIONS = {
   issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
   publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  see_agency_apps: {"permissions":["view_integrations","manage_integrations","manage_settings"],"page":null},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
   send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
