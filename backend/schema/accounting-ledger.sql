@@ -128,8 +128,8 @@ comment on function get_ledger_sums is '{{
 }[]}';
 
 /**
- * What equipment, loans and the owners moved of the store's cash, a row for each line that it went to or came from. An
- * entry's cash is spread over the lines on its other side: of equipment bought half on credit, half counts.
+ * What equipment, loans and the owners moved of the store's cash, a row for each line that it went to or came from. A line
+ * counts as far as the entry's cash goes: of equipment bought half on credit, half.
  */
 create function app.investing_and_financing(store uuid, first_day date, last_day date)
 returns table (account_type text, reference_type text, amount numeric)
@@ -139,10 +139,10 @@ language sql stable set search_path = public as $$
     from ledger_days d join chart_of_accounts a on a.store_id = d.store_id and a.id = d.account_id
     where d.store_id = store and d.entry_date between first_day and last_day
       and a.account_type_id in ('FIXED_ASSETS', 'LONG_TERM_LIABILITIES', 'EQUITY', 'RETAINED_EARNINGS')
-      -- Neither moves cash, and deliveries are many.
+      -- Neither kind moves cash, and deliveries are many.
       and d.reference_type not like 'INVENTORY%' and d.reference_type <> 'CLOSING'
   ), lines as (
-    select e.id as entry, e.reference_type, a.account_type_id, a.account_code,
+    select e.id as entry, l.id as line, e.reference_type, a.account_type_id, a.account_code,
       l.debit_amount - l.credit_amount as net_debit,
       sum(l.debit_amount - l.credit_amount) filter (where a.account_type_id = 'CASH_BANK')
         over (partition by e.id) as cash
@@ -152,11 +152,16 @@ language sql stable set search_path = public as $$
     join journal_entry_lines l on l.journal_entry_id = e.id
     join chart_of_accounts a on a.store_id = store and a.id = l.account_id
   ), other_side as (
-    select l.*, cash * net_debit / sum(net_debit) over (partition by entry) as share
+    select l.*, abs(net_debit) as size,
+      sum(abs(net_debit)) over (partition by entry order by
+        case account_type_id when 'LONG_TERM_LIABILITIES' then 1 when 'FIXED_ASSETS' then 2 when 'EQUITY' then 3
+          when 'RETAINED_EARNINGS' then 4 else 5 end, line rows unbounded preceding) as running_size
     from lines l where account_type_id <> 'CASH_BANK' and cash * net_debit < 0
   )
-  select account_type_id, reference_type, round(share, 2) from other_side
-  where account_type_id in ('FIXED_ASSETS', 'LONG_TERM_LIABILITIES', 'EQUITY', 'RETAINED_EARNINGS')
+  select account_type_id, reference_type, sign(cash) * least(size, abs(cash) - running_size + size)
+  from other_side
+  where running_size - size < abs(cash)
+    and account_type_id in ('FIXED_ASSETS', 'LONG_TERM_LIABILITIES', 'EQUITY', 'RETAINED_EARNINGS')
     -- Deliveries are booked as put in by the owners, so what suppliers are paid for them is an expense there.
     and not (account_code = '3001' and reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT'))
 $$;
