@@ -4,22 +4,31 @@ import type { ComponentProps, ReactElement, ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { POPUP, POPUP_ROW } from '@/ui/popup-styles'
 
+export type OpeningPress = 'key' | 'pointer'
+
+/** As it does on every later press of a key. */
+const focusFirstItem = (menu: HTMLElement | null) =>
+  menu?.querySelector<HTMLElement>('[role=menuitem]')?.focus()
+
 export interface MenuProps {
   /** The button that opens it. */
   trigger: ReactElement
   /** `MenuItem`, `MenuCheckItem`, `MenuHeading` and `MenuSeparator`. */
   children: ReactNode
   align?: 'start' | 'end'
+  /** The press that came before the menu itself: then it opens at once. */
+  openedBy?: OpeningPress
   className?: string
 }
 
-export function Menu({ trigger, children, align = 'end', className }: MenuProps) {
+export function Menu({ trigger, children, align = 'end', openedBy, className }: MenuProps) {
   return (
     // Modal, it would hide a page from screen readers whose controls still take the focus.
-    <Radix.Root modal={false}>
+    <Radix.Root modal={false} defaultOpen={openedBy !== undefined}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
+          ref={openedBy === 'key' ? focusFirstItem : undefined}
           align={align}
           sideOffset={6}
           collisionPadding={8}

@@ -107,6 +107,18 @@ test('the bell tells each person only of what they may look at', async ({ page }
   )
 })
 
+test('a menu that could not be fetched says so, and opens at the next press', async ({ page }) => {
+  await signIn(page, await openStore(), '/sales/new')
+  const isMenu = /\/assets\/user-menu-[\w-]+\.js$/
+  await page.route(isMenu, (route) => route.abort())
+  const opener = page.getByRole('button', { name: /^Account of/ })
+  await opener.click()
+  await expect(page.getByText('This could not be opened')).toBeVisible()
+  await page.unroute(isMenu)
+  await opener.click()
+  await expect(page.getByRole('menuitem', { name: 'Sign out' })).toBeVisible()
+})
+
 test('a page that fails shows a way on, and the rest of the program stays', async ({ page }) => {
   await signIn(page, await openStore(), '/profile')
   await page.route(/\/assets\/sold-items-page-[\w-]+\.js$/, (route) =>

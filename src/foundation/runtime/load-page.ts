@@ -53,14 +53,16 @@ export async function loadOrReload<Module>(load: () => Promise<Module>): Promise
   }
 }
 
-export type Loadable = ComponentType & { load: () => Promise<unknown> }
+export type Loadable<Props extends object = object> = ComponentType<Props> & { load: () => Promise<unknown> }
 
 /**
  * A component whose script is fetched when it is first rendered. If `load` has fetched it before, it is rendered at once: what
  * has shown its skeleton, however briefly, is held back for another third of a second.
  */
-export function loadable(load: () => Promise<{ default: ComponentType }>): Loadable {
-  let loadedPage: ComponentType | undefined
+export function loadable<Props extends object = object>(
+  load: () => Promise<{ default: ComponentType<Props> }>,
+): Loadable<Props> {
+  let loadedPage: ComponentType<Props> | undefined
   const fetchScript = async () => {
     const module = await untilAnswered(load())
     loadedPage = module.default
@@ -68,9 +70,9 @@ export function loadable(load: () => Promise<{ default: ComponentType }>): Loada
   }
   const Awaited = lazy(() => loadOrReload(fetchScript))
   // biome-ignore lint/correctness/noComponentHookFactories: made once for each script, like what `lazy` makes.
-  function Component() {
-    const [Resolved] = useState<ComponentType>(() => loadedPage ?? Awaited)
-    return createElement(Resolved)
+  function Component(props: Props) {
+    const [Resolved] = useState<ComponentType<Props>>(() => loadedPage ?? Awaited)
+    return createElement(Resolved, props)
   }
   return Object.assign(Component, { load: fetchScript })
 }

@@ -5,6 +5,7 @@ import { PendingBadge } from '@/features/assistant/assistant-launcher'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { loadable } from '@/foundation/runtime/load-page'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useAssistantPanel } from '@/services/assistant/assistant-panel'
 import { useAssistantDisplayName } from '@/services/assistant/use-assistant-display-name'
@@ -12,10 +13,21 @@ import { useAssistantEnabled } from '@/services/assistant/use-assistant-enabled'
 import { AssistantAvatar } from '@/shared/avatars/assistant-avatar'
 import { buttonStyles } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { NotificationBell } from './notification-bell'
+import { BellButton } from './bell-button'
+import { PopupButton, type PopupProps } from './popup-button'
 import { StoreSelectorButton } from './store-selector-button'
+import { useBell } from './use-bell'
 import { useStorefrontBuilderLink } from './use-storefront-builder-link'
-import { UserMenu } from './user-menu'
+import { UserButton } from './user-button'
+
+const NotificationList = loadable<PopupProps>(() => import('./notification-list'))
+const UserMenu = loadable<PopupProps>(() => import('./user-menu'))
+
+function NotificationBell() {
+  const { unreadCount, markRead } = useBell()
+  const onOpen = () => unreadCount > 0 && void markRead(() => true)
+  return <PopupButton Trigger={BellButton} Popup={NotificationList} kind="dialog" onOpen={onOpen} />
+}
 
 function BuilderLink() {
   const { storeId } = useCurrentStore()
@@ -100,7 +112,7 @@ export function AdminTopBar({ isSidebarExpanded = true }: { isSidebarExpanded?: 
           </Link>
         )}
         <span aria-hidden="true" className="mx-1.5 h-6 w-px shrink-0 bg-line sm:mx-2" />
-        <UserMenu user={user} />
+        <PopupButton Trigger={UserButton} Popup={UserMenu} kind="menu" />
       </div>
     </header>
   )

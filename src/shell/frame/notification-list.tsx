@@ -1,18 +1,8 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Bell, X } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { useAuth } from '@/foundation/auth/use-auth'
-import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatTimeAgo } from '@/foundation/locale/dates'
-import { useCurrentStore } from '@/foundation/store/use-store'
-import { BELL_EVENT_KEYS, bellEventHref } from '@/services/notifications/bell-events'
-import {
-  type BellFeed,
-  type BellNotification,
-  getBellFeed,
-  markBellSeen,
-} from '@/services/notifications/notifications'
+import type { BellNotification } from '@/services/notifications/notifications'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -21,53 +11,8 @@ import { FailedState } from '@/ui/failed-state'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { mayLeave } from '@/ui/use-leave-guard'
-
-const POLL_MS = 60_000
-
-/** The events whose page the person may open. */
-function useOwnEvents() {
-  const { loading, mayOpen } = usePermissions()
-  const eventKeys = BELL_EVENT_KEYS.filter((key) => mayOpen(bellEventHref(key, null) ?? ''))
-  return { loading, eventKeys }
-}
-
-function useBell() {
-  const { storeId } = useCurrentStore()
-  const userId = useAuth().user?.id ?? null
-  const queryClient = useQueryClient()
-  const { loading, eventKeys } = useOwnEvents()
-  const queryKey = [storeId, 'bell', userId, eventKeys]
-  const { data, isLoadingError, refetch } = useQuery({
-    queryKey,
-    queryFn: () => getBellFeed(storeId ?? '', userId ?? '', 20, eventKeys),
-    enabled: storeId !== null && userId !== null && !loading,
-    refetchInterval: POLL_MS,
-    staleTime: POLL_MS / 2,
-    refetchOnWindowFocus: true,
-  })
-
-  /** Marks entries read, here at once and at the backend for every browser of this person. */
-  async function markRead(which: (entry: BellNotification) => boolean) {
-    if (!storeId || !userId) return
-    // A response in flight would still say unread.
-    await queryClient.cancelQueries({ queryKey })
-    queryClient.setQueryData<BellFeed>(queryKey, (feed) => {
-      if (!feed) return feed
-      const notifications = feed.notifications.map((entry) =>
-        which(entry) ? { ...entry, read: true } : entry,
-      )
-      return { notifications, unreadCount: notifications.filter(({ read }) => !read).length }
-    })
-    await markBellSeen(storeId, userId).catch(() => undefined)
-  }
-  return {
-    notifications: data?.notifications ?? [],
-    unreadCount: data?.unreadCount ?? 0,
-    markRead,
-    isLoadingError,
-    refetch,
-  }
-}
+import { BellButton } from './bell-button'
+import { useBell } from './use-bell'
 
 function Entry({ title, message, createdAt, read }: BellNotification) {
   return (
@@ -90,9 +35,9 @@ function Entry({ title, message, createdAt, read }: BellNotification) {
 }
 
 /** What happened in the open store, and the way to the page that handles it. */
-export function NotificationBell() {
+export default function NotificationList() {
   const { notifications, unreadCount, markRead, isLoadingError, refetch } = useBell()
-  const [open, setOpen] = useState(false)
+  const [open, setOpen] = useState(true)
   const navigate = useNavigate()
 
   const change = (next: boolean) => {
@@ -112,26 +57,7 @@ export function NotificationBell() {
       align="end"
       label="Notifications"
       className="flex max-h-[calc(100dvh-5rem)] w-[calc(100vw-1rem)] flex-col p-0 sm:w-[24rem]"
-      trigger={
-        <IconButton
-          label={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
-          title="Notifications"
-          className="relative [&_svg]:size-4.5"
-          icon={
-            <>
-              <Bell aria-hidden="true" />
-              {unreadCount > 0 && (
-                <span
-                  aria-hidden="true"
-                  className="absolute top-[calc(50%-1.125rem)] left-1/2 ml-0.5 grid h-4 min-w-4 place-items-center rounded-full bg-danger px-1 font-semibold text-[0.625rem] text-white tabular-nums leading-none ring-2 ring-surface"
-                >
-                  {unreadCount}
-                </span>
-              )}
-            </>
-          }
-        />
-      }
+      trigger={<BellButton />}
     >
       <div className="flex shrink-0 items-center gap-2 border-line-soft border-b py-2 pr-2 pl-4">
         <h2 className="font-semibold text-ink text-sm">Notifications</h2>
