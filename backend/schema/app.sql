@@ -134,7 +134,16 @@ begin
   from held_roles h where h.role = 'owner' or exists (select from users u where u.id = me and u.status = 'active');
 end $$;
 
-/** Every store of the caller, whatever the store context; for an operator in all-stores mode every store there is. */
+/** Whether a store's staff may work in it: the platform's operator closes it when suspending the merchant. */
+create function app.is_open(store uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select is_active from stores where id = store
+$$;
+
+/**
+ * Every store of the caller, whatever the store context; for an operator in all-stores mode every store there is.
+ * Members of a suspended store still read its rows, but write none.
+ */
 create function app.own_stores(needed text[] default '{}', writing boolean default false) returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -143,7 +152,8 @@ begin
     return coalesce((select array_agg(id) from stores), '{}');
   end if;
   return coalesce((select array_agg(distinct m.store_id) from app.memberships() m
-    where needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed), '{}');
+    where (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
+      and (not writing or app.is_open(m.store_id))), '{}');
 end $$;
 
 /**
@@ -160,7 +170,18 @@ begin
   if context = '*' and not app.acts_everywhere(writing) then return '{}'; end if;
   permitted_stores := app.own_stores(needed, writing);
   if context is null or context = '*' then return permitted_stores; end if;
-  return coalesce((select array[one] from unnest(permitted_stores) one where one::text = context), '{}');
+  permitted_stores := coalesce((select array[one] from unnest(permitted_stores) one where one::text = context), '{}');
+  -- Without an error, an update that finds no row would pass for saved.
+  if writing and permitted_stores = '{}' then perform app.refuse_suspended(context); end if;
+  return permitted_stores;
+end $$;
+
+/** Ends the request of somebody who works in the store, if it is suspended. */
+create function app.refuse_suspended(store text) returns void language plpgsql stable as $$
+begin
+  if exists (select from unnest(app.own_stores()) one where one::text = store and not app.is_open(one)) then
+    perform app.refuse('This store is suspended. Nobody can work in it until the platform activates it again.');
+  end if;
 end $$;
 
 /** The store that a shopper or visitor is looking at; the platform's own without one, none if it is suspended. */
@@ -172,13 +193,13 @@ begin
   return (select id from stores where id = context_store and is_active);
 end $$;
 
-/** Whether the caller may act in one store; for procedures, which are told the store and need no context. */
+/** Whether the caller may act in one store, which nobody does in a suspended one; for procedures, which need no context. */
 create function app.may(store uuid, variadic needed text[] default '{}') returns boolean
 language sql stable security definer set search_path = public as $$
   select app.is_service() or exists (
     select from app.memberships() m
     where m.store_id = store and (needed = '{}' or m.permissions ? 'all' or m.permissions ?| needed)
-  ) or app.acts_everywhere(writing => true)
+  ) and app.is_open(store) or app.acts_everywhere(writing => true)
 $$;
 
 /** Ends a procedure unless the caller may act in the store. */
@@ -186,6 +207,7 @@ create function app.require(store uuid, variadic needed text[] default '{}') ret
 language plpgsql stable set search_path = public as $$
 begin
   if store is null or not app.may(store, variadic needed) then
+    perform app.refuse_suspended(store::text);
     perform app.refuse(case when app.may(store) and store is not null
       then 'Your role does not allow this action. Ask an owner or administrator for access.' else 'not authorized for store' end);
   end if;

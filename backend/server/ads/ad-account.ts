@@ -59,10 +59,12 @@ export interface AdAccount extends AdStore {
   searchTerms?: { wasteful(): Promise<SearchTerm[]>; block(term: SearchTerm): Promise<unknown> }
 }
 
-const PRODUCT_PAGE =
-  /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|(?<=\/product\/[a-z0-9-]*-)[0-9a-f]{8}(?![a-z0-9-])/g
+const ID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g
+// Takes each name whole: a lookbehind would read a long one again from every letter of it.
+const NAMED_PAGE = /\/product\/[a-z0-9-]*-([0-9a-f]{8})(?![a-z0-9-])/g
 
-export const pageKeysIn = (links: unknown): string[] =>
-  JSON.stringify(links ?? '')
-    .toLowerCase()
-    .match(PRODUCT_PAGE) ?? []
+export function pageKeysIn(links: unknown): string[] {
+  const text = JSON.stringify(links ?? '').toLowerCase()
+  const namedKeys = [...text.matchAll(NAMED_PAGE)].flatMap(([, key]) => key ?? [])
+  return [...(text.match(ID) ?? []), ...namedKeys]
+}

@@ -309,6 +309,16 @@ test('a connection gets signed events of its scopes, until the merchant disconne
   const before = receiver.requests.length
   expect(JSON.stringify(receiver.requests)).not.toContain('Unheard')
 
+  // Whoever edits the store's webhooks gives an app no more than its owner granted.
+  await merchant
+    .from('webhook_endpoints')
+    .update({ events: ['*'] })
+    .eq('store_id', store.id)
+    .throwOnError()
+  await merchant.from('customers').insert({ store_id: store.id, name: 'Ada' }).throwOnError()
+  await runJobs(backend)
+  expect(receiver.requests).toHaveLength(before)
+
   const listed = async () =>
     JSON.stringify(await call(`sessions?store_id=${store.id}`, undefined, store.token))
   expect(await listed()).toMatch(`"receives_events":true`)

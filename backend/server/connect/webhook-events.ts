@@ -21,16 +21,21 @@ const FEEDS = [
   },
 ]
 
+const STORE_EVENT = 'store.updated'
+
 /** Payloads carry the records themselves, so an app gets none that the merchant kept from its keys. */
 export function eventsFor(scopes: string[], chosenEvents: string[] | null): string[] {
   const grantedFeeds = FEEDS.filter(({ needs }) => needs.some((scope) => scopes.includes(scope)))
   const types = grantedFeeds.flatMap((feed) => feed.types)
   return [
     ...types.filter((type) => !chosenEvents || chosenEvents.includes('*') || chosenEvents.includes(type)),
-    'store.updated',
+    STORE_EVENT,
   ]
 }
 
-/** An app gets events of this type only while it holds one of these scopes; null if it needs none. */
+/**
+ * An app gets events of this type only while it holds one of these scopes; null if it needs none. No scope brings it those
+ * of other subjects, such as customers and payments, whatever its endpoint subscribes to.
+ */
 export const scopesForEvent = (type: string): string[] | null =>
-  FEEDS.find(({ types }) => types.includes(type))?.needs ?? null
+  type === STORE_EVENT ? null : (FEEDS.find(({ types }) => types.includes(type))?.needs ?? [])

@@ -1,4 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
 import { CURRENCIES } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
@@ -12,6 +11,7 @@ import { SALE_DATES } from '../../../src/services/products/sale-period.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 import { decodeEntities } from './html-entities.ts'
 import { MOST_COLUMNS, tooWide } from './parse-feed.ts'
+import { pause } from './pause.ts'
 
 export type Value = string | number | boolean | string[] | Record<string, string>
 /** By field; custom fields are called `custom:NAME`. A field that the feed leaves blank is absent. */
@@ -45,6 +45,8 @@ export interface Feed {
   /** Has a column for them, which may be blank. */
   hasSalePrices: boolean
 }
+
+const PRODUCTS_AT_ONCE = 1000
 
 class Unreadable extends Error {}
 
@@ -218,7 +220,7 @@ const codeIn = (value: unknown) =>
 async function hasDottedThousands(records: unknown[]): Promise<boolean> {
   let hasWholePrice = false
   for (const [position, record] of records.entries()) {
-    if (position % 1000 === 999) await setImmediate()
+    if (position % 1000 === 999) await pause()
     for (const [heading, value] of Object.entries(isRecord(record) ? record : {})) {
       if (typeof value !== 'string' || !SELLING_PRICES.includes(columnOf(heading))) continue
       if (/\d,\d\d?(?!\d)/.test(value)) return true
@@ -408,6 +410,7 @@ export function dropPartialPrices(
   errors: RowError[],
   sizesOf = (items: FeedItem[]) => items.length,
 ): void {
+  let isSaid = false
   const reason = 'Online or sale prices that are not those of all sizes of a product were left out.'
   for (const items of products)
     for (const field of ['online_price', 'online_sale_price']) {
@@ -425,8 +428,9 @@ export function dropPartialPrices(
         else delete product[field]
       }
       const [first] = items
-      if (first && !errors.some((error) => error.reason === reason))
+      if (first && !isSaid && !errors.some((error) => error.reason === reason))
         errors.push({ row: first.row, sku: first.sku, reason })
+      isSaid = true
     }
 }
 
@@ -441,11 +445,11 @@ export async function readRecords(records: unknown[], currency: string | null): 
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
   const groupHeadings = headingsOf(records[0]).filter((heading) => GROUP_NAMES.includes(columnOf(heading)))
-  const parents = new Set(
-    records.flatMap((record) =>
-      isRecord(record) ? groupHeadings.map((heading) => line(record[heading])) : [],
-    ),
-  )
+  const parents = new Set<string>()
+  for (const [position, record] of groupHeadings.length ? records.entries() : []) {
+    if (position % PRODUCTS_AT_ONCE === 0) await pause()
+    if (isRecord(record)) for (const heading of groupHeadings) parents.add(line(record[heading]))
+  }
   const areThousandsDotted = await hasDottedThousands(records)
   let hasForeignPrices = false
   let hasPrices = false
@@ -454,7 +458,7 @@ export async function readRecords(records: unknown[], currency: string | null): 
   let row = 0
   for (const [position, record] of records.entries()) {
     for (const columns of rowsOf(record, position)) {
-      if (++row % 100 === 0) await setImmediate()
+      if (++row % 100 === 0) await pause()
       const sku = line(pick(columns, SKU_NAMES))
       const isPriced = hasPrice(columns)
       hasPrices ||= isPriced
@@ -494,6 +498,10 @@ export async function readRecords(records: unknown[], currency: string | null): 
       }
     }
   }
-  dropPartialPrices(products.values(), errors)
-  return { products: [...products.values()], errors, hasSkus, hasPrices, hasSalePrices }
+  const groups = [...products.values()]
+  for (let at = 0; at < groups.length; at += PRODUCTS_AT_ONCE) {
+    await pause()
+    dropPartialPrices(groups.slice(at, at + PRODUCTS_AT_ONCE), errors)
+  }
+  return { products: groups, errors, hasSkus, hasPrices, hasSalePrices }
 }

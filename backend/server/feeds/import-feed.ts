@@ -1,10 +1,10 @@
-import { setImmediate } from 'node:timers/promises'
 import { resolveFieldOwnership } from '../../../src/services/integrations/field-ownership.ts'
 import { categoriesIn, lastCategoryIn } from '../../../src/services/taxonomy/category-path.ts'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import { logFailure } from '../log.ts'
 import type { Feed, FeedItem, RowError, Values } from './feed-items.ts'
+import { pause } from './pause.ts'
 import { type Existing, type ImportRules, planImport } from './plan-import.ts'
 import { DEFAULT_CATEGORY, type Source } from './source.ts'
 
@@ -167,6 +167,6 @@ export async function importFeed(backend: Backend, source: Source, feed: Feed, t
       )
       analyzeAt *= 10
     }
-    await setImmediate()
+    await pause()
   }
 }

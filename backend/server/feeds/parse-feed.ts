@@ -1,13 +1,14 @@
-import { setImmediate } from 'node:timers/promises'
 import Papa from 'papaparse'
 import { SaxesParser } from 'saxes'
 import type { Table } from '../../../src/services/products/files/file-columns.ts'
 import { completeRows, TooManySizes } from '../../../src/services/products/files/shop-exports.ts'
 import { HttpError } from '../edge-function.ts'
 import { type Fields, hasWiderObject, isRecord, MAX_NESTING, nestsTooDeep } from '../json.ts'
+import { pause } from './pause.ts'
 
 const XML_CHUNK = 200_000
 const CSV_CHUNK = 1_000_000
+const JSON_CHUNK = 100_000
 const CELLS_AT_ONCE = 50_000
 /** Fewer than fit into a file of the greatest size, if they say no more than "{}". */
 const MOST_RECORDS = 1_000_000
@@ -18,14 +19,56 @@ export const brokenFeed = (reason: string) => new HttpError('broken_feed', reaso
 const tooLong = () => brokenFeed('The feed has more than a million entries.')
 export const tooWide = () => brokenFeed('The feed has more than 1,000 columns.')
 
-function parseJson(text: string): unknown {
+function parseWhole(text: string, reviver?: (key: string, value: unknown) => unknown): unknown {
   if (hasWiderObject(text, MOST_COLUMNS)) throw tooWide()
   try {
-    if (!nestsTooDeep(text)) return JSON.parse(text)
+    if (!nestsTooDeep(text)) return JSON.parse(text, reviver)
   } catch {
     // Refused below.
   }
   throw brokenFeed('The feed is not valid JSON.')
+}
+
+/**
+ * Parsed whole, a long text would hold everybody up. So the objects of its outermost lists are parsed one by one, and each
+ * row of them leaves its number behind in what remains: `[{"":0}]`.
+ */
+async function parseJson(text: string): Promise<unknown> {
+  const rows: unknown[][] = []
+  const openBrackets: string[] = []
+  let rest = ''
+  let restFrom = 0
+  let objectFrom = 0
+  let depth = 0
+  let pausedAt = 0
+  for (let at = 0; at < text.length; at++) {
+    if (at - pausedAt > JSON_CHUNK) {
+      pausedAt = at
+      await pause()
+    }
+    const sign = text[at]
+    if (sign === '"') {
+      for (at++; at < text.length && text[at] !== '"'; at++) if (text[at] === '\\') at++
+    } else if (sign === '{' || sign === '[') {
+      if (depth || (sign === '{' && openBrackets.at(-1) === '[')) {
+        if (!depth++) objectFrom = at
+      } else openBrackets.push(sign)
+    } else if (sign === '}' || sign === ']') {
+      if (!depth) openBrackets.pop()
+      else if (!--depth) {
+        const between = text.slice(restFrom, objectFrom)
+        if (!rows.length || between.trim() !== ',') {
+          rest += `${between}{"":${rows.length}}`
+          rows.push([])
+        }
+        rows.at(-1)?.push(parseWhole(text.slice(objectFrom, at + 1)))
+        restFrom = at + 1
+      }
+    }
+  }
+  return parseWhole(rest + text.slice(restFrom), (_, value) =>
+    Array.isArray(value) ? value.flatMap((one) => (isRecord(one) ? rows[Number(one[''])] : [one])) : value,
+  )
 }
 
 /** Some templates explain their columns in a line above the headers. */
@@ -58,7 +101,7 @@ function readCsv(text: string): Promise<Table> {
         else {
           cursor = meta.cursor
           parser.pause()
-          return void setImmediate()
+          return void pause()
             .then(() => parser.resume())
             .catch(reject)
         }
@@ -83,7 +126,7 @@ async function parseCsv(text: string): Promise<Fields[]> {
   const records: Fields[] = []
   for (const cells of rows) {
     records.push(Object.fromEntries(headers.map((header, column) => [header, cells[column]])))
-    if (records.length % rowsAtOnce === 0) await setImmediate()
+    if (records.length % rowsAtOnce === 0) await pause()
   }
   return records
 }
@@ -124,7 +167,7 @@ async function parseXml(text: string): Promise<unknown> {
   })
   for (let at = 0; at < text.length; at += XML_CHUNK) {
     parser.write(text.slice(at, at + XML_CHUNK))
-    await setImmediate()
+    await pause()
   }
   parser.close()
   return Object.fromEntries(root.fields)
@@ -157,7 +200,7 @@ export async function parseFeed(text: string, format: string): Promise<unknown[]
   const content = text.trim()
   if (!content) return []
   if (format === 'csv') return parseCsv(content)
-  const document = format.endsWith('xml') ? await parseXml(content) : parseJson(content)
+  const document = format.endsWith('xml') ? await parseXml(content) : await parseJson(content)
   const currency = currencyIn(document)
   const records = findRecords(document)
   if (records.length > MOST_RECORDS) throw tooLong()

@@ -210,18 +210,18 @@ export async function saveFile(
   if (before && !newFile.replace) throw nameTaken()
   if (!newFile.generated) await requireRoom(backend, newFile.owner, newFile.size ?? 0)
   const { file, size } = await writeBytes(backend, body, newFile)
-  if (newFile.size === undefined && !newFile.generated)
-    await requireRoom(backend, newFile.owner, size).catch(async (refusal) => {
-      await removeBytes(backend, file)
-      throw refusal
-    })
-  const storedFile = await enterFile(backend, newFile, file, size)
-  if (!storedFile) {
-    await removeBytes(backend, file)
-    throw nameTaken()
+  try {
+    if (newFile.size === undefined && !newFile.generated) await requireRoom(backend, newFile.owner, size)
+    const storedFile = await enterFile(backend, newFile, file, size)
+    if (!storedFile) throw nameTaken()
+    if (before) await removeBytes(backend, before.file)
+    return storedFile
+  } catch (failure) {
+    // Bytes without a row would fill the disk outside of every allowance.
+    const entered = await findFile(backend.database, newFile.bucket, newFile.name)
+    if (entered?.file !== file) await removeBytes(backend, file)
+    throw failure
   }
-  if (before) await removeBytes(backend, before.file)
-  return storedFile
 }
 
 /**

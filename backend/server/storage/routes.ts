@@ -33,6 +33,12 @@ import { serveFile } from './serve.ts'
 /** A removal may name thousands of files. */
 const MAX_JSON_BYTES = 2 * 1024 * 1024
 
+const YEAR = 365 * 86400
+
+/** How long browsers may keep the file, if the upload says so. */
+const cacheSecondsOf = (text: unknown) =>
+  typeof text === 'string' && /^\d+$/.test(text) ? Math.min(Number(text), YEAR) : undefined
+
 const readFields = (request: Request): Promise<Fields> =>
   readJsonBody(request, MAX_JSON_BYTES).catch(() => ({}))
 
@@ -53,22 +59,20 @@ async function receiveFile(request: Request) {
   if (Number(request.headers.get('content-length')) > MAX_FILE_BYTES + 100_000)
     throw new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed')
   const type = request.headers.get('content-type') ?? ''
-  const cacheSeconds = Number(request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1])
   if (!type.startsWith('multipart/form-data')) {
     return {
       type,
       body: request.body ?? new Uint8Array(),
-      cacheSeconds: Number.isInteger(cacheSeconds) ? cacheSeconds : undefined,
+      cacheSeconds: cacheSecondsOf(request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1]),
     }
   }
   const form = await request.formData()
   const file = [...form.values()].find((value) => typeof value !== 'string')
   if (!file) throw new StorageRefusal(400, 'invalid_request', 'The form holds no file')
-  const seconds = Number(form.get('cacheControl') ?? Number.NaN)
   return {
     type: file.type,
     body: file.stream(),
-    cacheSeconds: Number.isInteger(seconds) ? seconds : undefined,
+    cacheSeconds: cacheSecondsOf(form.get('cacheControl')),
   }
 }
 

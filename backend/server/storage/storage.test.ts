@@ -55,6 +55,21 @@ it('refuses what exceeds the allowance of a store, says how much is used, and ke
   await storeAssets(full).remove([`${full.id}/one.png`])
 })
 
+it('keeps nothing of a file that could not be entered', async () => {
+  const before = await storedFiles().catch(() => [])
+  const [name, upload] = ['x'.repeat(400), { contentType: 'image/png', cacheControl: '99999999999999' }]
+  await backend.database.query(`alter table app.files add constraint short check (length(name) < 400)`)
+  expect((await storeAssets(shop).upload(`${shop.id}/${name}.png`, PNG, upload)).error).not.toBeNull()
+  await backend.database.query('alter table app.files drop constraint short')
+  expect(await storedFiles().catch(() => [])).toEqual(before)
+
+  const path = `${shop.id}/for-good.png`
+  expect((await storeAssets(shop).upload(path, PNG, upload)).error).toBeNull()
+  const served = await backend.fetch(storeAssets().getPublicUrl(path).data.publicUrl)
+  expect(served.headers.get('cache-control')).toBe('public, max-age=31536000')
+  await storeAssets(shop).remove([path])
+})
+
 describe('the bucket of older images', () => {
   it('stores, lists, serves and removes through the client', async () => {
     const mine = storeAssets(shop)

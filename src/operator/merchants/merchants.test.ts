@@ -83,6 +83,57 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
   expect((await mailsAbout('Dodgy is active again')).length).toBe(1)
 })
 
+test('the staff of a suspended store change nothing in it, while the platform ships what was paid', async () => {
+  const shop = await openShop(backend, 'Closed')
+  const elsewhere = await openShop(backend, 'Open')
+  await sql(
+    `insert into user_stores (user_id, store_id, role) values ($1, $2, 'owner')`,
+    shop.ownerId,
+    elsewhere.id,
+  )
+  const [paid] = await sql(
+    `insert into online_orders (store_id, order_number, total_amount, payment_status, order_status)
+     values ($1, 'CLOSED-1', 5, 'paid', 'confirmed') returning id`,
+    shop.id,
+  )
+  await sql(`insert into customers (store_id, name) values ($1, 'Ada')`, shop.id)
+  await service.suspendMerchant(shop.id, '')
+
+  const owner = backend.client(shop.token)
+  const refusals = await Promise.all([
+    owner.from('customers').insert({ store_id: shop.id, name: 'Bob' }),
+    owner
+      .from('customers')
+      .update({ name: 'Bob' })
+      .eq('store_id', shop.id)
+      .setHeader('x-store-context', shop.id),
+    owner.rpc('update_online_order', {
+      p_store_id: shop.id,
+      p_order_id: String(paid?.id),
+      p_changes: { order_status: 'cancelled' },
+    }),
+    owner.rpc('set_returns_enabled', { p_store_id: shop.id, p_enabled: true }),
+  ])
+  expect(refusals.map(({ error }) => error?.code)).toEqual(Array(4).fill('42501'))
+  expect(refusals.at(-1)?.error?.message).toMatch(/^This store is suspended/)
+  const upload = await owner.storage.from('store-assets').upload(`${shop.id}/a.png`, new Blob(['a']))
+  expect(upload.error?.message).toMatch(/may only change/)
+  await owner.from('stores').update({ description: 'Back soon' }).eq('id', shop.id).throwOnError()
+  const read = await owner.from('stores').select('description, customers(name)').eq('id', shop.id).single()
+  expect(read.data).toEqual({ description: null, customers: [{ name: 'Ada' }] })
+  // They go on working elsewhere.
+  await owner.from('customers').insert({ store_id: elsewhere.id, name: 'Bob' }).throwOnError()
+
+  await service.setStoreFulfillmentMode(shop.id, 'operator')
+  actAs(backend, (await addOperator(backend, ['money_movement'])).token)
+  const { operatorFulfillTransition } = await import('../fulfillment/fulfillment-service')
+  await operatorFulfillTransition(String(paid?.id), 'ship')
+  actAs(backend, operator)
+  expect(await sql('select order_status from online_orders where id = $1', paid?.id)).toEqual([
+    { order_status: 'shipped' },
+  ])
+})
+
 test('a rejection needs a reason, and a ban a code as well', async () => {
   const { id } = await openShop(backend, 'Declined')
   await sql(`update stores set email = 'shop@declined.test' where id = $1`, id)
@@ -137,8 +188,8 @@ test('only a verified administrator of merchants lists them or changes their sta
     await expect(service.setStoreFulfillmentMode(shop.id, 'operator')).rejects.toThrow()
   }
   actAs(backend, operator)
-  const own = await backend.client(shop.token).from('stores').update({ is_active: true }).eq('id', shop.id)
-  expect(own.error?.code).toBe('42501')
+  await backend.client(shop.token).from('stores').update({ is_active: true }).eq('id', shop.id)
+  expect(await list({ status: 'suspended' })).toContainEqual(expect.objectContaining({ id: shop.id }))
 })
 
 test('the filters agree with the badges', async () => {
