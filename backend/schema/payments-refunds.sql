@@ -69,10 +69,12 @@ begin
 end $$;
 
 /**
- * Gives part of an order's money back, and books it with its share of the tax. `p_refund_id` is the idempotency key. All
- * that is left is refunded by the order's payment status.
+ * Gives part of an order's money back, and books it with its share of the tax. `p_refund_id` is the idempotency key, and
+ * `p_refunded` what the caller saw as refunded: a colleague may have refunded the same since. All that is left is refunded
+ * by the order's payment status.
  */
-create function refund_order_in_part(p_store_id uuid, p_order_id uuid, p_refund_id uuid, p_amount numeric)
+create function refund_order_in_part(p_store_id uuid, p_order_id uuid, p_refund_id uuid, p_amount numeric,
+  p_refunded numeric default null)
 returns void language plpgsql security definer set search_path = public as $$
 declare
   o online_orders;
@@ -90,6 +92,9 @@ begin
   if o.payment_status = 'refunded' then raise exception 'This order was already refunded.'; end if;
   if not coalesce(app.is_paid(o.payment_status, o.paid_at), false) then
     raise exception 'This order has no payment that could be refunded.';
+  end if;
+  if p_refunded <> (select coalesce(sum(r.amount), 0) from refunds r where r.online_order_id = o.id) then
+    raise exception 'Somebody else has refunded part of this order meanwhile. Open it again to see what is left.';
   end if;
   available := app.left_of_order(o);
   if not coalesce(amount > 0 and amount < available, false) then

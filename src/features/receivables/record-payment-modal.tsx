@@ -63,7 +63,8 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
       transaction_reference: '',
       notes: '',
     },
-    onSubmit: (values) => record.mutateAsync({ ...values, id, collection_id: collection.id }),
+    onSubmit: (values) =>
+      record.mutateAsync({ ...values, id, collection_id: collection.id, seenPaid: collection.amount_paid }),
   })
   return (
     <FormDialog

@@ -1597,9 +1597,9 @@ export interface Database {
   line_items: { variant_id: string; quantity: number; name: string; sku: string | null; unit_price: number; line_total: number }[]
   total: number; added_tax: number; requires_payment: boolean; currency: string
 } }
-      b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
-      b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null }; Returns: undefined }
-      b2b_record_refund: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null }; Returns: undefined }
+      b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null; p_shipped?: number | null }; Returns: undefined }
+      b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null; p_paid?: number | null }; Returns: undefined }
+      b2b_record_refund: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null; p_paid?: number | null }; Returns: undefined }
       b2b_replace_catalog_items: { Args: { p_store_id: string | null; p_catalog_id: string | null; p_variant_ids: string[] | null }; Returns: undefined }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       b2b_resolve_price: { Args: { p_store_id: string | null; p_variant_id: string | null; p_quantity: number | null; p_buyer_account_id?: string | null; p_environment?: string | null }; Returns: ({ unit_price: number | null; moq: number | null; pack_size: number | null })[] }
@@ -2019,8 +2019,8 @@ export interface Database {
       put_store_credit_on_gift_card: { Args: { p_store_id: string | null; p_credit_id: string | null }; Returns: string }
       recalculate_shopper_stats: { Args: { p_customer_id: string | null }; Returns: undefined }
       reconcile_marketplace_payouts: { Args: { p_period_start?: string | null; p_period_end?: string | null }; Returns: (Database['public']['Tables']['marketplace_payouts']['Row'])[] }
-      record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null }; Returns: undefined }
-      refund_order_in_part: { Args: { p_store_id: string | null; p_order_id: string | null; p_refund_id: string | null; p_amount: number | null }; Returns: undefined }
+      record_collection_payment: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payment: Json | null; p_paid?: number | null }; Returns: undefined }
+      refund_order_in_part: { Args: { p_store_id: string | null; p_order_id: string | null; p_refund_id: string | null; p_amount: number | null; p_refunded?: number | null }; Returns: undefined }
       regenerate_store_hmac_secret: { Args: { p_store_id: string | null }; Returns: string }
       reject_merchant_application: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       reject_return_item: { Args: { p_return_id: string | null; p_store_id: string | null; p_item_id: string | null; p_reason?: string | null; p_actor?: string | null }; Returns: undefined }

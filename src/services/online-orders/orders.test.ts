@@ -297,9 +297,10 @@ test.each(['posted first', 'posted last'])(
     for (const amount of [0, -5, 116]) {
       await expect(orders.refundInPart(store, id, refundId, amount)).rejects.toThrow('below $116.00')
     }
-    await Promise.all([1, 2].map(() => orders.refundInPart(store, id, refundId, 29)))
+    await Promise.all([1, 2].map(() => orders.refundInPart(store, id, refundId, 29, 0)))
+    await expect(orders.refundInPart(store, id, randomUUID(), 29, 0)).rejects.toThrow('Somebody else')
     await expect(orders.refundInPart(store, id, refundId, 30)).rejects.toThrow('recorded with $29.00')
-    await orders.refundInPart(store, id, randomUUID(), 14.5)
+    await orders.refundInPart(store, id, randomUUID(), 14.5, 29)
     if (order === 'posted last') await runPostingTick()
     expect(await books()).toEqual([72.5, 37.5, 10])
 

@@ -166,6 +166,27 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   ])
 })
 
+test('a colleague who records the same part of a payment, refund or shipment is told of the first', async () => {
+  const orderId = await acceptedOrder(100)
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  const ship = (key: string) =>
+    orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(40), key, seenShipped: 0 })
+  const move = (kind: 'Payment' | 'Refund', reference: string, seenPaid: number) =>
+    orders[`recordWholesaleInvoice${kind}`](seller.id, { invoiceId, amount: 50, reference, seenPaid })
+  for (const [first, second] of [
+    [() => ship('ada'), () => ship('bob')],
+    [() => move('Payment', 'ada', 0), () => move('Payment', 'bob', 0)],
+    [() => move('Refund', 'ada back', 50), () => move('Refund', 'bob back', 50)],
+  ] as const) {
+    await first()
+    await expect(second()).rejects.toThrow('Somebody else has recorded')
+    // Her own retry isn't refused.
+    await first()
+  }
+  expect((await orders.getFulfilledQuantities(seller.id, orderId)).get(cup)).toBe(40)
+  expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount_paid: 0 }])
+})
+
 test('a paid order that can’t be delivered is given back and ended, and its buyer hears of it', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
   const orderId = await acceptedOrder(600)
