@@ -70,6 +70,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
     <FormDialog
       form={form}
       title="Record Payment for Collection"
+      description="Check it first: a payment can’t be changed once it is recorded."
       submitLabel="Record Payment"
       onClose={onClose}
     >

@@ -85,6 +85,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       {status === 'processed' && (
         <RefundList
           owner={{ return_id: id }}
+          isTillSale={record.original_sale_id !== null}
           isPlatformPayment={Boolean(order?.marketplace_order_group_id)}
         />
       )}
