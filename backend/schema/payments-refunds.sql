@@ -10,6 +10,7 @@ create table refunds (
   amount numeric not null check (amount > 0),
   tax_amount numeric not null default 0,
   provider text not null,
+  by_platform boolean not null default false,
   reference text,
   sent_at timestamptz,
   sent_by text,
@@ -21,6 +22,8 @@ comment on column refunds.is_partial is
 comment on column refunds.tax_amount is 'Of a partial refund, its share of the order''s tax.';
 comment on column refunds.provider is 'Who took the payment: "cash", "stripe" or another payment method.';
 comment on column refunds.in_cash is 'The provider could not send it back, so the store paid it in cash.';
+comment on column refunds.by_platform is
+  'The storefront''s checkout took the payment into the platform''s account, from which the store can''t refund it.';
 
 -- == keys and policies ==
 
@@ -54,9 +57,11 @@ $$;
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */
 create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
   is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
-  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, reference, sent_at)
-  select key, o.store_id, o.id, is_partial, amount, tax,
-    coalesce(app.order_provider(o), 'bank'), o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
+  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference,
+    sent_at)
+  select key, o.store_id, o.id, is_partial, amount, tax, coalesce(app.order_provider(o), 'bank'),
+    exists (select from app.checkout_payments where reference = o.payment_reference), o.payment_reference,
+    case when lower(o.payment_method) = 'cash' then now() end
   where amount > 0
 $$;
 
@@ -114,6 +119,10 @@ begin
   else
     perform app.move_order(o.id, null, 'partially_refunded');
   end if;
+  -- A text of the store's own that leaves the amount out would announce a refund of everything.
+  perform app.queue_order_message(o, 'order_refunded', amount) where not exists (
+    select from customer_message_templates t
+    where t.store_id = o.store_id and t.trigger_key = 'order_refunded' and t.body !~ 'refund_amount');
 end $$;
 select app.callable('refund_order_in_part');
 

@@ -94,11 +94,13 @@ $$;
 /** The lines that ask for more than there is, and how to say so. */
 create function app.short_lines(lines jsonb, shopper uuid default null, key uuid default null)
 returns table (variant_id uuid, refusal text) language sql stable set search_path = public as $$
-  select l.variant_id, case when available <= 0 then format('%s is out of stock.', l.product_name)
-    else format('Only %s of %s left in stock.', available, l.product_name) end
-  from jsonb_to_recordset(lines) l (variant_id uuid, product_name text, quantity numeric)
+  select l.variant_id, case when available <= 0 then format('%s is out of stock.', name)
+    else format('Only %s of %s left in stock.', available, name) end
+  from jsonb_to_recordset(lines) l (variant_id uuid, product_name text, variant_name text, quantity numeric)
   left join inventory_tracking t on t.variant_id = l.variant_id,
-    lateral (select coalesce(t.stock, 0) + app.units_awaiting_payment(shopper, l.variant_id, key) as available) a
+    lateral (select coalesce(t.stock, 0) + app.units_awaiting_payment(shopper, l.variant_id, key) as available,
+      -- The cart may hold other sizes of the product.
+      concat_ws(' – ', l.product_name, nullif(nullif(l.variant_name, 'Default'), l.product_name)) as name) a
   where available < l.quantity
 $$;
 

@@ -1110,9 +1110,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       refunds: {
-        Row: { amount: number; created_at: string; environment: string; id: string; in_cash: boolean; is_partial: boolean; online_order_id: string | null; provider: string; reference: string | null; return_id: string | null; sent_at: string | null; sent_by: string | null; store_id: string; tax_amount: number }
-        Insert: { amount: number; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id: string; tax_amount?: number }
-        Update: { amount?: number; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider?: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id?: string; tax_amount?: number }
+        Row: { amount: number; by_platform: boolean; created_at: string; environment: string; id: string; in_cash: boolean; is_partial: boolean; online_order_id: string | null; provider: string; reference: string | null; return_id: string | null; sent_at: string | null; sent_by: string | null; store_id: string; tax_amount: number }
+        Insert: { amount: number; by_platform?: boolean; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id: string; tax_amount?: number }
+        Update: { amount?: number; by_platform?: boolean; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider?: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id?: string; tax_amount?: number }
         Relationships: [{ foreignKeyName: 'refunds_online_order_id_fkey'; columns: ["store_id","online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'refunds_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }, { foreignKeyName: 'refunds_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       return_items: {
@@ -2232,6 +2232,7 @@ export const ACTIONS = {
   issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
   publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  see_agency_apps: {"permissions":["view_integrations","manage_integrations","manage_settings"],"page":null},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
   send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},

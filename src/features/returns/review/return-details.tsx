@@ -86,7 +86,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
         <RefundList
           owner={{ return_id: id }}
           isTillSale={record.original_sale_id !== null}
-          isPlatformPayment={Boolean(order?.marketplace_order_group_id)}
+          isListedForOperator={Boolean(order?.marketplace_order_group_id)}
         />
       )}
       <div className="grid gap-6 sm:grid-cols-2">
