@@ -286,7 +286,9 @@ test('a window that still shows a bounced transfer leaves the one that replaced 
   await payouts.markPayoutPaid(id, 'TR-1')
   await payouts.markPayoutFailed(id, 'TR-1', 'Account closed')
   await payouts.markPayoutPaid(id, 'TR-2')
-  await expect(payouts.markPayoutFailed(id, 'TR-1', 'Account closed')).rejects.toThrow('TR-2 has taken its place')
+  await expect(payouts.markPayoutFailed(id, 'TR-1', 'Account closed')).rejects.toThrow(
+    'TR-2 has taken its place',
+  )
   expect(await value('select status from marketplace_payouts where id = $1', id)).toBe('paid')
 })
 

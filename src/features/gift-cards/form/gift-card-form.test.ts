@@ -85,7 +85,7 @@ test.each<[Typed, ConflictChoice | null, number | undefined]>([
   [{ balanceUpdateMode: 'replace' }, 'mine', 100],
   [{ balanceUpdateMode: 'replace' }, 'theirs', undefined],
   [{ balanceUpdateMode: 'replace' }, null, undefined],
-])('%j lowers a card that a colleague has raised meanwhile only on purpose: %s', async (typed, choice, value) => {
+])('%j undoes a value raised meanwhile only on purpose: %s', async (typed, choice, value) => {
   const seen = { value: 100, usage_restrictions: null } as GiftCard
   const values = giftCardSchema().parse({ ...FILLED, ...typed })
   const stopAnswering = answerConflicts(async () => choice)
