@@ -54,13 +54,19 @@ create function app.order_provider(o online_orders) returns text language sql st
     then 'paystack' else nullif((o).payment_method, '') end
 $$;
 
+/** Whether the storefront's checkout took the payment, which then only the platform's operator can send back. */
+create function app.is_paid_to_platform(o online_orders) returns boolean language sql stable as $$
+  select (o).marketplace_order_group_id is not null
+    or exists (select from app.checkout_payments where reference = (o).payment_reference)
+$$;
+
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */
 create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
   is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
   insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference,
     sent_at)
   select key, o.store_id, o.id, is_partial, amount, tax, coalesce(app.order_provider(o), 'bank'),
-    exists (select from app.checkout_payments where reference = o.payment_reference), o.payment_reference,
+    app.is_paid_to_platform(o), o.payment_reference,
     case when lower(o.payment_method) = 'cash' then now() end
   where amount > 0
 $$;
