@@ -953,6 +953,8 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   await merchant
     .rpc('refund_order_in_part', { p_store_id: seller.id, p_order_id: reduced.id, ...part })
     .throwOnError()
+  const note = { p_store_id: seller.id, p_refund_id: part.p_refund_id }
+  expect((await merchant.rpc('mark_refund_sent', note)).error?.message).toContain('its operator notes')
   await sql(`update stores set is_active = false, fulfillment_mode = 'operator' where id = $1`, seller.id)
 
   const operator = backend.client((await addOperator(backend, ['money_movement'])).token)

@@ -188,6 +188,10 @@ begin
   perform app.require_to(p_store_id, 'send_refunds');
   select * into refund from refunds where id = p_refund_id and store_id = p_store_id;
   if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  -- It would leave the operator's list unsent, or come back to it and be sent twice.
+  if refund.by_platform then
+    raise exception 'The platform''s account took this payment, so its operator notes when the refund is sent.';
+  end if;
   if p_is_sent and p_in_cash and not exists (select from returns where id = refund.return_id and original_sale_id is not null) then
     raise exception 'Only the refund of a sale at the till can be paid in cash.';
   end if;

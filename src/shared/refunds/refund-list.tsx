@@ -41,8 +41,9 @@ export function RefundList({ owner, isTillSale = false }: RefundListProps) {
     errorToast: 'Could not save this',
   })
   const mayMark = usePermissions().mayDo('send_refunds')
-  const button = ({ id }: Refund, label: string, isSent: boolean, isCash = false) =>
-    mayMark && (
+  const button = ({ id, by_platform }: Refund, label: string, isSent: boolean, isCash = false) =>
+    mayMark &&
+    !by_platform && (
       <Button
         size="sm"
         variant={isSent ? 'secondary' : 'ghost'}
