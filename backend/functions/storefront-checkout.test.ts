@@ -970,6 +970,10 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   ])
   await operator.rpc('marketplace_refund_mark_sent', { p_refund_id: part.p_refund_id }).throwOnError()
   expect(await listed()).toMatchObject([{ amount: 1000 }])
+
+  await sql('update stores set is_active = true where id = $1', seller.id)
+  const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }
+  expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
 })
 
 test('a store’s order check blocks the orders that it refuses', async () => {

@@ -141,6 +141,9 @@ begin
   if o.payment_status = 'refunded' then
     perform app.add_order_refund(o, app.left_of_order(o)) where app.is_paid(was.payment_status, was.paid_at);
   elsif o.payment_status <> 'partially_refunded' then
+    if exists (select from refunds where online_order_id = o.id and by_platform and sent_at is not null) then
+      perform app.refuse('The platform has sent the refund of this order, so it cannot be taken back.');
+    end if;
     for refund in select * from refunds where online_order_id = o.id and is_partial loop
       perform app.post_partial_refund(o, refund, -1);
     end loop;
