@@ -317,6 +317,16 @@ describe('channels', () => {
     expect(states.stays).toEqual(['SUBSCRIBED'])
   })
 
+  it('end for the staff of a store that is suspended', async () => {
+    const closed = await openShop(backend, 'Closed')
+    const client = await connect(await addEmployee(backend, closed, 'cashier'))
+    const states: string[] = []
+    client.channel(`messaging:${closed.id}`).subscribe((state) => states.push(state))
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
+    await backend.database.query('update stores set is_active = false where id = $1', [closed.id])
+    await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'))
+  })
+
   it('are joined anew after the database was out of reach, so that their listeners look again', async () => {
     const client = await connect(shop.token)
     const states: string[] = []
