@@ -279,6 +279,17 @@ describe('channels', () => {
     await vi.waitFor(() => expect(slow.readyState).toBe(ws.CLOSED), 5000)
   })
 
+  it('read no faster than they answer, so that a flood waits at its sender', async () => {
+    const socket = new ws(`${address}/realtime/v1/websocket?apikey=${backend.keys.anon}&vsn=2.0.0`)
+    await once(socket, 'open')
+    const heartbeat = JSON.stringify([null, '1', 'phoenix', 'heartbeat', { text: 'x'.repeat(50_000) }])
+    let replies = 0
+    socket.on('message', () => replies++)
+    for (let n = 0; n < 2500; n++) socket.send(heartbeat)
+    await vi.waitFor(() => expect(replies).toBe(2500), 20_000)
+    socket.terminate()
+  })
+
   it.each(['//', '/elsewhere', '/realtime/v1/websocket?apikey=wrong'])(
     'are not opened at %s',
     async (path) => {
