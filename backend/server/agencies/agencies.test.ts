@@ -384,12 +384,16 @@ test('a custom domain is active only when its DNS records are in place', async (
     )[0]
   const { id: domain_id, proof = '' } = (await stored()) ?? {}
   const [texts, addresses] = [vi.spyOn(dns, 'resolveTxt'), vi.spyOn(dns, 'resolve4')]
+  const aliases = vi.spyOn(dns, 'resolveCname').mockRejectedValue({ code: dns.NODATA })
   for (const [answer, leadsTo, status] of [
     [dns.NOTFOUND, '192.0.2.1', 'pending'],
     ['another', '192.0.2.1', 'failed'],
     [proof, '192.0.2.9', 'verifying'],
     [proof, '192.0.2.1', 'active'],
     [dns.TIMEOUT, '192.0.2.9', 'active'],
+    // The record that proved it has been tidied away.
+    [dns.NOTFOUND, '192.0.2.1', 'active'],
+    [proof, '192.0.2.1', 'active'],
   ] as const) {
     if (answer.startsWith('E')) texts.mockRejectedValue({ code: answer })
     else texts.mockResolvedValue([[answer]])
@@ -400,6 +404,13 @@ test('a custom domain is active only when its DNS records are in place', async (
   const rival = await openAgency(backend)
   expect(await domains({ action: 'remove', domain_id }, rival)).toMatch(/no such domain/)
   expect(await domains({ action: 'add', host: 'app.north.example' }, rival)).toMatch(/already been added/)
+
+  // A target that is balanced over changing addresses is known by its name.
+  addresses.mockImplementation(async (host) => [host === 'edge.example' ? '192.0.2.1' : '192.0.2.2'])
+  aliases.mockResolvedValue(['edge.example'])
+  await domains({ action: 'refresh', domain_id })
+  expect((await stored())?.status).toBe('active')
+  aliases.mockRejectedValue({ code: dns.NODATA })
 
   // Once the domain leads elsewhere, the next check takes it from the agency, and whoever has it now can prove that.
   const holder = async () =>
@@ -428,6 +439,11 @@ test('a custom domain is active only when its DNS records are in place', async (
   expect(await holder()).toEqual([rival.id])
   await domains({ action: 'refresh', domain_id })
   expect(await holder()).toEqual([rival.id])
+
+  // The first agency has the domain again: its record outweighs one that is gone.
+  texts.mockImplementation(async () => [[proof]])
+  await check()
+  expect(await holder()).toEqual([agency.id])
 
   await followAgencySuffix({
     ...backend,
