@@ -503,3 +503,32 @@ test('a team invitation is for its address alone, and ends when resent, revoked 
     'expired',
   ])
 })
+
+test('who leaves the team, or may no longer invite to it, leaves no way in behind', async () => {
+  const agency = await openAgency(backend)
+  const { token } = agency.owner
+  const [dismissed, demoted] = [
+    await addAgencyMember(backend, agency, 'admin'),
+    await addAgencyMember(backend, agency, 'admin'),
+  ]
+  const invite = async (email: string, by: string) => {
+    await manage(agency, 'invite', { kind: 'member', email, role: 'admin' }, by)
+    return { token: linkFor(email) }
+  }
+  const ownSecondAddress = await invite('second@team.test', dismissed.token)
+  const friend = await invite('friend@team.test', demoted.token)
+  const colleague = await invite('colleague@team.test', token)
+  const { client } = await manage(agency, 'upsert_client', { name: 'Shop', contact_email: 'shop@client.test' })
+  const merchant = { kind: 'client', email: 'shop@client.test', client_id: client.id }
+  await manage(agency, 'invite', merchant, dismissed.token)
+
+  const member = { p_agency_id: agency.id, p_user_id: dismissed.id }
+  await rpc(token, 'agency_member_remove', member)
+  await rpc(token, 'agency_member_set', { ...member, p_user_id: demoted.id, p_role: 'member' })
+  expect(await accept(ownSecondAddress)).toMatch(/no longer valid/)
+  expect(await accept(friend)).toMatch(/no longer valid/)
+  expect(await accept(colleague)).toEqual({ success: true })
+  expect(
+    await accept({ token: linkFor('shop@client.test'), email: 'shop@client.test', store_name: 'Shop' }),
+  ).toEqual({ success: true })
+})

@@ -180,9 +180,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'agency_integrations_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }]
       }
       agency_invitations: {
-        Row: { accepted_at: string | null; agency_id: string; client_id: string | null; created_at: string; email: string; expires_at: string | null; id: string; kind: string; last_sent_at: string | null; role: string | null; sent_count: number | null; status: string | null; token_hash: string | null }
-        Insert: { accepted_at?: string | null; agency_id: string; client_id?: string | null; created_at?: string; email: string; expires_at?: string | null; id?: string; kind: string; last_sent_at?: string | null; role?: string | null; sent_count?: number | null; status?: string | null; token_hash?: string | null }
-        Update: { accepted_at?: string | null; agency_id?: string; client_id?: string | null; created_at?: string; email?: string; expires_at?: string | null; id?: string; kind?: string; last_sent_at?: string | null; role?: string | null; sent_count?: number | null; status?: string | null; token_hash?: string | null }
+        Row: { accepted_at: string | null; agency_id: string; client_id: string | null; created_at: string; email: string; expires_at: string | null; id: string; invited_by: string | null; kind: string; last_sent_at: string | null; role: string | null; sent_count: number | null; status: string | null; token_hash: string | null }
+        Insert: { accepted_at?: string | null; agency_id: string; client_id?: string | null; created_at?: string; email: string; expires_at?: string | null; id?: string; invited_by?: string | null; kind: string; last_sent_at?: string | null; role?: string | null; sent_count?: number | null; status?: string | null; token_hash?: string | null }
+        Update: { accepted_at?: string | null; agency_id?: string; client_id?: string | null; created_at?: string; email?: string; expires_at?: string | null; id?: string; invited_by?: string | null; kind?: string; last_sent_at?: string | null; role?: string | null; sent_count?: number | null; status?: string | null; token_hash?: string | null }
         Relationships: [{ foreignKeyName: 'agency_invitations_agency_id_fkey'; columns: ["agency_id"]; isOneToOne: false; referencedRelation: 'agencies'; referencedColumns: ["id"] }, { foreignKeyName: 'agency_invitations_client_id_fkey'; columns: ["client_id"]; isOneToOne: false; referencedRelation: 'agency_clients'; referencedColumns: ["id"] }]
       }
       agency_members: {
@@ -1356,9 +1356,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       user_invitations: {
-        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; link_hash: string; role: string; status: string; store_id: string }
-        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; link_hash: string; role: string; status?: string; store_id: string }
-        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; link_hash?: string; role?: string; status?: string; store_id?: string }
+        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; invited_by: string | null; link_hash: string; role: string; status: string; store_id: string }
+        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash: string; role: string; status?: string; store_id: string }
+        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash?: string; role?: string; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'user_invitations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       user_stores: {
