@@ -518,7 +518,10 @@ test('who leaves the team, or may no longer invite to it, leaves no way in behin
   const ownSecondAddress = await invite('second@team.test', dismissed.token)
   const friend = await invite('friend@team.test', demoted.token)
   const colleague = await invite('colleague@team.test', token)
-  const { client } = await manage(agency, 'upsert_client', { name: 'Shop', contact_email: 'shop@client.test' })
+  const { client } = await manage(agency, 'upsert_client', {
+    name: 'Shop',
+    contact_email: 'shop@client.test',
+  })
   const merchant = { kind: 'client', email: 'shop@client.test', client_id: client.id }
   await manage(agency, 'invite', merchant, dismissed.token)
 
