@@ -560,9 +560,19 @@ begin
   return variant;
 end $$;
 
+/** With `attributes_shown`, those that the editor opened with, only the attributes that differ from them are changed. */
 create function app.update_variant(variant_key uuid, input jsonb) returns product_variants
 language plpgsql set search_path = public as $$
+declare
+  shown jsonb := input -> 'attributes_shown';
+  chosen jsonb := input -> 'variant_attributes';
 begin
+  if jsonb_typeof(shown) = 'object' and jsonb_typeof(chosen) = 'object' then
+    input := input || jsonb_build_object('variant_attributes', (
+      select coalesce(v.variant_attributes, '{}') - array(select jsonb_object_keys(shown - array(select jsonb_object_keys(chosen))))
+        || (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(chosen) where value is distinct from shown -> key)
+      from product_variants v where v.id = variant_key));
+  end if;
   perform app.write_given('product_variants', variant_key, input);
   -- Editors fall back on the copy among the attributes, which would bring a cleared value back.
   update product_variants set variant_attributes = variant_attributes - copies

@@ -384,7 +384,9 @@ end $$;
 select app.callable('save_collection');
 
 /** Records a payment once under its id. An invoice with lines takes only its full balance, and becomes a sale. */
-create function record_collection_payment(p_store_id uuid, p_collection_id uuid, p_payment jsonb) returns void
+/** `p_paid` is what the caller saw as paid: a colleague may have recorded the same payment since. */
+create function record_collection_payment(p_store_id uuid, p_collection_id uuid, p_payment jsonb,
+  p_paid numeric default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   payment collection_payments := jsonb_populate_record(null::collection_payments, p_payment);
@@ -405,11 +407,19 @@ begin
   if receivable.status = 'written_off' then
     raise exception 'Cannot record payment for written-off collection';
   end if;
+  if p_paid <> receivable.amount_paid then
+    raise exception 'Somebody else has recorded a payment meanwhile: % is paid now. Open it again to see what is left.',
+      app.money_text(p_store_id, receivable.amount_paid);
+  end if;
   if coalesce(payment.amount, 0) <= 0 then raise exception 'Amount must be greater than 0'; end if;
   if payment.amount > round(receivable.balance, 2) then
     raise exception 'Amount cannot exceed the remaining balance of %', app.money_text(p_store_id, receivable.balance);
   end if;
   if coalesce(payment.payment_method, '') = '' then raise exception 'Payment method is required'; end if;
+  -- Payments are never edited, and the books would miss this one until its day.
+  if payment.payment_date > app.store_day(p_store_id) then
+    raise exception 'A payment cannot be dated after today.';
+  end if;
 
   if exists (select from collection_items where collection_id = receivable.id) then
     if payment.amount < round(receivable.balance, 2) then

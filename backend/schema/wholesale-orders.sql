@@ -241,6 +241,7 @@ end $$;
 create function app.price_quote() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   earlier b2b_quotes;
+  rates tax_settings;
 begin
   if app.is_service() then return new; end if;
   -- This runs before the table's policy, so it makes the same check.
@@ -254,6 +255,13 @@ begin
   from app.wholesale_lines(new.store_id, new.line_items) l having count(*) = count(l.line_total);
   if not found then raise exception 'Add at least one priced line.'; end if;
   new.tax_amount := round(new.tax_amount, 2);
+  -- Unless the quote names its tax, the seller's settings decide, as for direct orders.
+  if new.tax_amount = 0
+    and not exists (select from b2b_buyer_accounts where id = new.buyer_account_id and tax_exempt) then
+    select * into rates from tax_settings where store_id = new.store_id and auto_calculate_tax is not false;
+    new.tax_amount := app.tax_of(new.subtotal, rates.default_tax_rate, rates.prices_include_tax);
+    if rates.prices_include_tax then new.subtotal := new.subtotal - new.tax_amount; end if;
+  end if;
   new.total := new.subtotal + new.tax_amount;
   new.currency := app.wholesale_currency(new.store_id);
   select * into earlier from b2b_quotes where id = new.id and store_id = new.store_id;
@@ -644,8 +652,9 @@ create trigger mail_end after update of status on b2b_purchase_orders for each r
     and current_setting('app.events_muted', true) is distinct from 'on')
   execute function app.mail_order_end();
 
+/** `p_shipped` is how many units the caller saw shipped: a colleague may have recorded the same parcel since. */
 create function b2b_record_fulfillment(p_purchase_order_id uuid, p_line_items jsonb,
-  p_tracking_number text default null, p_idempotency_key text default null)
+  p_tracking_number text default null, p_idempotency_key text default null, p_shipped numeric default null)
 returns void language plpgsql security definer set search_path = public as $$
 declare
   po b2b_purchase_orders;
@@ -661,6 +670,10 @@ begin
   select line_items into earlier from b2b_fulfillments where purchase_order_id = po.id and idempotency_key = p_idempotency_key;
   if earlier = lines then return; end if;
   if earlier is not null then raise exception 'This shipment was already recorded with other quantities.'; end if;
+  if p_shipped <> (select coalesce(sum(l.quantity), 0) from b2b_fulfillments f
+    cross join jsonb_to_recordset(f.line_items) l (quantity numeric) where f.purchase_order_id = po.id) then
+    raise exception 'Somebody else has recorded a shipment of this order meanwhile. Open it again to see what is left.';
+  end if;
 
   if po.status not in ('confirmed', 'partially_fulfilled') then raise exception 'Only a confirmed order can be shipped.'; end if;
   invoice := app.invoice_of(po.id);
@@ -690,9 +703,10 @@ select app.callable('b2b_record_fulfillment');
 
 /**
  * Enters a payment with `direction` 1, and money that was given back with -1, which goes the way it came. The reference is
- * the idempotency key.
+ * the idempotency key, and `seen_paid` what the caller saw as paid: a colleague may have entered the same money since.
  */
-create function app.enter_wholesale_payment(invoice_id uuid, amount numeric, direction integer, method text, reference text)
+create function app.enter_wholesale_payment(invoice_id uuid, amount numeric, direction integer, method text, reference text,
+  seen_paid numeric)
 returns void language plpgsql set search_path = public as $$
 #variable_conflict use_variable
 declare
@@ -711,6 +725,10 @@ begin
   end if;
   if invoice.status = 'void' or invoice.status = 'paid' and direction = 1 then
     raise exception 'This invoice is %.', invoice.status;
+  end if;
+  if seen_paid <> invoice.amount_paid then
+    raise exception 'Somebody else has recorded money for this invoice meanwhile: % is paid now. Open it again to see what is left.',
+      app.money_text(invoice.store_id, invoice.amount_paid);
   end if;
   if amount > 0 is not true then raise exception 'Enter a positive amount.'; end if;
   if direction = 1 and change > invoice.amount - invoice.amount_paid then
@@ -740,16 +758,16 @@ begin
 end $$;
 
 create function b2b_record_payment(p_invoice_id uuid, p_amount numeric, p_payment_method text default 'bank',
-  p_payment_reference text default null)
+  p_payment_reference text default null, p_paid numeric default null)
 returns void language sql security definer set search_path = public as $$
-  select app.enter_wholesale_payment(p_invoice_id, p_amount, 1, p_payment_method, p_payment_reference)
+  select app.enter_wholesale_payment(p_invoice_id, p_amount, 1, p_payment_method, p_payment_reference, p_paid)
 $$;
 select app.callable('b2b_record_payment');
 
 create function b2b_record_refund(p_invoice_id uuid, p_amount numeric, p_payment_method text default 'bank',
-  p_payment_reference text default null)
+  p_payment_reference text default null, p_paid numeric default null)
 returns void language sql security definer set search_path = public as $$
-  select app.enter_wholesale_payment(p_invoice_id, p_amount, -1, p_payment_method, p_payment_reference)
+  select app.enter_wholesale_payment(p_invoice_id, p_amount, -1, p_payment_method, p_payment_reference, p_paid)
 $$;
 select app.callable('b2b_record_refund');
 

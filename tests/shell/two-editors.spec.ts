@@ -127,3 +127,60 @@ test('a role keeps the module that somebody else has granted, though the page ha
   const stored = await store.client.from('roles').select('permissions').match({ name: 'helper' }).single()
   expect(stored.data?.permissions).toEqual(['view_accounting', 'view_reports'])
 })
+
+test("an invoice's account number and the week's hours keep what somebody else has just corrected", async ({
+  page: ada,
+  context,
+}) => {
+  const store = await openStore()
+  await store.client
+    .from('invoice_payment_settings')
+    .insert({
+      store_id: store.id,
+      method_name: 'Bank',
+      method_type: 'bank_transfer',
+      instructions: '',
+      display_order: 1,
+      qr_code_data: '',
+      account_details: { bank_name: 'Kiln Bank', account_number: '1', account_name: 'Shop' },
+    })
+    .throwOnError()
+  await signIn(ada, store, '/collections')
+  const bob = await context.newPage()
+  await bob.goto(ada.url())
+  for (const page of [ada, bob]) {
+    await page.getByRole('tab', { name: 'Invoice settings' }).click()
+    await page.getByText('Payment Instructions', { exact: true }).first().click()
+    await page.getByRole('button', { name: /Edit/ }).click()
+  }
+  for (const [page, label, text] of [
+    [bob, 'Account Number', '2'],
+    [ada, /SWIFT/, 'KILNKENA'],
+  ] as const) {
+    await page.getByLabel(label).fill(text)
+    await press(page, 'Update Method')
+    await closed(page)
+  }
+  const { data: method } = await store.client
+    .from('invoice_payment_settings')
+    .select()
+    .single()
+    .throwOnError()
+  expect(method.account_details).toMatchObject({ account_number: '2', swift_code: 'KILNKENA' })
+  expect(method.instructions).toContain('Account Number: 2')
+
+  for (const page of [ada, bob]) {
+    await page.goto('/ecommerce?tab=settings')
+    await page.getByRole('tab', { name: 'Store Settings' }).click()
+    await page.getByRole('switch', { name: 'Monday Is Open' }).waitFor()
+  }
+  for (const [page, day] of [
+    [bob, 'Monday'],
+    [ada, 'Tuesday'],
+  ] as const) {
+    await page.getByRole('switch', { name: `${day} Is Open` }).click()
+    await press(page, 'Save Hours')
+    await expect(page.getByText('Operating hours saved successfully').first()).toBeVisible()
+  }
+  await expect(ada.getByRole('switch', { name: 'Monday Is Open' })).toBeChecked()
+})

@@ -6,6 +6,7 @@ import type { AuthUser } from '@/foundation/users/auth-user'
 import type { ConnectApplication } from '@/services/connect/records'
 import { AppLogo } from '@/shared/connect/app-logo'
 import { ScopeChecklist } from '@/shared/connect/scope-checklist'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { ControlField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
@@ -85,7 +86,7 @@ export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelPro
   const save = useAppMutation({
     mutationFn: (fields: ApplicationFields) =>
       editing
-        ? updateMyConnectApplication(editing.id, fields)
+        ? updateMyConnectApplication(editing.id, editedFields(fields, editing))
         : submitConnectApplication({
             ...fields,
             id,

@@ -65,7 +65,7 @@ export async function submitConnectApplication(
   return updateMyConnectApplication(id, fields)
 }
 
-export async function updateMyConnectApplication(applicationId: string, patch: ApplicationFields) {
+export async function updateMyConnectApplication(applicationId: string, patch: Partial<ApplicationFields>) {
   const updatedApps = unwrap(
     await backendClient
       .from('mv_connect_applications')

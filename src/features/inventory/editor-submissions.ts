@@ -163,6 +163,12 @@ const productFields = (values: ProductValues) => ({
   description_blocks: values.description_blocks,
 })
 
+/** Tags go with those that the editor opened with, so that a colleague's are kept. */
+function changedProductFields(after: ProductValues, before: ProductValues): ProductChanges {
+  const changes = differences(productFields(after), productFields(before))
+  return changes.tags ? { ...changes, tags_shown: before.tags } : changes
+}
+
 /** Clears the fields of the other tracking mode: units have individual barcodes or share one. */
 const tracked = (
   values: Pick<VariantDraft, 'tracking_mode' | 'barcode' | 'barcode_type'>,
@@ -219,7 +225,8 @@ export function variantChanges(
   shown: { stock: number; raises?: number },
   hasCount = false,
 ): VariantChanges {
-  const { stock: _, ...changes } = differences(after, before)
+  const { stock: _, ...changes }: Partial<VariantChanges> = differences(after, before)
+  if (changes.variant_attributes) changes.attributes_shown = before.variant_attributes ?? {}
   const { stock = shown.stock } = after
   if (after.tracking_mode === 'barcode' || (stock === shown.stock && !hasCount)) return { ...changes, id }
   return { ...changes, stock, stock_shown: shown.stock, raises_shown: shown.raises, held_shown: 0, id }
@@ -277,7 +284,7 @@ export function productChanges(
     form.hasCount,
   )
   return {
-    product: differences(productFields(form), productFields(loadedForm)),
+    product: changedProductFields(form, loadedForm),
     variants: Object.keys(changes).length > 1 ? [changes] : [],
   }
 }
@@ -309,7 +316,7 @@ export function productWithVariantsChanges(
   })
   return {
     product: {
-      ...differences(productFields(details), productFields(storedDetails)),
+      ...changedProductFields(details, storedDetails),
       has_variants: drafts.length > 1,
       known_variant_ids: [...before.keys()],
     },

@@ -1,9 +1,13 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
+import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { sumOf } from '@/services/checkout/till-payments'
 import { type OnlineOrder, OnlineOrdersService } from '@/services/online-orders/online-orders-service'
+import { refundsQuery } from '@/services/payments/refunds-service'
 import { MoneyField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { moneyAmount } from '@/shared/forms/schemas'
@@ -21,9 +25,11 @@ interface PartialRefundDialogProps {
 export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefundDialogProps) {
   const { formatPrice } = useCurrency()
   const [refundId] = useState(newId)
+  const refunds = useQuery(refundsQuery(useStoreId(), { online_order_id: order.id }))
+  const refunded = refunds.data && sumOf(refunds.data)
   const refund = useStoreMutation({
     mutationFn: (storeId, amount: number) =>
-      OnlineOrdersService.refundInPart(storeId, order.id, refundId, amount),
+      OnlineOrdersService.refundInPart(storeId, order.id, refundId, amount, refunded),
     invalidates: [['online-orders'], ['refunds']],
     successToast: (_, amount) => `${formatPrice(amount)} of ${order.order_number} booked as refunded.`,
     errorToast: 'Could not refund the order',
@@ -38,8 +44,9 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
       size="sm"
       form={form}
       title={`Refund part of ${order.order_number}`}
-      description={`The order came to ${formatPrice(order.total_amount)}. The amount is booked with its share of the tax. To refund all that is left, choose "Refunded" instead.`}
+      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount is booked with its share of the tax. To refund all that is left, choose "Refunded" instead.`}
       submitLabel="Refund"
+      submitDisabled={refunds.isPending}
       onClose={onClose}
     >
       <MoneyField form={form} name="amount" label="Amount to refund" required />

@@ -30,7 +30,7 @@ const reveal = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: 'ce
 export function ConnectClientEditor({ client, onClose }: { client: ConnectClient; onClose: () => void }) {
   const { confirm, dialog } = useConfirmDialog()
   const save = useAppMutation({
-    mutationFn: (changes: ClientChanges) => updateConnectClient(client.client_id, changes),
+    mutationFn: (changes: ClientChanges) => updateConnectClient(client, changes),
     invalidates: [REVIEW_KEY],
     successToast: 'Client updated',
     errorToast: 'Could not save',

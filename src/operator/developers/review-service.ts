@@ -1,8 +1,9 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
-import { CLIENT_COLUMNS } from '@/services/connect/records'
+import { CLIENT_COLUMNS, type ConnectClient } from '@/services/connect/records'
 
 export const REVIEW_KEY = ['operator', 'developer-apps']
 export const REVIEW_PAGE_SIZE = 25
@@ -69,18 +70,28 @@ export interface ClientChanges {
   webhookUrl?: string
 }
 
-/** A field that is left out stays as it is; an empty text clears it. */
-export async function updateConnectClient(clientId: string, changes: ClientChanges): Promise<void> {
+/**
+ * A field that is left out stays as it is; an empty text clears it. `seen` is the client as the form loaded it: addresses
+ * and scopes that others have added or removed since stay so.
+ */
+export async function updateConnectClient(seen: ConnectClient, changes: ClientChanges): Promise<void> {
+  const client = backendClient.from('mv_connect_clients').select('redirect_uris, allowed_scopes')
+  const stored = unwrap(await client.eq('client_id', seen.client_id).single())
+  const { redirectUris, allowedScopes } = changes
   unwrap(
     await backendClient.rpc('dev_client_update', {
-      p_client_id: clientId,
+      p_client_id: seen.client_id,
       p_name: changes.name ?? null,
       p_description: changes.description ?? null,
       p_logo_url: changes.logoUrl ?? null,
       p_website: changes.website ?? null,
       p_country: changes.country ?? null,
-      p_redirect_uris: changes.redirectUris ?? null,
-      p_allowed_scopes: changes.allowedScopes ?? null,
+      p_redirect_uris: redirectUris
+        ? mergedSelection(stored.redirect_uris, seen.redirect_uris, redirectUris)
+        : null,
+      p_allowed_scopes: allowedScopes
+        ? mergedSelection(stored.allowed_scopes, seen.allowed_scopes, allowedScopes)
+        : null,
       p_webhook_url: changes.webhookUrl ?? null,
     }),
   )

@@ -100,8 +100,17 @@ async function update(
   return rows[0] ?? null
 }
 
-/** Gives part of an order's money back. `refundId` is made when the form opens, so that a retry refunds once. */
-async function refundInPart(storeId: string, orderId: string, refundId: string, amount: number) {
+/**
+ * Gives part of an order's money back. `refundId` is made when the form opens, so that a retry refunds once.
+ * `seenRefunded` is what the form showed as refunded: it is refused if somebody else has refunded more since.
+ */
+async function refundInPart(
+  storeId: string,
+  orderId: string,
+  refundId: string,
+  amount: number,
+  seenRefunded?: number,
+) {
   await requireStoreContext(storeId)
   unwrap(
     await backendClient.rpc('refund_order_in_part', {
@@ -109,6 +118,7 @@ async function refundInPart(storeId: string, orderId: string, refundId: string, 
       p_order_id: orderId,
       p_refund_id: refundId,
       p_amount: amount,
+      p_refunded: seenRefunded,
     }),
   )
 }

@@ -297,9 +297,10 @@ test.each(['posted first', 'posted last'])(
     for (const amount of [0, -5, 116]) {
       await expect(orders.refundInPart(store, id, refundId, amount)).rejects.toThrow('below $116.00')
     }
-    await Promise.all([1, 2].map(() => orders.refundInPart(store, id, refundId, 29)))
+    await Promise.all([1, 2].map(() => orders.refundInPart(store, id, refundId, 29, 0)))
+    await expect(orders.refundInPart(store, id, randomUUID(), 29, 0)).rejects.toThrow('Somebody else')
     await expect(orders.refundInPart(store, id, refundId, 30)).rejects.toThrow('recorded with $29.00')
-    await orders.refundInPart(store, id, randomUUID(), 14.5)
+    await orders.refundInPart(store, id, randomUUID(), 14.5, 29)
     if (order === 'posted last') await runPostingTick()
     expect(await books()).toEqual([72.5, 37.5, 10])
 
@@ -317,6 +318,24 @@ test.each(['posted first', 'posted last'])(
     expect(await sql('select from refunds where online_order_id = $1', id)).toEqual([])
   },
 )
+
+test('a customer hears how much of their order is refunded, unless the store’s own text leaves that out', async () => {
+  const [plain, worded] = [await openOrder(), await openOrder()]
+  await sql(
+    `insert into customer_message_templates (store_id, trigger_key, channel, body, enabled)
+     values ($1, 'order_refunded', 'email', 'We have refunded your order.', true)`,
+    worded.store,
+  )
+  for (const { id, store } of [plain, worded]) {
+    await orders.update(id, { payment_status: 'paid' }, store)
+    await orders.refundInPart(store, id, randomUUID(), 29)
+  }
+  await runJobs(backend)
+  const refundMails = (email: string) =>
+    backend.mails.filter(({ to, subject }) => to === email && subject.includes('refunded'))
+  expect(refundMails(plain.email)).toMatchObject([{ text: expect.stringContaining('Refund: $29.00') }])
+  expect(refundMails(worded.email)).toEqual([])
+})
 
 test('only who has paid is told of a refund', async () => {
   const [paid, unpaid] = [await openOrder(), await openOrder()]

@@ -55,6 +55,8 @@ export interface ProductChanges extends Partial<ProductFields> {
   has_variants?: boolean
   /** The variants that the editor opened with; one that somebody has added since is kept. */
   known_variant_ids?: string[]
+  /** With `tags`: those that the editor opened with. What others have added or removed since stays so. */
+  tags_shown?: string[]
 }
 
 /** A variant to be created. */
@@ -100,6 +102,8 @@ export interface StockChange {
 /** Changes to an existing variant. An omitted key keeps its value, and null clears it. */
 export interface VariantChanges extends Partial<VariantFields>, StockChange {
   id: string
+  /** With `variant_attributes`: those that the editor opened with. What others have changed since stays so. */
+  attributes_shown?: Record<string, string>
   /** Codes of available units to take out. */
   removed_barcodes?: string[]
   /** On a change to tracking by unit: how many units are there, where that isn't the stock. */
@@ -122,7 +126,7 @@ export interface UnclearCount {
 }
 
 /** A product's RPC payload. */
-export type ProductPayload = Pick<ProductChanges, keyof ProductChanges> & { id?: string }
+export type ProductPayload = Omit<ProductChanges, 'tags_shown'> & { id?: string }
 
 /** A variant's payload: updated if it has an `id`, otherwise created. */
 export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes'> & {

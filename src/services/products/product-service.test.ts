@@ -377,6 +377,27 @@ describe('the list of variants', () => {
   })
 })
 
+test('two people who edit the tags of a product at once both keep what they changed', async () => {
+  const { id } = await mug({ tags: ['tea', 'gift'] })
+  await update(id, { tags: ['tea', 'gift', 'sale'], tags_shown: ['tea', 'gift'] })
+  await update(id, { tags: ['tea', 'new'], tags_shown: ['tea', 'gift'] })
+  expect((await detail(id)).tags).toEqual(['tea', 'sale', 'new'])
+})
+
+test('two people who edit the attributes of a variant at once both keep what they changed', async () => {
+  const attributes_shown = { Colour: 'Red', Size: 'L', Glaze: 'Matt' }
+  const { id, variantId } = await mug({}, { variant_attributes: attributes_shown })
+  const save = (variant_attributes: Record<string, string>) =>
+    update(id, {}, { id: variantId, variant_attributes, attributes_shown })
+  await save({ Colour: 'Blue', Size: 'L', Glaze: 'Matt', Handle: 'Left' })
+  await save({ Colour: 'Red', Size: 'M' })
+  expect((await detail(id)).variants[0]?.variant_attributes).toEqual({
+    Colour: 'Blue',
+    Size: 'M',
+    Handle: 'Left',
+  })
+})
+
 test('a stock change names the mistake of passing a product’s id', async () => {
   const { id } = await mug()
   await expect(service.updateInventoryTracking(id, { stock: 1 }, shop.id)).rejects.toThrow(

@@ -1,5 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { readCatalog } from '@/services/catalog-cache'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
@@ -206,6 +207,19 @@ export async function reopenCategories(changes: readonly ProductChanges[], store
   }
 }
 
+/** A product's tags once somebody who has `seen` some of them has chosen theirs. */
+export async function mergedTags(
+  storeId: string,
+  productId: string,
+  seen: string[],
+  chosen: string[],
+): Promise<string[]> {
+  await setStoreContext(storeId)
+  const products = backendClient.from('products').select('tags').match({ id: productId, store_id: storeId })
+  const [stored] = unwrap(await products)
+  return mergedSelection(stored?.tags ?? [], seen, chosen)
+}
+
 /**
  * Writes what is given of a product and its variants in one step. Those with an `id` are changed, the others created;
  * variants that are not listed stay as they are, unless the list comes with `has_variants`.
@@ -217,9 +231,12 @@ export async function updateProductWithAllVariants(
   storeId: string,
   saveKey?: string,
 ): Promise<WrittenProduct> {
+  const { tags_shown, ...product } = changes
+  if (product.tags && tags_shown)
+    product.tags = await mergedTags(storeId, productId, tags_shown, product.tags)
   const writtenProduct = await write(
     'update_product_with_variants',
-    { ...changes, id: productId },
+    { ...product, id: productId },
     variants,
     storeId,
     saveKey,

@@ -8,7 +8,7 @@ export type InvoicePaymentMethod = Row<'invoice_payment_settings'>
 const methods = () => backendClient.from('invoice_payment_settings')
 
 /** Active and inactive ones, in the order in which invoices print them. */
-async function getPaymentMethods(storeId: string): Promise<InvoicePaymentMethod[]> {
+export async function getPaymentMethods(storeId: string): Promise<InvoicePaymentMethod[]> {
   await setStoreContext(storeId)
   return unwrap(
     await methods()

@@ -42,13 +42,20 @@ async function save(changes: Partial<CollectionDraft> = {}): Promise<string> {
   return draft.id
 }
 
-const pay = (collection_id: string, amount: number, id = randomUUID()) =>
+const pay = (
+  collection_id: string,
+  amount: number,
+  id = randomUUID(),
+  seenPaid?: number,
+  payment_date = '2026-01-05',
+) =>
   service.recordCollectionPayment(shop.id, {
     id,
     collection_id,
     amount,
-    payment_date: '2026-01-05',
+    payment_date,
     payment_method: 'Cash',
+    seenPaid,
   })
 
 const read = (id: string) => service.getCollectionWithItems(shop.id, id)
@@ -70,9 +77,14 @@ async function ledger() {
 test('a receivable is part paid, falls overdue and is written off', async () => {
   const id = await save()
   const key = randomUUID()
-  await Promise.all([pay(id, 30, key), pay(id, 30, key)])
+  await Promise.all([pay(id, 30, key, 0), pay(id, 30, key, 0)])
+  // A colleague whose form is older records the same money.
+  await expect(pay(id, 30, randomUUID(), 0)).rejects.toThrow('Somebody else has recorded a payment')
   expect(await read(id)).toMatchObject({ status: 'partial', amount_paid: 30, balance: 70 })
   await expect(pay(id, 70.01)).rejects.toThrow('Amount cannot exceed the remaining balance of $70.00')
+  await expect(pay(id, 10, randomUUID(), undefined, '2999-01-05')).rejects.toThrow(
+    'cannot be dated after today',
+  )
   await expect(pay(id, 20, key)).rejects.toThrow('already recorded')
 
   await save({ id, due_date: '2020-01-01' })

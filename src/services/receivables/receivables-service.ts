@@ -146,14 +146,21 @@ export type PaymentDraft = Pick<
 > &
   Partial<Pick<CollectionPayment, 'transaction_reference' | 'notes'>>
 
-/** An invoice with lines is paid in full, as a sale. */
-export async function recordCollectionPayment(storeId: string, payment: PaymentDraft): Promise<void> {
+/**
+ * An invoice with lines is paid in full, as a sale. `seenPaid` is what the form showed as paid: it is refused if somebody
+ * else has recorded a payment since.
+ */
+export async function recordCollectionPayment(
+  storeId: string,
+  { seenPaid, ...payment }: PaymentDraft & { seenPaid?: number },
+): Promise<void> {
   await setStoreContext(storeId)
   unwrap(
     await backendClient.rpc('record_collection_payment', {
       p_store_id: storeId,
       p_collection_id: payment.collection_id,
       p_payment: payment,
+      p_paid: seenPaid,
     }),
     'Error recording payment:',
   )

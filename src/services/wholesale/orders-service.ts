@@ -36,6 +36,7 @@ interface QuoteInput {
   buyer_account_id: string
   rfq_id?: string
   line_items: (OrderLine & { unit_price: number })[]
+  /** Left out, it is what the store's tax settings say. */
   tax_amount?: number
   valid_until?: string | null
 }
@@ -120,7 +121,7 @@ export async function getFulfilledQuantities(storeId: string, orderId: string) {
 
 export async function recordWholesaleFulfilment(
   storeId: string,
-  input: { orderId: string; lines: OrderLine[]; trackingNumber?: string; key: string },
+  input: { orderId: string; lines: OrderLine[]; trackingNumber?: string; key: string; seenShipped?: number },
 ) {
   await setStoreContext(storeId)
   unwrap(
@@ -129,6 +130,7 @@ export async function recordWholesaleFulfilment(
       p_line_items: input.lines,
       p_tracking_number: input.trackingNumber,
       p_idempotency_key: input.key,
+      p_shipped: input.seenShipped,
     }),
   )
   // The shipment stands even if the catalogue's cache stays behind.
@@ -177,13 +179,16 @@ interface MoneyMovement {
   method?: string
   /** It is recorded once under this. */
   reference: string
+  /** What the form showed as paid. It is refused if somebody else has recorded money since. */
+  seenPaid?: number
 }
 
-const movementOf = ({ invoiceId, amount, method = 'bank', reference }: MoneyMovement) => ({
+const movementOf = ({ invoiceId, amount, method = 'bank', reference, seenPaid }: MoneyMovement) => ({
   p_invoice_id: invoiceId,
   p_amount: amount,
   p_payment_method: method,
   p_payment_reference: reference,
+  p_paid: seenPaid,
 })
 
 export async function recordWholesaleInvoicePayment(storeId: string, payment: MoneyMovement) {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { roundToCents } from '@/foundation/money/money'
 import { newId } from '@/foundation/runtime/new-id'
 import { ageWholesale } from '../../../backend/server/wholesale/wholesale.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -163,6 +164,27 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toMatchObject([
     { status: 'fulfilled', tracking_numbers: 'first, second' },
   ])
+})
+
+test('a colleague who records the same part of a payment, refund or shipment is told of the first', async () => {
+  const orderId = await acceptedOrder(100)
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  const ship = (key: string) =>
+    orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(40), key, seenShipped: 0 })
+  const move = (kind: 'Payment' | 'Refund', reference: string, seenPaid: number) =>
+    orders[`recordWholesaleInvoice${kind}`](seller.id, { invoiceId, amount: 50, reference, seenPaid })
+  for (const [first, second] of [
+    [() => ship('ada'), () => ship('bob')],
+    [() => move('Payment', 'ada', 0), () => move('Payment', 'bob', 0)],
+    [() => move('Refund', 'ada back', 50), () => move('Refund', 'bob back', 50)],
+  ] as const) {
+    await first()
+    await expect(second()).rejects.toThrow('Somebody else has recorded')
+    // Her own retry isn't refused.
+    await first()
+  }
+  expect((await orders.getFulfilledQuantities(seller.id, orderId)).get(cup)).toBe(40)
+  expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount_paid: 0 }])
 })
 
 test('a paid order that can’t be delivered is given back and ended, and its buyer hears of it', async () => {
@@ -481,18 +503,32 @@ test.each([
   { inside: false, exempt: false, total: 295.8, tax: 40.8 },
   { inside: true, exempt: false, total: 255, tax: 35.17 },
   { inside: false, exempt: true, total: 255, tax: 0 },
-  { inside: true, exempt: true, total: 219.83, tax: 0 },
-])('a direct order of 255 at 16 %, inside: $inside, exempt: $exempt, comes to $total', async (expected) => {
+  // The seller has typed the price of the quote.
+  { inside: true, exempt: true, total: 219.83, tax: 0, quoted: 255 },
+])('an order of 255 at 16 %, inside: $inside, exempt: $exempt, comes to $total', async (expected) => {
   await sql(
     'update tax_settings set default_tax_rate = 16, prices_include_tax = $2 where store_id = $1',
     expected.inside,
   )
   await buyers.updateBuyerAccount(seller.id, { id: account, tax_exempt: expected.exempt })
-  const { purchase_order_id } = await order()
-  await orders.confirmWholesalePurchaseOrder(seller.id, purchase_order_id)
-  const { total, tax } = expected
-  const books = { 1101: total, 4001: Number((total - tax).toFixed(2)), ...(tax && { 2101: tax }) }
-  expect(await standing()).toEqual({ ...books, credit: total, stock: 500 })
+  const { total, tax, quoted = total } = expected
+  let [owed, earned] = [0, 0]
+  for (const [orderId, amount] of [
+    [(await order()).purchase_order_id, total],
+    [await acceptedOrder(100), quoted],
+  ] as const) {
+    await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+    owed = roundToCents(owed + amount)
+    earned = roundToCents(earned + amount - tax)
+  }
+  const taxes = roundToCents(2 * tax)
+  expect(await standing()).toEqual({
+    1101: owed,
+    4001: earned,
+    ...(taxes && { 2101: taxes }),
+    credit: owed,
+    stock: 500,
+  })
 })
 
 test('a suspended supplier takes no direct orders', async () => {

@@ -26,11 +26,10 @@ import { SearchableSelect } from '@/ui/searchable-select'
 import { STATUS_OPTIONS } from '../gift-card-rules'
 import { ExcludedCategories, ExcludedProducts } from './exclusions'
 import {
-  changesTo,
   type GiftCardForm,
   type GiftCardFormValues,
   giftCardSchema,
-  mergedRestrictions,
+  mergedChanges,
   startingValues,
 } from './gift-card-form'
 import { RuleFields } from './rule-fields'
@@ -97,16 +96,8 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
   const save = useStoreMutation({
     mutationFn: async (storeId, values: GiftCardFormValues) => {
       if (!card) return createGiftCard({ ...values, id, store_id: storeId })
-      const changes = changesTo(card, values)
-      if (changes.usage_restrictions !== undefined) {
-        const stored = await getGiftCardById(card.id, storeId)
-        changes.usage_restrictions = mergedRestrictions(
-          stored?.usage_restrictions,
-          card.usage_restrictions,
-          values.usage_restrictions,
-        )
-      }
-      return updateGiftCard(card.id, changes, storeId)
+      const readAgain = async () => (await getGiftCardById(card.id, storeId)) ?? card
+      return updateGiftCard(card.id, await mergedChanges(card, values, readAgain), storeId)
     },
     invalidates: [['gift-cards']],
     errorToast: (error) => !isCodeTaken(error) && `Failed to ${card ? 'update' : 'issue'} gift card`,

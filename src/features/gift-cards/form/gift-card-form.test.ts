@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { changesTo, giftCardSchema, mergedRestrictions, startingValues } from './gift-card-form.ts'
+import type { GiftCard } from '@/services/marketing/gift-cards-service'
+import { answerConflicts, type ConflictChoice } from '@/shared/forms/merged-edits'
+import {
+  changesTo,
+  giftCardSchema,
+  mergedChanges,
+  mergedRestrictions,
+  startingValues,
+} from './gift-card-form.ts'
 
 type Typed = Partial<ReturnType<typeof startingValues>>
 
@@ -68,6 +76,20 @@ test('an edit from an older list lifts no restriction that another window has se
   }
   const typed = { ...FILLED, code: 'A2', minimumItems: 2, products: ['p'] }
   expect(changesTo(card, giftCardSchema().parse(typed))).toEqual({ code: 'A2', balanceUpdateMode: 'topup' })
+})
+
+test.each<[ConflictChoice | null, number | undefined]>([
+  ['mine', 120],
+  ['theirs', undefined],
+  [null, undefined],
+])('a value that a colleague has raised meanwhile is only replaced on purpose: %s', async (choice, value) => {
+  const seen = { value: 100, usage_restrictions: null } as GiftCard
+  const values = giftCardSchema().parse({ ...FILLED, value: '120' })
+  const stopAnswering = answerConflicts(async () => choice)
+  const changes = mergedChanges(seen, values, async () => ({ ...seen, value: 150 }))
+  if (choice) expect((await changes).value).toBe(value)
+  else await expect(changes).rejects.toThrow('nothing was saved')
+  stopAnswering()
 })
 
 test('two people who edit the restrictions of a card at once both keep what they changed', () => {

@@ -3,6 +3,7 @@ import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { validateDateNotPast } from '@/foundation/locale/dates'
 import type { GiftCard, GiftCardUsageRestrictions } from '@/services/marketing/gift-cards-service'
 import { editedFields } from '@/shared/forms/edited-fields'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { moneyAmount, optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
@@ -146,4 +147,28 @@ export function mergedRestrictions(
     products: selection('products'),
     days: selection('days'),
   })
+}
+
+/**
+ * The balance moves by the difference of a new value to the stored one: had a colleague topped the card up meanwhile, it
+ * would fall again, so whoever saves is asked.
+ */
+export async function mergedChanges(
+  card: GiftCard,
+  values: GiftCardFormValues,
+  readAgain: () => Promise<GiftCard>,
+): Promise<ReturnType<typeof changesTo>> {
+  const changes = changesTo(card, values)
+  const { value } = await mergedEdits({ value: values.value }, card, readAgain)
+  if (value === undefined && values.value !== card.value) delete changes.value
+  if (changes.usage_restrictions === undefined) return changes
+  const { usage_restrictions } = await readAgain()
+  return {
+    ...changes,
+    usage_restrictions: mergedRestrictions(
+      usage_restrictions,
+      card.usage_restrictions,
+      values.usage_restrictions,
+    ),
+  }
 }

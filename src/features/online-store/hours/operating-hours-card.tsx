@@ -21,7 +21,7 @@ import { FormSkeleton } from '@/ui/form-skeleton'
 import { IconButton } from '@/ui/icon-button'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { HoursHelp } from './help-panels'
-import { toSlotRows, toWeek, type Week, weekSchema } from './weekly-hours'
+import { slotsByDay, toSlotRows, toWeek, type Week, weekOfDays, weekSchema } from './weekly-hours'
 
 const NEW_SLOT = { open_time: '09:00', close_time: '17:00' }
 
@@ -45,8 +45,12 @@ function WeekForm({ stored }: { stored: Week }) {
   const save = useStoreMutation({
     mutationFn: async (storeId, week: Week) => {
       const readAgain = async () => toWeek(await OnlineStoreSettingsService.getOperatingHours(storeId))
-      const { days } = await mergedEdits(week, seen, readAgain)
-      if (days) await OnlineStoreSettingsService.setOperatingHours(storeId, toSlotRows({ days }))
+      const readDays = async () => slotsByDay(await readAgain())
+      const editedDays = await mergedEdits(slotsByDay(week), slotsByDay(seen), readDays)
+      if (Object.keys(editedDays).length > 0) {
+        const mergedWeek = weekOfDays({ ...(await readDays()), ...editedDays })
+        await OnlineStoreSettingsService.setOperatingHours(storeId, toSlotRows(mergedWeek))
+      }
       return readAgain()
     },
     onSuccess: (saved): void => {

@@ -20,6 +20,14 @@ export const toWeek = (rows: OperatingHoursSlot[]): Week => ({
   })),
 })
 
+/** By the day's name, so that two people can change different days at once. */
+export const slotsByDay = ({ days }: Week): Record<string, Week['days'][number]['slots'] | undefined> =>
+  Object.fromEntries(WEEKDAYS.map(({ value, label }) => [label, days[value]?.slots ?? []]))
+
+export const weekOfDays = (slots: ReturnType<typeof slotsByDay>): Week => ({
+  days: WEEKDAYS.map(({ label }) => ({ slots: slots[label] ?? [] })),
+})
+
 export const toSlotRows = ({ days }: Week): NewSlot[] =>
   days.flatMap(({ slots }, day_of_week): NewSlot[] =>
     slots.length === 0

@@ -4,6 +4,7 @@ import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { OnlineProductService } from '@/services/products/online-products'
 import { refreshCatalogProductsNow } from '@/services/products/product-catalog'
+import { mergedTags } from '@/services/products/product-service'
 import { inSizeOrder } from '@/services/products/size-order'
 import { type RowState, toWebsiteProductRow } from './website-product-rows'
 
@@ -66,10 +67,17 @@ export async function getDifferentPrices(storeId: string, productId: string) {
 export interface ProductChange {
   productId: string
   fields: Parameters<typeof OnlineProductService.update>[2]
+  /** With new tags: those that the form opened with. */
+  seenTags?: string[]
 }
 
-export async function updateWebsiteProduct(storeId: string, { productId, fields }: ProductChange) {
-  const product = await OnlineProductService.update(productId, storeId, fields)
+export async function updateWebsiteProduct(
+  storeId: string,
+  { productId, fields, seenTags = [] }: ProductChange,
+) {
+  const tags = fields.tags && (await mergedTags(storeId, productId, seenTags, fields.tags))
+  const changes = tags ? { ...fields, tags } : fields
+  const product = await OnlineProductService.update(productId, storeId, changes)
   // Row-level security skips the row without an error.
   if (!product) throw new Error('This product no longer exists, or your role may not change it.')
   return product

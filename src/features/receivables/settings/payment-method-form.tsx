@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
+  getPaymentMethods,
   type InvoicePaymentMethod,
   savePaymentMethod,
   updatePaymentMethod,
@@ -17,6 +18,7 @@ import {
 import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 
@@ -38,7 +40,18 @@ const methodSchema = detailsSchema.extend({
   is_active: z.boolean(),
 })
 
-function toRow(values: z.output<typeof methodSchema>) {
+type MethodValues = z.output<typeof methodSchema>
+
+/** With every detail named, also those that only a colleague has filled in. */
+const valuesOf = (method: InvoicePaymentMethod): MethodValues => ({
+  ...Object.fromEntries(Object.keys(detailsSchema.shape).map((name) => [name, undefined])),
+  ...detailsSchema.safeParse(method.account_details).data,
+  template_id: method.method_type,
+  method_name: method.method_name,
+  is_active: method.is_active ?? true,
+})
+
+function toRow(values: MethodValues) {
   const template = templateOf(values.template_id)
   // The form keeps what was typed for another type, but a link that it no longer shows must not be printed.
   const hasLink = template?.fields.includes('payment_url') === true
@@ -65,12 +78,20 @@ interface Props {
 export function PaymentMethodForm({ method, displayOrder, onClose }: Props) {
   const [id] = useState(() => method?.id ?? newId())
   const save = useStoreMutation({
-    mutationFn: (storeId, row: ReturnType<typeof toRow>) => {
-      if (!method) return savePaymentMethod(storeId, { ...row, id, display_order: displayOrder })
+    mutationFn: async (storeId, values: MethodValues) => {
+      if (!method) return savePaymentMethod(storeId, { ...toRow(values), id, display_order: displayOrder })
+      let storedMethod = method
+      const seen = valuesOf(method)
+      const row = toRow(
+        await mergedRecord({ ...seen, ...values }, seen, async () => {
+          storedMethod = (await getPaymentMethods(storeId)).find((one) => one.id === id) ?? method
+          return valuesOf(storedMethod)
+        }),
+      )
       // The details repeat the name and the switch, which alone are no reason to write an account's number again.
       const { method_name, is_active } = row
-      const account_details = { ...Object(method.account_details), method_name, is_active }
-      return updatePaymentMethod(storeId, id, editedFields(row, { ...method, account_details }))
+      const account_details = { ...Object(storedMethod.account_details), method_name, is_active }
+      return updatePaymentMethod(storeId, id, editedFields(row, { ...storedMethod, account_details }))
     },
     invalidates: [['invoice-payment-methods']],
     successToast: method ? 'Payment method updated successfully' : 'Payment method added successfully',
@@ -79,13 +100,8 @@ export function PaymentMethodForm({ method, displayOrder, onClose }: Props) {
   })
   const form = useZodForm({
     schema: methodSchema,
-    defaultValues: {
-      ...detailsSchema.safeParse(method?.account_details).data,
-      template_id: method?.method_type ?? '',
-      method_name: method?.method_name ?? '',
-      is_active: method?.is_active ?? true,
-    },
-    onSubmit: (values) => save.mutateAsync(toRow(values)),
+    defaultValues: method ? valuesOf(method) : { template_id: '', method_name: '', is_active: true },
+    onSubmit: save.mutateAsync,
   })
   const nameAfterType = (type: string) => {
     if (form.getValues('method_name')) return

@@ -45,6 +45,7 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
       record.mutateAsync({
         key,
         orderId: order.id,
+        seenShipped: [...alreadyShipped.values()].reduce((sum, quantity) => sum + quantity, 0),
         trackingNumber: tracking ?? undefined,
         lines: lines
           .map(({ variant_id, index, left }) => ({

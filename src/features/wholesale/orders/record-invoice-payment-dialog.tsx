@@ -43,7 +43,8 @@ export function RecordInvoicePaymentDialog({
       method: z.string(),
     }),
     defaultValues: { amount: moneyText(remaining, 2), method: 'bank' },
-    onSubmit: (values) => record.mutateAsync({ ...values, invoiceId: invoice.id, reference }),
+    onSubmit: (values) =>
+      record.mutateAsync({ ...values, invoiceId: invoice.id, reference, seenPaid: invoice.amount_paid }),
   })
   return (
     <FormDialog

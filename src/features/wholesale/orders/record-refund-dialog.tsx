@@ -48,7 +48,8 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
         message: 'That is more than was received this way.',
       }),
     defaultValues: { amount: moneyText(receipts[0]?.amount ?? 0, 2), method: receipts[0]?.method ?? '' },
-    onSubmit: (values) => record.mutateAsync({ ...values, invoiceId: invoice.id, reference }),
+    onSubmit: (values) =>
+      record.mutateAsync({ ...values, invoiceId: invoice.id, reference, seenPaid: invoice.amount_paid }),
   })
   return (
     <FormDialog

@@ -72,7 +72,8 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
         const storedItems = await listPriceListItems(storeId, listId)
         return termsOf(storedItems.find((item) => item.variant_id === typed.variant_id) ?? typed)
       }
-      const terms = seenItem ? await mergedRecord(typed, seenItem, readAgain) : typed
+      // Also of a new item: somebody else may have added the same one meanwhile.
+      const terms = await mergedRecord(typed, seenItem ?? {}, readAgain)
       await upsertPriceListItem(storeId, { ...terms, price_list_id: listId })
     },
     invalidates: [WHOLESALE_KEY],
