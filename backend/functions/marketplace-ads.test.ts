@@ -289,7 +289,7 @@ describe('an auction', () => {
       [{ status: 'active', amount_paid: null }],
     ])
     await backend.database.query('update ad_slots set is_active = false where id = $1', [id])
-    await backend.database.query('select app.end_ads_in_closed_slots()')
+    await backend.database.query('select app.end_stopped_ads()')
     await pass('1 minute')
     const [{ payment_intent_id, ...booking }] = await merchant.bookings()
     expect(booking).toMatchObject({ status: 'ended', amount_paid: 0, refund_amount: 105 })
@@ -336,6 +336,22 @@ describe('an auction', () => {
     await pass('1 day')
     expect(await high.bookings()).toMatchObject([{ status: 'active', amount_paid: kept }])
   })
+})
+
+it('refunds what a suspended seller had booked, tells them, and frees the place', async () => {
+  const [slot, merchant, next] = [await openSlot(), await openMerchant(), await openMerchant()]
+  const intent = stripe.pay((await merchant.book(slot)).client_secret)
+  await report(intent)
+  expect((await next.book(slot)).error.code).toBe('slot_unavailable')
+  await backend.database.query('update stores set is_active = false where id = $1', [merchant.id])
+  await pass('1 minute')
+  await pass('1 minute')
+  expect(refundsOf(intent)).toEqual([7000])
+  expect(backend.mails.at(-1)).toMatchObject({
+    subject: 'A placement that Seller booked has ended',
+    text: expect.stringMatching(/you get .*70\.00 back/),
+  })
+  expect((await next.book(slot)).client_secret).toBeDefined()
 })
 
 it('refunds what was booked in a slot that is closed, and tells the merchants', async () => {

@@ -333,6 +333,46 @@ test.each([
   expect(await seller.orders()).toEqual([])
 })
 
+test('a refund tells the store that the platform’s account took the payment', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  await checkout.pay(await checkout.place([seller.item]))
+  const [order] = await seller.orders()
+  const staff = backend.client(seller.token)
+  const refund = { p_refund_id: randomUUID(), p_amount: 100 }
+  await staff
+    .rpc('refund_order_in_part', { p_store_id: seller.id, p_order_id: order?.id ?? '', ...refund })
+    .throwOnError()
+  const { data } = await staff.from('refunds').select('amount, by_platform').match({ store_id: seller.id })
+  expect(data).toEqual([{ amount: 100, by_platform: true }])
+  expect((await checkout.mails()).map(({ text }) => text).join()).toContain('Refund: KES 100')
+})
+
+test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  await checkout.pay(await checkout.place([seller.item]))
+  const [order] = await seller.orders()
+  const stranger = `${randomUUID()}@buyer.test`
+  const staff = backend.client(seller.token)
+  for (const customer_email of [checkout.contact.email, stranger]) {
+    const { data: thread } = await staff
+      .from('ecommerce_message_threads')
+      .insert({ store_id: seller.id, order_id: order?.id, customer_email, subject: 'Your parcels' })
+      .select('id')
+      .single()
+      .throwOnError()
+    const message = { thread_id: thread.id, sender_type: 'store', message_content: 'The second one follows.' }
+    await staff
+      .from('ecommerce_messages')
+      .insert({ store_id: seller.id, ...message })
+      .throwOnError()
+  }
+  const [, letter] = await checkout.mails()
+  expect(letter?.text).toMatch(/The second one follows\.\n\nView your order:\n\S+\/order#/)
+  expect(backend.mails.find(({ to }) => to === stranger)?.text).not.toContain('/order#')
+})
+
 test('a quote tells a guest what is sold out, but not of what their own unpaid order holds', async () => {
   const seller = await openSeller(1000, 2)
   const [buyer, other] = [openCheckout(), openCheckout()]
@@ -341,8 +381,9 @@ test('a quote tells a guest what is sold out, but not of what their own unpaid o
   expect((await buyer.quote(items)).stores).toMatchObject([
     { refusal: null, refused: null, refused_items: [] },
   ])
+  await sql(`update product_variants set name = 'Large' where id = $1`, seller.item.variant_id)
   expect((await other.quote(items)).stores).toMatchObject([
-    { refusal: 'Kikoi is out of stock.', refused: 'items', refused_items: [seller.item.variant_id] },
+    { refusal: 'Kikoi – Large is out of stock.', refused: 'items', refused_items: [seller.item.variant_id] },
   ])
 })
 

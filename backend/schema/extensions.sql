@@ -227,7 +227,7 @@ create trigger follow after update on agency_extensions for each row execute fun
 create function store_available_agency_apps(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id, 'view_integrations', 'manage_integrations', 'manage_settings');
+  perform app.require_to(p_store_id, 'see_agency_apps');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', x.id, 'name', x.name, 'provides', x.provides,
       'installed', e.id is not null, 'enabled', coalesce(e.enabled, false), 'config', e.config, 'surface', x.surface,

@@ -132,7 +132,10 @@ create function app.queue_mail(
   where nullif(trim(letter ->> 'to'), '') is not null
 $$;
 
-/** Queues a store's message to a customer: {to, subject, text: [paragraphs], button: {label, url}, note}. */
+/**
+ * Queues a store's message to a customer: {to, subject, text: [paragraphs], button: {label, url}, note}. With `orderId` its
+ * button leads to that order in the storefront.
+ */
 create function app.queue_customer_message(store uuid, message jsonb) returns void language sql as $$
   select app.enqueue('mail.customer-message', jsonb_strip_nulls(message), store => store)
   where nullif(trim(message ->> 'to'), '') is not null

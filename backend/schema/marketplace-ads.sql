@@ -294,18 +294,21 @@ create function app.ad_charge(booking ad_bookings) returns numeric language sql 
   select case when booking.pricing_model = 'cpd' then 0 else coalesce(booking.spent, 0) end
 $$;
 
-/** Ends what was booked in slots that are closed, refunds it and tells the merchants. */
-create function app.end_ads_in_closed_slots() returns void language plpgsql set search_path = public as $$
+/** Ends what was booked in slots that are closed, and by stores that are, refunds it and tells the merchants. */
+create function app.end_stopped_ads() returns void language plpgsql set search_path = public as $$
 declare
   booking ad_bookings;
 begin
   for booking in select b.* from ad_bookings b join ad_slots s on s.id = b.slot_id
-    where not s.is_active and b.status in ('active', 'bid_placed') order by b.id for update of b
+    where b.status in ('active', 'bid_placed') and not (s.is_active and app.may_advertise(b.merchant_store_id))
+    order by b.id for update of b
   loop
     perform app.decide_ad_booking(booking.id,
       case when booking.status = 'active' and booking.starts_at <= app.now() then 'ended' else 'cancelled' end,
       app.ad_charge(booking));
-    perform app.notify_merchant(booking.merchant_store_id, 'ad_slot_closed', jsonb_build_object('note', format(
+    perform app.notify_merchant(booking.merchant_store_id,
+      case when app.may_advertise(booking.merchant_store_id) then 'ad_slot_closed' else 'ad_ended_with_store' end,
+      jsonb_build_object('note', format(
       case when booking.card_setup_id is not null and booking.amount_paid is null
         then '%s, booked from %s to %s: your bid was not charged.'
         else '%s, booked from %s to %s: you get %s back, on the card that paid for it.' end,
@@ -322,7 +325,7 @@ begin
   perform app.decide_ad_booking(b.id, 'ended', app.ad_charge(b))
   from ad_bookings b where status = 'active' and ends_at <= app.now();
   -- Such as one whose payment came in while its slot was being closed.
-  perform app.end_ads_in_closed_slots();
+  perform app.end_stopped_ads();
   perform app.settle_ad_auction(auction.slot_id) from (
     select distinct slot_id from ad_bookings where status = 'bid_placed' and starts_at <= app.now() order by 1) auction;
   perform app.enqueue('ads.check-payment', jsonb_build_object('bookingId', id), key => id::text)

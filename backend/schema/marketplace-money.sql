@@ -460,21 +460,25 @@ begin
 end $$;
 select app.callable('marketplace_payout_mark_failed');
 
-/** Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. */
+/**
+ * Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. With it
+ * comes why their store is closed, if it is: whoever pays them may not have heard of it.
+ */
 create function marketplace_payout_destination(p_merchant_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
   return (select jsonb_build_object('store_name', s.store_name,
+      'is_suspended', m.is_suspended, 'suspended_for', case when m.is_suspended then (app.last_closure(s.id)).reason end,
       'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
-      'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', m.method_name, 'details', m.account_details)
-          order by m.display_order, m.id), '[]')
-        from invoice_payment_settings m where m.store_id = s.id and m.is_active and m.method_type = 'bank_transfer'))
-    from stores s where s.id = p_merchant_store_id);
+      'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details)
+          order by b.display_order, b.id), '[]')
+        from invoice_payment_settings b where b.store_id = s.id and b.is_active and b.method_type = 'bank_transfer'))
+    from stores s join app.merchant_stores m on m.id = s.id where s.id = p_merchant_store_id);
 end $$;
 select app.callable('marketplace_payout_destination');
 comment on function marketplace_payout_destination is '{{
-  store_name: string; connected_account: string | null
+  store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
   bank_accounts: { name: string; details: { [field: string]: unknown } }[]
 }}';
 

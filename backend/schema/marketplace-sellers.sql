@@ -158,6 +158,40 @@ comment on function own_merchant_application is $${{
   store_id: string | null
 } | null}$$;
 
+/**
+ * The stores that operators have closed whose owner, address or name is that of a pending application, as a seller or a
+ * supplier, with the last reason given.
+ */
+create function list_closed_stores_of_applicants() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('merchant_admin');
+  return (
+    with applicants as (
+      select id, applicant_user_id as person, lower(trim(applicant_email)) as email, lower(trim(business_name)) as business
+      from merchant_applications where status = 'pending'
+      union all
+      select id, null, lower(trim(applicant_email)), lower(trim(business_name))
+      from b2b_supplier_applications where status in ('pending', 'pending_platform')
+    ), known_stores as (
+      select a.id as application_id, s.id from applicants a join stores s on s.owner_id = a.person
+      union select a.id, s.id from applicants a join users u on lower(u.email) = a.email join stores s on s.owner_id = u.id
+      union select a.id, s.id from applicants a join stores s on lower(trim(s.email)) = a.email
+      union select a.id, s.id from applicants a join stores s on lower(trim(s.store_name)) = a.business
+    )
+    select coalesce(jsonb_agg(jsonb_build_object('application_id', k.application_id, 'store_id', s.id,
+      'store_name', s.store_name, 'owner_email', s.owner_email, 'is_closed', s.is_suspended,
+      'reason', closure.reason, 'closed_at', closure.closed_at)
+      order by s.is_suspended desc, closure.closed_at desc), '[]')
+    from known_stores k join operator_merchants s on s.id = k.id, app.last_closure(s.id) closure
+    where s.is_suspended or closure.closed_at is not null);
+end $$;
+select app.callable('list_closed_stores_of_applicants');
+comment on function list_closed_stores_of_applicants is '{{
+  application_id: string; store_id: string; store_name: string; owner_email: string | null; is_closed: boolean
+  reason: string | null; closed_at: string | null
+}[]}';
+
 /** Opens the applicant's store. A code that is taken gives way to its first letters and a number. */
 create function provision_merchant_from_application(
   p_application_id uuid, p_store_code text, p_fulfillment_mode text default 'merchant'

@@ -150,6 +150,7 @@ declare
   unread boolean := new.message_status is distinct from 'read';
   thread ecommerce_message_threads;
   about online_orders;
+  recipient text;
 begin
   update ecommerce_message_threads t set
     last_message_at = greatest(t.last_message_at, new.created_at),
@@ -163,10 +164,14 @@ begin
   if from_store and unread and new.environment = 'production' then
     -- A note on an order may continue a conversation about an earlier one.
     select * into about from online_orders where id = (new.metadata ->> 'order_id')::uuid and store_id = new.store_id;
-    perform app.queue_customer_message(new.store_id, jsonb_build_object(
-      'to', coalesce(nullif(trim(about.customer_email), ''), thread.customer_email),
+    recipient := coalesce(nullif(trim(about.customer_email), ''), thread.customer_email);
+    perform app.queue_customer_message(new.store_id, jsonb_build_object('to', recipient,
       'subject', coalesce('Order ' || about.order_number, nullif(thread.subject, ''), 'A message for you'),
-      'text', array[new.message_content]));
+      'text', array[new.message_content],
+      -- Whoever has an order's link sees the order, so only its own customer gets it.
+      'orderId', (select o.id from app.checkout_orders l join online_orders o on o.id = l.order_id
+        where o.id = coalesce(about.id, thread.order_id) and o.store_id = new.store_id
+          and lower(trim(o.customer_email)) = lower(trim(recipient)))));
   end if;
   return null;
 end $$;

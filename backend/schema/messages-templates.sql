@@ -64,12 +64,12 @@ language sql stable set search_path = public as $$
 $$;
 
 /** The job adds the order's items, which may be written after the order. */
-create function app.queue_order_message(o online_orders, template text, is_refunded boolean default false) returns void
+create function app.queue_order_message(o online_orders, template text, refunded numeric default null) returns void
 language sql set search_path = public as $$
   select app.queue_template(o.store_id, template, o.customer_email, o.customer_phone, jsonb_build_object(
     'order_id', o.id, 'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
     'order_total', app.order_amount(o, s, o.total_amount),
-    'refund_amount', case when is_refunded then app.order_amount(o, s, o.total_amount) end,
+    'refund_amount', case when refunded is not null then app.order_amount(o, s, refunded) end,
     'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery,
     'delivery_address', case when o.fulfillment_method is distinct from 'pickup' then nullif(concat_ws(', ',
       nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')), '') end,

@@ -470,9 +470,10 @@ declare
   is_payment_new boolean := o.payment_status is distinct from was.payment_status;
   is_refund boolean := is_payment_new and o.payment_status in ('refunded', 'partially_refunded');
   refunds_all boolean := o.payment_status = 'refunded' and was.payment_status = 'paid';
+  refunded numeric := case when refunds_all then o.total_amount end;
 begin
   if is_status_new then
-    perform app.queue_order_message(o, 'order_' || o.order_status, refunds_all) where o.order_status <> 'pending';
+    perform app.queue_order_message(o, 'order_' || o.order_status, refunded) where o.order_status <> 'pending';
     perform app.emit_order(o, case o.order_status when 'shipped' then 'order.shipped'
       when 'delivered' then 'order.fulfilled' when 'cancelled' then 'order.cancelled' end);
   end if;
@@ -480,7 +481,7 @@ begin
   where o.environment = 'production' and (is_status_new or is_refund);
   if is_payment_new then
     -- Nobody is told of money back who never paid.
-    perform app.queue_order_message(o, 'order_refunded', refunds_all) where o.payment_status = 'refunded'
+    perform app.queue_order_message(o, 'order_refunded', refunded) where o.payment_status = 'refunded'
       and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'))
       -- The message of the cancellation says so, unless the store has worded its own.
       and not (refunds_all and o.order_status = 'cancelled' and is_status_new and not exists (

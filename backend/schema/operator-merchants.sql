@@ -466,6 +466,8 @@ create function app.merchant_notice_wording(notice text) returns text[] language
       'We reviewed and approved the listing of %s.']
     when 'ad_slot_closed' then array['A placement that %s booked is no longer offered',
       'We have closed a placement that %s had booked.']
+    when 'ad_ended_with_store' then array['A placement that %s booked has ended',
+      '%s can’t advertise while it is closed, so a placement that it had booked has ended.']
     when 'wholesale_approved' then array['Wholesale is on for %s',
       '%s can now quote, take purchase orders and invoice on terms.']
     when 'wholesale_rejected' then array['The wholesale request of %s was declined',
@@ -489,7 +491,7 @@ declare
   contact record := app.merchant_contact(store);
   wording text[] := app.merchant_notice_wording(notice);
   asks boolean := notice in ('wholesale_needs_clarification', 'dispute_awaiting_seller');
-  closes boolean := notice in ('merchant_suspended', 'merchant_rejected');
+  closes boolean := notice in ('merchant_suspended', 'merchant_rejected', 'ad_ended_with_store');
   page text := case when details ? 'order_id' then '/orders?order=' || (details ->> 'order_id')
     when notice = 'ad_slot_closed' then '/advertisements'
     -- New sellers set their store up in that section, and submit products for review.
@@ -520,11 +522,12 @@ begin
   return contact.email;
 end $$;
 
-/** What a store leaves open when it is closed: paid orders to ship, and what the marketplace still owes it. */
+/** What a store leaves open when it is closed: paid orders to ship, booked ads, and what the marketplace still owes it. */
 create function app.open_business(store uuid) returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object(
     'orders_to_ship', (select count(*) from online_orders where store_id = store and environment = 'production'
       and app.is_paid(payment_status, paid_at) and order_status in ('pending', 'confirmed', 'processing')),
+    'booked_ads', (select count(*) from ad_bookings where merchant_store_id = store and status in ('active', 'bid_placed')),
     'owed', (select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount) order by currency), '[]')
       from app.due_to_seller(store) where amount > 0))
 $$;
@@ -537,7 +540,7 @@ begin
 end $$;
 select app.callable('merchant_open_business');
 comment on function merchant_open_business is
-  '{{ orders_to_ship: number; owed: { currency: string; amount: number }[] }}';
+  '{{ orders_to_ship: number; booked_ads: number; owed: { currency: string; amount: number }[] }}';
 
 /** The same in words, for the merchant. */
 create function app.open_business_note(store uuid) returns text language sql stable set search_path = public as $$
@@ -547,6 +550,14 @@ create function app.open_business_note(store uuid) returns text language sql sta
       to_char((debt ->> 'amount')::numeric, 'FM999,999,999,990.00')), ' and ') from jsonb_array_elements(open -> 'owed') debt)
       || '.'), '')
   from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) unshipped
+$$;
+
+/** When an operator last closed the store, and why; null if none has. */
+create function app.last_closure(store uuid, out closed_at timestamptz, out reason text)
+language sql stable set search_path = public as $$
+  select created_at, nullif(payload ->> 'reason', '') from super_admin_audit
+  where target_id = store::text and action in ('SUSPEND_STORE', 'BAN_STORE', 'REJECT_STORE')
+  order by created_at desc limit 1
 $$;
 
 /** Whether the merchant was told this reason since the store was last active. No reason is none to tell. */

@@ -10,15 +10,20 @@ create table refunds (
   amount numeric not null check (amount > 0),
   tax_amount numeric not null default 0,
   provider text not null,
+  by_platform boolean not null default false,
   reference text,
   sent_at timestamptz,
   sent_by text,
+  in_cash boolean not null default false,
   created_at timestamptz not null default now()
 );
 comment on column refunds.is_partial is
   'Part of an order''s money, in the books under this id. Other refunds are booked by their return or their order.';
 comment on column refunds.tax_amount is 'Of a partial refund, its share of the order''s tax.';
 comment on column refunds.provider is 'Who took the payment: "cash", "stripe" or another payment method.';
+comment on column refunds.in_cash is 'The provider could not send it back, so the store paid it in cash.';
+comment on column refunds.by_platform is
+  'The storefront''s checkout took the payment into the platform''s account, from which the store can''t refund it.';
 
 -- == keys and policies ==
 
@@ -52,9 +57,11 @@ $$;
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */
 create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
   is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
-  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, reference, sent_at)
-  select key, o.store_id, o.id, is_partial, amount, tax,
-    coalesce(app.order_provider(o), 'bank'), o.payment_reference, case when lower(o.payment_method) = 'cash' then now() end
+  insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference,
+    sent_at)
+  select key, o.store_id, o.id, is_partial, amount, tax, coalesce(app.order_provider(o), 'bank'),
+    exists (select from app.checkout_payments where reference = o.payment_reference), o.payment_reference,
+    case when lower(o.payment_method) = 'cash' then now() end
   where amount > 0
 $$;
 
@@ -112,6 +119,10 @@ begin
   else
     perform app.move_order(o.id, null, 'partially_refunded');
   end if;
+  -- A text of the store's own that leaves the amount out would announce a refund of everything.
+  perform app.queue_order_message(o, 'order_refunded', amount) where not exists (
+    select from customer_message_templates t
+    where t.store_id = o.store_id and t.trigger_key = 'order_refunded' and t.body !~ 'refund_amount');
 end $$;
 select app.callable('refund_order_in_part');
 
@@ -132,7 +143,7 @@ begin
 end $$;
 
 /** Repeating it changes nothing. A colleague who notes the same refund may have sent the money a second time. */
-create function app.note_refund_sent(refund_key uuid, is_sent boolean) returns void
+create function app.note_refund_sent(refund_key uuid, is_sent boolean, was_cash boolean default false) returns void
 language plpgsql set search_path = public as $$
 declare
   refund refunds;
@@ -142,20 +153,38 @@ begin
   if is_sent and refund.sent_by <> caller then
     raise exception '% has already noted this refund as sent. If you sent it too, the customer got the money twice.',
       refund.sent_by;
+  elsif is_sent and refund.sent_at is not null and refund.in_cash <> was_cash then
+    raise exception 'This refund is already noted as %. Choose "Not sent yet" first if that is wrong.',
+      case when refund.in_cash then 'paid in cash' else 'sent' end;
   end if;
   update refunds set sent_at = case when is_sent then coalesce(sent_at, now()) end,
-    sent_by = case when is_sent then coalesce(sent_by, caller) end
+    sent_by = case when is_sent then coalesce(sent_by, caller) end, in_cash = is_sent and was_cash
   where id = refund_key;
+  -- The return was booked as sent through the provider, unless returns are kept by hand.
+  perform app.post_return_entry(refund.store_id, 'RETURN', refund.return_id,
+    case when was_cash then 'Refund paid in cash' else 'Withdrawn: refund paid in cash' end,
+    jsonb_build_array('1002', case when was_cash then refund.amount else -refund.amount end, 'Not sent by the provider'),
+    jsonb_build_array('1001', case when was_cash then -refund.amount else refund.amount end, 'Refund in cash'))
+  where refund.in_cash <> (is_sent and was_cash) and exists (select from journal_entries
+    where store_id = refund.store_id and reference_type = 'RETURN' and reference_id = refund.return_id::text);
 end $$;
 
-/** Staff note that they have sent a refund, or that they haven't after all. */
-create function mark_refund_sent(p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true) returns void
-language plpgsql security definer set search_path = public as $$
+/**
+ * Staff note that they have sent a refund, or that they haven't after all. Where the provider refuses it, as for a card that
+ * is closed, they may have paid it in cash.
+ */
+create function mark_refund_sent(
+  p_store_id uuid, p_refund_id uuid, p_is_sent boolean default true, p_in_cash boolean default false
+) returns void language plpgsql security definer set search_path = public as $$
+declare
+  refund refunds;
 begin
   perform app.require_to(p_store_id, 'send_refunds');
-  if not exists (select from refunds where id = p_refund_id and store_id = p_store_id) then
-    raise exception 'Refund not found' using errcode = 'P0002';
+  select * into refund from refunds where id = p_refund_id and store_id = p_store_id;
+  if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if p_is_sent and p_in_cash and not exists (select from returns where id = refund.return_id and original_sale_id is not null) then
+    raise exception 'Only the refund of a sale at the till can be paid in cash.';
   end if;
-  perform app.note_refund_sent(p_refund_id, p_is_sent);
+  perform app.note_refund_sent(p_refund_id, p_is_sent, p_is_sent and p_in_cash);
 end $$;
 select app.callable('mark_refund_sent');

@@ -38,7 +38,9 @@ insert into app.actions (name, permissions, page) values
   ('submit_listing', '{manage_settings,manage_inventory,manage_ecommerce}', null),
   ('change_product_collections', '{manage_ecommerce,manage_sales,manage_collections}', 'view_ecommerce'),
   ('change_search_rules', '{manage_discovery}', null),
-  ('change_content', '{manage_cms}', null);
+  ('change_content', '{manage_cms}', null),
+  -- integrations
+  ('see_agency_apps', '{view_integrations,manage_integrations,manage_settings}', null);
 
 /** For the policies of a table that belongs to the action. */
 create function app.permissions_to(action text) returns text[]

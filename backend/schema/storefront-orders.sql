@@ -94,11 +94,13 @@ $$;
 /** The lines that ask for more than there is, and how to say so. */
 create function app.short_lines(lines jsonb, shopper uuid default null, key uuid default null)
 returns table (variant_id uuid, refusal text) language sql stable set search_path = public as $$
-  select l.variant_id, case when available <= 0 then format('%s is out of stock.', l.product_name)
-    else format('Only %s of %s left in stock.', available, l.product_name) end
-  from jsonb_to_recordset(lines) l (variant_id uuid, product_name text, quantity numeric)
+  select l.variant_id, case when available <= 0 then format('%s is out of stock.', name)
+    else format('Only %s of %s left in stock.', available, name) end
+  from jsonb_to_recordset(lines) l (variant_id uuid, product_name text, variant_name text, quantity numeric)
   left join inventory_tracking t on t.variant_id = l.variant_id,
-    lateral (select coalesce(t.stock, 0) + app.units_awaiting_payment(shopper, l.variant_id, key) as available) a
+    lateral (select coalesce(t.stock, 0) + app.units_awaiting_payment(shopper, l.variant_id, key) as available,
+      -- The cart may hold other sizes of the product.
+      concat_ws(' – ', l.product_name, nullif(nullif(l.variant_name, 'Default'), l.product_name)) as name) a
   where available < l.quantity
 $$;
 
@@ -787,7 +789,7 @@ create function app.shopper_order(o online_orders) returns jsonb language sql st
       (select coalesce(sum(amount), 0) from refunds where online_order_id = o.id) as refunded_amount, o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
       case when o.fulfillment_method = 'pickup' then app.pickup_of(s) end as pickup,
       o.delivered_at, exists (select from product_reviews where order_id = o.id) as is_reviewed, o.created_at,
-      s.store_name, s.store_code, s.logo_url,
+      s.store_name, s.store_code, s.logo_url, (select is_suspended from app.merchant_stores where id = s.id) as is_store_closed,
       (select coalesce(jsonb_agg(i order by i.product_name), '[]') from (
         select id, product_id, variant_id, product_name, product_sku, product_options, quantity, unit_price,
           total_price, (select name from product_variants v where v.id = variant_id) as variant_name
@@ -835,7 +837,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb

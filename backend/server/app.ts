@@ -25,7 +25,7 @@ export function createApp(backend: Backend): Hono {
     cors({
       origin: '*',
       allowHeaders: ['*', 'authorization'],
-      exposeHeaders: ['content-range', 'retry-after', 'x-environment', 'x-supabase-api-version'],
+      exposeHeaders: ['content-range', 'date', 'retry-after', 'x-environment', 'x-supabase-api-version'],
       maxAge: 86400,
     }),
   )

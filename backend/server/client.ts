@@ -141,7 +141,7 @@ export function serveBuiltClient(app: Hono, backend: Backend): void {
     }),
   )
   app.get('/assets/*', serveStatic({ root: PREVIOUS }))
-  if (backend.settings.databaseUrl) app.get('/assets/*', assetsOfOthers(backend))
+  app.get('/assets/*', assetsOfOthers(backend))
   app.all('*', (c) => (isAppRoute(c) ? program(c) : notFound(c)))
 }
 

@@ -134,3 +134,19 @@ test.runIf(SERVER)(
     ).toEqual([{ stock: STOCK - tills.sold.length }])
   },
 )
+
+test.skipIf(SERVER)(
+  'pages that are open through an update in another program folder keep their scripts',
+  {
+    timeout: 240_000,
+  },
+  async () => {
+    const folder = temporaryFolder()
+    const older = await startServer(folder, { DEMO: 'off' })
+    const [script = ''] = readdirSync(join(ROOT, 'dist/client/assets')).filter((name) => name.endsWith('.js'))
+    await older.stop()
+    const newer = await startServer(folder, { DEMO: 'off' }, newerVersion(script))
+    onTestFinished(newer.kill)
+    expect((await fetch(`${newer.address}/assets/${script}`)).status).toBe(200)
+  },
+)

@@ -61,7 +61,8 @@ export async function serve(
   let closeClient = async () => {}
   if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
   else {
-    if (settings.databaseUrl) await shareScripts(backend)
+    // This version's own pages do without.
+    await shareScripts(backend).catch((failure) => logFailure('client scripts', failure))
     serveBuiltClient(app, backend)
   }
   const closeRealtime = attachRealtime(server, backend)

@@ -1,12 +1,15 @@
 // The whole program in one process: database, backend and client on one address.
 import { existsSync } from 'node:fs'
-import { access, constants, mkdir } from 'node:fs/promises'
+import { access, constants, mkdir, statfs } from 'node:fs/promises'
 import { lockFolder } from './database/lock.ts'
 import { databaseFolder, openDatabase } from './database/open-database.ts'
 import { agreeOnKeys } from './keys.ts'
 import { choosePort } from './listen.ts'
 import { readSettings, refuseOpenDemo, StartError } from './settings.ts'
 import { tryBucket } from './storage/bucket-store.ts'
+
+/** The embedded database can't open without room for a further segment of its write-ahead log. */
+const NEEDED_ROOM = 16 * 1024 * 1024
 
 async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const startSettings = readSettings(process.env)
@@ -26,7 +29,13 @@ async function run(clientBuilt: Promise<void> | undefined): Promise<void> {
   const settings = readSettings({ ...process.env, PORT: String(await choosePort(startSettings)) })
   // The rest of the program loads while the database opens.
   const serverModules = Promise.all([import('./serve.ts'), import('./mail/mail.ts')])
-  const { database, fresh } = await openDatabase(settings, console.log)
+  const { database, fresh } = await openDatabase(settings, console.log).catch(async (error) => {
+    const { bavail, bsize } = await statfs(settings.dataDir)
+    if (settings.databaseUrl || bavail * bsize >= NEEDED_ROOM) throw error
+    throw new StartError(
+      `The disk that holds ${settings.dataDir} is full, so the database can't be opened. Make room there and start again: nothing that was saved is lost.`,
+    )
+  })
   try {
     const keys = await agreeOnKeys(settings, database, fresh)
     await tryBucket(settings)

@@ -1,4 +1,4 @@
-import { lazy, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
@@ -7,10 +7,11 @@ import { getCurrentUserStores } from '@/foundation/store/store-service'
 import { useStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
 import { getLandingPath, safeRedirect } from '@/shared/navigation/landing'
+import { lazyPart } from '@/ui/lazy-part'
 import { AppLayoutSkeleton } from './app-layout-skeleton'
 
 const NoPage = loadable(() => import('./frame/no-page'))
-const OtherStoreLink = lazy(() => import('./other-store-link'))
+const OtherStoreLink = lazyPart(() => import('./other-store-link'))
 
 /** Opens the store that a link names, if the person can work there. */
 function useLinkedStore(user: AuthUser | null, linkedId: string | null) {

@@ -38,6 +38,12 @@ function CurrentPage() {
     // Someone is signing in: the routes and the frame that they will need come meanwhile.
     if (isLoading) for (const next of [SurfaceRoutes, AppFrame]) next.load().catch(() => undefined)
   }, [isLoading])
+  useEffect(() => {
+    // Without it, a page whose session ends would have to reload, and lose what was typed.
+    const prepare = () => void SignInAgain.load().catch(() => undefined)
+    window.addEventListener('input', prepare, { once: true })
+    return () => window.removeEventListener('input', prepare)
+  }, [])
   return (
     <>
       <Suspense>{isLogin ? <LoginPage /> : <SurfaceRoutes />}</Suspense>

@@ -1,13 +1,14 @@
 import { ChartColumn } from 'lucide-react'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { Card } from '@/ui/card'
 import type { ChartProps } from '@/ui/chart-types'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
+import { lazyPart } from '@/ui/lazy-part'
 import { seriesColour } from '@/ui/series-colours'
 import { Skeleton } from '@/ui/skeleton'
 
-const ChartPlot = lazy(() => import('@/ui/chart-plot'))
+const ChartPlot = lazyPart(() => import('@/ui/chart-plot'))
 
 const plain = (value: number) => value.toLocaleString()
 

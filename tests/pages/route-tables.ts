@@ -72,8 +72,9 @@ export async function standalonePaths(): Promise<string[]> {
 /** The back office's pages that are, or are not, for wholesale stores alone. Each settings section counts as one. */
 export async function backOfficePaths(mode: DeploymentMode, wholesale: boolean): Promise<string[]> {
   const marketplaceEnabled = DEPLOYMENT_MODE_DEFAULTS[mode]['storefront.marketplace_enabled'] === true
+  const hasPayouts = DEPLOYMENT_MODE_DEFAULTS[mode]['payouts.operator_managed'] === true
   const sections = SETTINGS_TABS.filter(({ id }) =>
-    isSettingsSectionVisible(id, { isOwner: true, marketplaceEnabled }),
+    isSettingsSectionVisible(id, { isOwner: true, marketplaceEnabled, hasPayouts }),
   )
   return (await areas())
     .flatMap(({ backOffice = [] }) => backOffice)

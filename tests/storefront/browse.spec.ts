@@ -26,8 +26,9 @@ test('a shopper picks a town and finds only the store near it', async ({ page })
   await page.goBack()
   await expect(page.getByRole('article')).toHaveCount(10)
 
+  // An old link to a page that the list no longer has.
   await page.goto(onHost('shop', '/products?location=true&page=9'))
-  await expect(page.getByText('No products found')).toBeVisible()
+  await expect(page.getByRole('article')).toHaveCount(10)
   await page.getByRole('button', { name: /^Near Me/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Mombasa' }).click()
   await page.getByRole('button', { name: 'Apply Location Filter' }).click()

@@ -118,6 +118,51 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   await providers.close()
 })
 
+test('what a shopper paid for on one device is not sold to them again on another', async ({
+  page,
+  browser,
+  standInFor,
+}) => {
+  const { goods } = await openSeller('Siku Soaps', 'Soap', 300)
+  const providers = await openProviders()
+  await standInFor(['paystack'], providers)
+  const account = { email: `wanjiku-${crypto.randomUUID().slice(0, 8)}@e2e.co.ke`, password: 'Sunny-day-42' }
+  const shopper = connect()
+  await shopper.auth.signUp({ ...account, options: { data: { full_name: 'Wanjiku' } } })
+  await shopper
+    .rpc('add_to_cart', {
+      p_product_id: goods.product,
+      p_variant_id: goods.variant,
+      p_quantity: 1,
+      p_session_id: 'phone',
+    })
+    .throwOnError()
+  const phone = await browser.newContext()
+  const phonePage = await phone.newPage()
+  const payButton = { name: 'Pay KES 300' }
+  for (const device of [phonePage, page]) {
+    await payInWindow(device, providers)
+    await device.goto(onHost('shop', '/login?redirect=/checkout'))
+    await device.getByLabel('Email Address').fill(account.email)
+    await device.getByLabel('Password', { exact: true }).fill(account.password)
+    await device.getByRole('button', { name: 'Sign In' }).click()
+    await device.getByText('Collect from store').click()
+    await device.getByRole('button', { name: 'Continue to Shipping' }).click()
+    await device.getByLabel('Phone').fill('0712345678')
+    await device.getByRole('button', { name: 'Continue to Payment' }).click()
+    await device.getByRole('button', { name: 'Review Order' }).click()
+    await expect(device.getByRole('button', payButton)).toBeEnabled()
+  }
+  await page.getByRole('button', payButton).click()
+  await expect(page).toHaveURL(/\/account\?tab=orders$/)
+  await phonePage.getByRole('button', payButton).click()
+  await expect(phonePage.getByText('What you ordered on another device is in your account')).toBeVisible()
+  await expect(phonePage).toHaveURL(/\/cart$/)
+  expect(providers.payments.size).toBe(1)
+  await phone.close()
+  await providers.close()
+})
+
 test('the browser’s Back leads through the steps and keeps what was typed', async ({ page }) => {
   const { line } = await openSeller('Lakeside Pots', 'Pot', 900)
   await page.goto(onHost('shop', '/cart'))

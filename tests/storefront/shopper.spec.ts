@@ -88,9 +88,10 @@ test('a shopper who forgot the password chooses another on the storefront, and i
     options: { data: { full_name: 'Wanjiku' } },
   })
   await page.goto(onHost('shop', '/login'))
+  await page.getByLabel('Email Address').fill(email)
   await page.getByRole('link', { name: 'Forgot your password?' }).click()
-  await page.getByLabel('Email', { exact: true }).fill(email)
-  await page.keyboard.press('Enter')
+  await expect(page.getByLabel('Email', { exact: true })).toHaveValue(email)
+  await page.getByRole('button', { name: 'Send reset link' }).click()
   await expect(page.getByText('If an account exists for this email')).toBeVisible()
   await expectAccessible(page)
 

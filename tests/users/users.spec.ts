@@ -155,6 +155,27 @@ test('an administrator is not offered to give all permissions, which only owners
   }
 })
 
+test('a cashier who was given all permissions and loses them can still sell', async ({ page }) => {
+  const store = await openStore()
+  async function permissions() {
+    const cashier = store.client
+      .from('roles')
+      .select('permissions')
+      .match({ store_id: store.id, name: 'cashier' })
+    return (await cashier.single().throwOnError()).data.permissions
+  }
+  const before = await permissions()
+  await signIn(page, store, '/users?tab=roles')
+  await page.getByRole('button', { name: /^Cashier/ }).click()
+  for (const isGiven of [true, false]) {
+    await page.getByLabel('All Permissions').setChecked(isGiven)
+    await press(page, 'Save Settings')
+    await press(page, 'Confirm')
+    await expect(page.getByRole('dialog')).toBeHidden()
+    expect(await permissions()).toEqual(isGiven ? ['all'] : before)
+  }
+})
+
 test('a cashier changes name, picture and password', async ({ page }) => {
   const cashier = await hireCashier(await openStore())
   await signIn(page, cashier, '/profile')

@@ -71,6 +71,8 @@ const DAYS: Record<string, { begins: string; seesCosts?: boolean; work: (page: P
     async work(page) {
       await page.goto('/settings/notifications')
       await expect(page.getByRole('switch', { name: 'New order received: Email' })).toBeDisabled()
+      await page.goto('/settings/payment')
+      await expect(page.getByRole('switch', { name: 'Cash in-store' })).toBeDisabled()
       await page.goto('/inventory')
       await press(page, 'Increase stock of Soap')
       await expect(page.getByText('Stock increased by 1.')).toBeVisible()

@@ -6,6 +6,7 @@ export default {
   brellix_request_supplier_clarification: 'operator',
   brellix_review_b2b_conversion: 'operator',
   get_listing_review: 'operator',
+  list_closed_stores_of_applicants: 'operator',
   list_moderation_threads: 'operator',
   list_pending_listing_reviews: 'operator',
   list_seller_fields: 'operator',

@@ -6,7 +6,6 @@ export const pruneClientScripts = defineSchedule({
   name: 'client.prune-scripts',
   every: 'day',
   run: async ({ backend }) => {
-    if (!backend.settings.databaseUrl) return
     await shareScripts(backend)
     await backend.database.query(
       `delete from app.client_scripts where in_use_at < app.now() - interval '30 days'`,

@@ -13,8 +13,8 @@ const FILES_AT_ONCE = 100
 export const pack = async (file: string) => new Uint8Array(await promisify(gzip)(await readFile(file)))
 
 /**
- * While processes behind a load balancer are updated one after the other, a page of one version asks another for its
- * scripts. So each process leaves its own in the database that they share.
+ * A page that was opened before an update asks the new version for scripts of the old one, and behind a load balancer also
+ * the other way round. So each process leaves its own in the database.
  */
 export async function shareScripts({ database }: Backend, folder = `${BUILT_CLIENT}/assets`): Promise<void> {
   // A development server has built none.

@@ -319,3 +319,11 @@ begin
   where maximum_usage_percentage between 0.01 and 100
     and max_redemptions = floor(100 / maximum_usage_percentage) and 100 % maximum_usage_percentage <> 0;
 end $$;
+
+-- Refunds didn't say that the platform's account has to send them.
+do $$
+begin
+  if to_regclass('public.refunds') is null or to_regclass('app.checkout_payments') is null then return; end if;
+  update public.refunds set by_platform = true
+  where not by_platform and online_order_id is not null and reference in (select reference from app.checkout_payments);
+end $$;

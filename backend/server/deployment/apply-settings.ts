@@ -2,8 +2,22 @@ import type { Backend } from '../backend.ts'
 
 /**
  * Stores the settings that procedures obey. Without a mode the stored one stays, so a forgotten variable changes nothing.
+ * What is owed outlasts the mode in which it arose. Payouts and earnings stay open once a marketplace has taken an order,
+ * unless an operator has decided on them, and so do the wholesale pages of a store that has buyers.
  */
 export async function applyDeploymentSettings({ database, settings }: Backend): Promise<void> {
+  await database.query(
+    `update deployment_config set feature_overrides = feature_overrides || '{"payouts.operator_managed": true}'
+     where coalesce($1, mode) <> 'marketplace' and not feature_overrides ? 'payouts.operator_managed'
+       and exists (select from marketplace_order_groups)`,
+    [settings.deploymentMode],
+  )
+  await database.query(
+    `update stores set b2b_enabled = true, vendor_type = coalesce(vendor_type, 'wholesaler')
+     where b2b_enabled is not true and id in (select store_id from b2b_buyer_accounts)
+       and (select coalesce($1, mode) <> 'supplier' from deployment_config)`,
+    [settings.deploymentMode],
+  )
   await database.query(
     `update deployment_config set mode = coalesce($1, mode), stores_a_day = $2
      where (mode, stores_a_day) is distinct from (coalesce($1, mode), $2::integer)`,

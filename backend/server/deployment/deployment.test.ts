@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
+import { openShop } from '../../testing/shops.ts'
 import { addAccount } from '../auth/accounts.ts'
 import { applyDeploymentSettings } from './apply-settings.ts'
 import { appointOperator } from './appoint-operator.ts'
@@ -20,6 +21,49 @@ test('the mode follows the setting, and stays when there is none', async () => {
   expect(await startWith('marketplace')).toBe('marketplace')
   expect(await startWith(null)).toBe('marketplace')
   expect(await startWith('standard')).toBe('standard')
+})
+
+test('what a marketplace owes its sellers stays in view when the mode changes', async () => {
+  const { database, settings } = backend
+  const switchTo = async (mode: typeof settings.deploymentMode) => {
+    settings.deploymentMode = mode
+    await applyDeploymentSettings(backend)
+    const [config] = await database.query<{ flags: object }>(
+      'select feature_overrides as flags from deployment_config',
+    )
+    return config?.flags
+  }
+  await switchTo('marketplace')
+  expect(await switchTo('standard'), 'without an order').toEqual({})
+  await switchTo('marketplace')
+  await database.query(`insert into marketplace_order_groups (group_number) values ('GRP-1')`)
+  expect(await switchTo(null)).toEqual({})
+  expect(await switchTo('supplier')).toEqual({ 'payouts.operator_managed': true })
+
+  await switchTo('marketplace')
+  await database.query(
+    `update deployment_config set feature_overrides = '{"payouts.operator_managed": false}'`,
+  )
+  expect(await switchTo('standard'), 'as the operator decided').toEqual({ 'payouts.operator_managed': false })
+})
+
+test('a store keeps its wholesale pages while it has buyers', async () => {
+  const { database, settings } = backend
+  const [seller, shop] = [await openShop(backend, 'Depot'), await openShop(backend, 'Corner')]
+  await database.query(
+    `with buyer as (insert into customers (store_id, name) values ($1, 'Hotel') returning id)
+     insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from buyer`,
+    [seller.id],
+  )
+  const sellsWholesale = async (mode: typeof settings.deploymentMode) => {
+    settings.deploymentMode = mode
+    await applyDeploymentSettings(backend)
+    const rows = await database.query<{ id: string }>('select id from stores where b2b_enabled')
+    return [seller, shop].map(({ id }) => rows.some((row) => row.id === id))
+  }
+  expect(await sellsWholesale('supplier')).toEqual([false, false])
+  expect(await sellsWholesale(null)).toEqual([false, false])
+  expect(await sellsWholesale('marketplace')).toEqual([true, false])
 })
 
 test('only a confirmed, active account becomes an operator', async () => {

@@ -11,6 +11,7 @@ import {
 } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { siteOf } from '../sites.ts'
+import { orderButton } from '../storefront/order-link.ts'
 import { orWait, takeMail } from './allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from './customer-message.ts'
 import { pruneOutbox } from './mail.ts'
@@ -107,12 +108,16 @@ export const letterJob = defineJob({
 export const customerMessageJob = defineJob({
   name: 'mail.customer-message',
   attempts: MAIL_ATTEMPTS,
-  payload: letter,
-  async run({ button, ...rest }, context) {
+  payload: letter.extend({ orderId: z.string().optional() }),
+  async run({ button, orderId, ...rest }, context) {
     const { backend, storeId } = context
     if (!storeId) throw new PermanentFailure('The message names no store')
     const { origin } = await senderToMerchant(backend, storeId)
-    const message = { ...rest, button: withOrigin(button, origin), mayWait: true }
+    const message = {
+      ...rest,
+      button: orderId ? await orderButton(backend, orderId) : withOrigin(button, origin),
+      mayWait: true,
+    }
     return deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
   },
 })

@@ -1,6 +1,6 @@
 import { itemNameOf } from '../../../src/services/online-orders/item-name.ts'
 import type { Backend } from '../backend.ts'
-import { orderLink } from '../storefront/order-link.ts'
+import { orderButton } from '../storefront/order-link.ts'
 import type { Trigger } from './templates.ts'
 
 export interface MailedOrder {
@@ -30,10 +30,7 @@ export async function describeOrder(backend: Backend, orderId: string, trigger: 
     // Only the confirmation gives the total that these add up to.
     items: orderLines({ ...row.found, others: trigger === 'order_confirmation' ? others : null }).join('\n'),
     button: in_storefront
-      ? {
-          label: trigger === 'order_delivered' ? 'Review your order' : 'View your order',
-          url: await orderLink(backend, orderId),
-        }
+      ? await orderButton(backend, orderId, trigger === 'order_delivered' ? 'Review your order' : undefined)
       : undefined,
   }
 }

@@ -21,7 +21,7 @@ const PROCEDURES = {
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
   merchant_admin: `operator_list_merchants operator_store_stats merchant_enforcement_set merchant_open_business brellix_agencies_overview
     provision_merchant_from_application reject_merchant_application save_onboarding_template
-    set_default_onboarding_template list_pending_listing_reviews get_listing_review review_merchant_listing
+    set_default_onboarding_template list_closed_stores_of_applicants list_pending_listing_reviews get_listing_review review_merchant_listing
     brellix_request_supplier_clarification sourcing_review_supplier`,
   agency_admin: `agency_readiness agency_go_live brellix_b2b_conversion_queue brellix_review_b2b_conversion
     brellix_request_conversion_clarification`,

@@ -72,7 +72,7 @@ export const operatorAdActions = forOperators({
       const savedSlot = await saveRecord(inside, 'ad_slots', slot).catch(
         onDuplicate('Another slot already has this slot key.'),
       )
-      if (!slot.is_active) await inside.query('select app.end_ads_in_closed_slots()')
+      if (!slot.is_active) await inside.query('select app.end_stopped_ads()')
       return { slot: savedSlot }
     })
   },

@@ -13,6 +13,12 @@ export const orderLink = async (
 ): Promise<string> =>
   `${backend.settings.storefrontUrl}/order#${await signLink(backend, USE, { order: orderId })}`
 
+export const orderButton = async (
+  backend: Pick<Backend, 'keys' | 'settings'>,
+  orderId: string,
+  label = 'View your order',
+) => ({ label, url: await orderLink(backend, orderId) })
+
 /** The order that a link's token names, or null for a token that is not ours. */
 export const orderOfToken = (backend: Pick<Backend, 'keys'>, token: string): Promise<string | null> =>
   readLink(backend, USE, token, 'order')

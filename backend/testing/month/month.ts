@@ -33,6 +33,8 @@ export interface Purchase {
   lines: Line[]
   hasCustomer: boolean
   isAtShelfPrices: boolean
+  /** An order whose money the marketplace took, also once the platform is none any more. */
+  isHeld: boolean
   /** Paid with returned goods, so it took no money. */
   isExchange?: boolean
   taxOnTop: number
@@ -94,6 +96,7 @@ export interface Month {
   random: Random
   storeId: string
   timeZone: string
+  /** Whether the platform is one today. */
   isMarketplace: boolean
   /** What prices are multiplied by at the till: 1 where they include the tax. */
   taxOnTop: number
@@ -143,10 +146,10 @@ export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefine
   items.length ? random.pick(items) : undefined
 
 /** Money goes back to a customer as it came in. */
-export function payBack(month: Month, { channel, method }: Purchase, amount: number): void {
+export function payBack(month: Month, { isHeld, method }: Purchase, amount: number): void {
   if (method.toLowerCase() !== 'cash') month.tally.refundsToSend += amount
   // The marketplace holds what its orders have brought in.
-  if (channel === 'pos' || !month.isMarketplace) movePayment(month, method, -amount)
+  if (!isHeld) movePayment(month, method, -amount)
 }
 
 /** What the goods cost a customer without any offer. */
@@ -180,8 +183,9 @@ export function addPurchase(
     Partial<Purchase>,
 ): void {
   const units = purchase.lines.reduce((sum, line) => sum + line.quantity, 0)
-  const { day, taxOnTop } = month
-  month.purchases.push({ day, knownFrom: day, units, taxOnTop, returned: 0, ...purchase })
+  const { day, taxOnTop, isMarketplace } = month
+  const isHeld = isMarketplace && purchase.channel === 'online'
+  month.purchases.push({ day, knownFrom: day, units, taxOnTop, isHeld, returned: 0, ...purchase })
 }
 
 export const openPurchases = ({ purchases, day }: Month) =>

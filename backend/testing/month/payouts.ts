@@ -61,9 +61,7 @@ export async function openPayouts(month: Month): Promise<Business> {
   const decideDispute = async () => {
     const order = pickAny(
       month,
-      openPurchases(month).filter(
-        ({ channel, total, returned }) => channel === 'online' && total - returned > 1,
-      ),
+      openPurchases(month).filter(({ isHeld, total, returned }) => isHeld && total - returned > 1),
     )
     if (!order) return false
     const amount = amountBetween(month, 0.01, (order.total - order.returned) / 2)

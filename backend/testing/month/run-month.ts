@@ -44,6 +44,11 @@ const BUSINESSES = [
   openPayouts,
 ]
 
+const setMode = (backend: TestBackend, isMarketplace: boolean) =>
+  backend.database.query('update deployment_config set mode = $1', [
+    isMarketplace ? 'marketplace' : 'standard',
+  ])
+
 async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncludeTax }: MonthSettings) {
   const shop = await openShop(backend, 'Duka')
   const random = new Random(seed)
@@ -63,9 +68,7 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
     closings: [],
     tally: emptyTally(),
   }
-  await backend.database.query('update deployment_config set mode = $1', [
-    isMarketplace ? 'marketplace' : 'standard',
-  ])
+  await setMode(backend, isMarketplace)
   await query(month, `select app.provision_store($1, 'retail')`)
   await query(month, `update stores set currency = 'KES', timezone = $2 where id = $1`, month.timeZone)
   await query(
@@ -130,7 +133,13 @@ export async function runMonth(backend: TestBackend, settings: MonthSettings) {
   plannedSteps.sort((a, b) => a.turn - b.turn)
 
   const closingSpell = random.between(3, 6)
+  /** For some spells a marketplace is none, and still has to settle what it owes. */
+  const pause = settings.isMarketplace ? random.between(2, 5) * BUSY_DAYS : TRADING_DAYS
   for (let trading = 0; trading < TRADING_DAYS; trading++) {
+    if (trading === pause || trading === pause + 3 * BUSY_DAYS) {
+      month.isMarketplace = trading !== pause
+      await setMode(backend, month.isMarketplace)
+    }
     for (const plan of plannedSteps.filter((one) => one.trading === trading)) {
       actAs(backend, tokens.owner)
       const happened = await plan.step().catch((cause) => {

@@ -149,7 +149,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     moveStock(order.lines, 1)
     order.owed = order.total - order.returned
     // A store's own sale stays in the books until its money is refunded. The marketplace owes that at once.
-    if (month.isMarketplace) noteRefund(order)
+    if (order.isHeld) noteRefund(order)
     return true
   }
 
@@ -164,7 +164,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     const amount = amountBetween(month, 0.5, (order.total - order.returned) / 2)
     const key = crypto.randomUUID()
     await withRetries(month, () => OnlineOrdersService.refundInPart(storeId, order.id, key, amount))
-    if (isMistake && !month.isMarketplace) {
+    if (isMistake && !order.isHeld) {
       await move(order, { payment_status: 'paid' })
       return true
     }
@@ -188,7 +188,8 @@ export async function openStorefront(month: Month): Promise<Business> {
     return true
   }
 
-  const cancelledOrders = () => month.purchases.filter(({ ended }) => ended === 'cancelled')
+  const cancelledOrders = () =>
+    month.purchases.filter(({ ended, isHeld }) => ended === 'cancelled' && !isHeld)
   const partlyReturned = () => openOrders().filter(({ returned }) => returned > 0)
   const partlyRefunded = () => openOrders().filter(({ isPartlyRefunded }) => isPartlyRefunded)
 

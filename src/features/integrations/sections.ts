@@ -12,7 +12,8 @@ import {
   ThumbsUp,
   Truck,
 } from 'lucide-react'
-import { type ComponentType, lazy } from 'react'
+import type { ComponentType } from 'react'
+import { lazyPart } from '@/ui/lazy-part'
 import type { SectionProps } from './section-props'
 
 export interface IntegrationSectionTab {
@@ -29,56 +30,61 @@ export const SECTIONS: IntegrationSectionTab[] = [
     id: 'api-keys',
     name: 'API Keys',
     icon: KeyRound,
-    Section: lazy(() => import('./api-keys/api-keys-settings')),
+    Section: lazyPart(() => import('./api-keys/api-keys-settings')),
   },
   {
     id: 'marketing',
     name: 'Marketing',
     icon: Megaphone,
-    Section: lazy(() => import('./marketing/marketing-section')),
+    Section: lazyPart(() => import('./marketing/marketing-section')),
   },
   {
     id: 'google-ads',
     name: 'Google Ads',
     icon: Target,
-    Section: lazy(() => import('./google-ads/google-ads-section')),
+    Section: lazyPart(() => import('./google-ads/google-ads-section')),
   },
   {
     id: 'meta-ads',
     name: 'Meta Ads',
     icon: ThumbsUp,
-    Section: lazy(() => import('./meta-ads/meta-ads-section')),
+    Section: lazyPart(() => import('./meta-ads/meta-ads-section')),
   },
   {
     id: 'notifications',
     name: 'Email & SMS',
     icon: Mail,
-    Section: lazy(() => import('./messages/notifications-section')),
+    Section: lazyPart(() => import('./messages/notifications-section')),
   },
-  { id: 'tax', name: 'Tax', icon: Landmark, Section: lazy(() => import('./avalara/tax-section')) },
-  { id: 'shipping', name: 'Shipping', icon: Truck, Section: lazy(() => import('./shippo/shipping-section')) },
+  { id: 'tax', name: 'Tax', icon: Landmark, Section: lazyPart(() => import('./avalara/tax-section')) },
+  {
+    id: 'shipping',
+    name: 'Shipping',
+    icon: Truck,
+    Section: lazyPart(() => import('./shippo/shipping-section')),
+  },
   {
     id: 'accounting',
     name: 'Accounting',
     icon: BookOpen,
-    Section: lazy(() => import('./accounting/accounting-section')),
+    Section: lazyPart(() => import('./accounting/accounting-section')),
   },
   {
     id: 'catalog-sync',
     name: 'Catalog Sync',
     icon: RefreshCw,
-    Section: lazy(() => import('./catalog-sync/catalog-sync-section')),
+    Section: lazyPart(() => import('./catalog-sync/catalog-sync-section')),
   },
   {
     id: 'sales-channels',
     name: 'Sales Channels',
     icon: Share2,
-    Section: lazy(() => import('./sales-channels/sales-channels-section')),
+    Section: lazyPart(() => import('./sales-channels/sales-channels-section')),
   },
   {
     id: 'extensions',
     name: 'Extensions',
     icon: Puzzle,
-    Section: lazy(() => import('./extensions/extensions-section')),
+    Section: lazyPart(() => import('./extensions/extensions-section')),
   },
 ]

@@ -127,7 +127,7 @@ export function OrderDetailDialog({
             </div>
             <RefundList
               owner={{ online_order_id: order.id }}
-              isPlatformPayment={order.marketplace_order_group_id !== null}
+              isListedForOperator={order.marketplace_order_group_id !== null}
             />
           </section>
         )}

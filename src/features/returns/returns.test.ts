@@ -490,8 +490,8 @@ test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = no
   },
 )
 
-test('a refund of a card payment says where the money is until staff have sent it', async () => {
-  const { id, kettle, sell, approved } = await setUp()
+/** Of two kettles paid by card, one comes back. */
+async function refundByCard({ id, kettle, sell, approved }: Awaited<ReturnType<typeof setUp>>) {
   await sql(
     `insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at)
      values ($1, 'stripe', 'cs_1', 110, 'USD', 110, 'pi_1', now())`,
@@ -500,6 +500,13 @@ test('a refund of a card payment says where the money is until staff have sent i
   const paid = { payment_method: 'stripe', payment_provider: 'stripe', payment_reference: 'cs_1' }
   const returnId = await approved(await sell([{ variant_id: kettle, quantity: 2 }], 110, paid))
   await decide.processReturn(id, returnId, 'refund')
+  return returnId
+}
+
+test('a refund of a card payment says where the money is until staff have sent it', async () => {
+  const shop = await setUp()
+  const { id } = shop
+  const returnId = await refundByCard(shop)
   const refunds = () => appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
   const [refund] = await refunds()
   expect(refund).toMatchObject({ provider: 'stripe', reference: 'pi_1', amount: 55, sent_at: null })
@@ -509,6 +516,27 @@ test('a refund of a card payment says where the money is until staff have sent i
   await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
   expect(await refunds()).toMatchObject([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
   expect(await isListed()).toBe(false)
+})
+
+test('a refund that the provider refuses is paid in cash, also in the books', async () => {
+  const shop = await setUp()
+  const { id, books } = shop
+  const returnId = await refundByCard(shop)
+  const [refund] = await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))
+  const mark = (isSent: boolean, isCash = false) =>
+    markRefundSent(id, { id: refund?.id ?? '', isSent, isCash })
+  const sentByCard = { 1002: -55, 4004: 50, 2101: 5 }
+  const paidInCash = { 1001: -55, 4004: 50, 2101: 5 }
+
+  await Promise.all([mark(true, true), mark(true, true)])
+  expect(await books('^RETURN$')).toEqual(paidInCash)
+  await expect(mark(true)).rejects.toThrow('already noted as paid in cash')
+  await mark(false)
+  await mark(false)
+  expect(await books('^RETURN$')).toEqual(sentByCard)
+  await mark(true)
+  await expect(mark(true, true)).rejects.toThrow('already noted as sent')
+  expect(await books('^RETURN$')).toEqual(sentByCard)
 })
 
 test('the refund of a sale that took several payments names each with its part', async () => {

@@ -41,6 +41,7 @@ export default function SettingsPage() {
   const context = {
     isOwner: user !== null && store?.owner_id === user.id,
     marketplaceEnabled: flags['storefront.marketplace_enabled'] === true,
+    hasPayouts: flags['payouts.operator_managed'] === true,
   }
   return (
     <div className="flex max-w-6xl flex-col gap-4">

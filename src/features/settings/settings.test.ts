@@ -31,14 +31,17 @@ test.each([
 })
 
 test('sections stand under their headings, each for whom it is', () => {
-  const idsOf = (isOwner: boolean) =>
-    visibleSettingsGroups({ isOwner, marketplaceEnabled: true }).map(({ tabs }) => tabs.map(({ id }) => id))
+  const idsOf = (isOwner: boolean, marketplaceEnabled = true) =>
+    visibleSettingsGroups({ isOwner, marketplaceEnabled, hasPayouts: true }).map(({ tabs }) =>
+      tabs.map(({ id }) => id),
+    )
   expect(idsOf(true)).toEqual([
     ['general', 'earnings', 'onboarding'],
     ['notifications', 'payment', 'printer', 'tax', 'custom-fields'],
     ['workflows', 'webhooks'],
     ['support', 'data-export'],
   ])
+  expect(idsOf(true, false)[0], 'after the marketplace has ended').toEqual(['general', 'earnings'])
   expect(idsOf(false).flat()).not.toEqual(expect.arrayContaining(['earnings']))
   expect(idsOf(false).at(-1)).toEqual(['support'])
 })

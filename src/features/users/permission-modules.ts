@@ -106,6 +106,15 @@ export function toggleModule(held: string[], module: PermissionModule): string[]
     : [...held, ...without(module.permissions, held)]
 }
 
+/**
+ * What a role that loses "all" goes back to: what it held before, or else what the standard role of its name starts
+ * with. No module could give a cashier the till again.
+ */
+export function withoutAll(saved: string[], standard: string[] = []): string[] {
+  const rest = without(saved, ['all'])
+  return rest.length > 0 ? rest : standard
+}
+
 export function describeChanges(before: string[], after: string[]): string[] {
   return Object.entries({ Added: without(after, before), Removed: without(before, after) })
     .filter(([, values]) => values.length > 0)

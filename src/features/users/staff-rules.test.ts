@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { describeAuditAction, describeAuditActor, formatAuditValue } from './activity/audit-labels'
-import { describeChanges, toggleModule } from './permission-modules'
+import { describeChanges, toggleModule, withoutAll } from './permission-modules'
 import { assignableRoles, canModifyRole, staffRights } from './staff-rights'
 
 const ROLES = [
@@ -43,6 +43,14 @@ test('a module held in part is completed, then removed, and other permissions st
   expect(describeChanges(['sell', 'view'], completed)).toEqual(['Added: manage'])
   expect(toggleModule(completed, module)).toEqual(['sell'])
   expect(toggleModule(['all'], module)).toEqual(['all'])
+})
+
+test.each([
+  ['a draft is taken back', ['sell', 'view'], ['sell'], ['sell', 'view']],
+  ['a standard role starts anew', ['all'], ['sell'], ['sell']],
+  ["a store's own role has nothing left", ['all'], undefined, []],
+])('without all permissions, %s', (_, saved, standard, expected) => {
+  expect(withoutAll(saved, standard)).toEqual(expected)
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { createUserInvitation, getEmployeeInvitationsByStore } from '@/foundatio
 import { getRoleLevelFromRole } from '@/foundation/users/role-levels'
 import { getRoles } from '@/foundation/users/role-service'
 import { checkUserExists, createUser, getUsersByStore } from '@/foundation/users/user-service'
+import { storeDefaults } from '@/services/provisioning/store-provisioning-service'
 
 // People join and act from other devices, so every visit loads afresh.
 const staffQuery =
@@ -24,6 +25,15 @@ export const invitationsQuery = staffQuery('invitations', getEmployeeInvitations
 
 export const accountQuery = (storeId: string, email: string) =>
   queryOptions({ queryKey: [storeId, 'account', email], queryFn: () => checkUserExists(email), staleTime: 0 })
+
+/** The roles that every store starts with. */
+export const standardRolesQuery = queryOptions({
+  queryKey: ['standard-roles'],
+  queryFn: async () => (await storeDefaults()).roles,
+  staleTime: Number.POSITIVE_INFINITY,
+})
+
+export type StandardRoles = Awaited<ReturnType<typeof storeDefaults>>['roles']
 
 export type Invitation = Awaited<ReturnType<typeof getEmployeeInvitationsByStore>>[number]
 

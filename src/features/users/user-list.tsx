@@ -3,6 +3,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import type { Role } from '@/foundation/backend/records'
 import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { canManageUser, type ManagementRight } from '@/foundation/users/role-levels'
 import type { StoreUser } from '@/foundation/users/user-service'
 import { UserAvatar } from '@/shared/avatars/user-avatar'
@@ -34,8 +35,10 @@ function ByWidth({ narrow, wide }: { narrow: string; wide: string }) {
 }
 
 function LastLogin({ user }: { user: StoreUser }) {
+  const timeZone = useStoreTimezone()
   const at = user.last_login_at ?? user.last_active
-  return at ? <ByWidth narrow={formatStoreDate(at)} wide={formatStoreDateTime(at)} /> : 'Never'
+  if (!at) return 'Never'
+  return <ByWidth narrow={formatStoreDate(at, timeZone)} wide={formatStoreDateTime(at, timeZone)} />
 }
 
 function Person({ user }: { user: StoreUser }) {

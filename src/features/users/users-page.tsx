@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { History, Mail, Plus, Shield, Users } from 'lucide-react'
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { useAuth } from '@/foundation/auth/use-auth'
 import type { Role } from '@/foundation/backend/records'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
@@ -15,7 +15,7 @@ import { ActivityLog } from './activity/activity-log'
 import { InvitationsTab } from './invitations-tab'
 import { RoleManagement } from './roles/role-management'
 import { staffRights } from './staff-rights'
-import { activityQuery, rolesQuery } from './staff-service'
+import { activityQuery, rolesQuery, standardRolesQuery } from './staff-service'
 import { UserFormModal } from './user-form-modal'
 import { UsersTab } from './users-tab'
 
@@ -30,6 +30,14 @@ function ActivityTab() {
   return (
     <QueryState query={useQuery(activityQuery(useStoreId()))} errorTitle="Failed to load data">
       {(entries) => <ActivityLog entries={entries} />}
+    </QueryState>
+  )
+}
+
+function RolesTab(props: Omit<ComponentProps<typeof RoleManagement>, 'standardRoles'>) {
+  return (
+    <QueryState query={useQuery(standardRolesQuery)} errorTitle="Failed to load data">
+      {(standardRoles) => <RoleManagement {...props} standardRoles={standardRoles} />}
     </QueryState>
   )
 }
@@ -70,7 +78,7 @@ function StaffArea({ roles }: { roles: Role[] }) {
             />
           </TabPanel>
           <TabPanel value="roles">
-            <RoleManagement roles={roles} currentUserRole={actorRole} />
+            <RolesTab roles={roles} currentUserRole={actorRole} />
           </TabPanel>
           <TabPanel value="activity">
             <ActivityTab />

@@ -1,7 +1,8 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { type ReactNode, Suspense } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { lazyPart } from '@/ui/lazy-part'
 import { Spinner } from '@/ui/spinner'
 
 export interface ProtectedRouteProps {
@@ -28,7 +29,7 @@ function Waiting({ text }: { text: string }) {
 }
 
 /** Lazy-loaded: few users are denied. */
-const AccessDenied = lazy(() => import('@/foundation/auth/access-denied'))
+const AccessDenied = lazyPart(() => import('@/foundation/auth/access-denied'))
 
 /** Route guard: requires a session and the page's permissions, if any. */
 export function ProtectedRoute({

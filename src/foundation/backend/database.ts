@@ -1110,9 +1110,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'recurring_expense_templates_category_id_fkey'; columns: ["store_id","category_id"]; isOneToOne: false; referencedRelation: 'expense_categories'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'recurring_expense_templates_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       refunds: {
-        Row: { amount: number; created_at: string; environment: string; id: string; is_partial: boolean; online_order_id: string | null; provider: string; reference: string | null; return_id: string | null; sent_at: string | null; sent_by: string | null; store_id: string; tax_amount: number }
-        Insert: { amount: number; created_at?: string; environment?: string; id?: string; is_partial?: boolean; online_order_id?: string | null; provider: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id: string; tax_amount?: number }
-        Update: { amount?: number; created_at?: string; environment?: string; id?: string; is_partial?: boolean; online_order_id?: string | null; provider?: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id?: string; tax_amount?: number }
+        Row: { amount: number; by_platform: boolean; created_at: string; environment: string; id: string; in_cash: boolean; is_partial: boolean; online_order_id: string | null; provider: string; reference: string | null; return_id: string | null; sent_at: string | null; sent_by: string | null; store_id: string; tax_amount: number }
+        Insert: { amount: number; by_platform?: boolean; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id: string; tax_amount?: number }
+        Update: { amount?: number; by_platform?: boolean; created_at?: string; environment?: string; id?: string; in_cash?: boolean; is_partial?: boolean; online_order_id?: string | null; provider?: string; reference?: string | null; return_id?: string | null; sent_at?: string | null; sent_by?: string | null; store_id?: string; tax_amount?: number }
         Relationships: [{ foreignKeyName: 'refunds_online_order_id_fkey'; columns: ["store_id","online_order_id"]; isOneToOne: false; referencedRelation: 'online_orders'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'refunds_return_id_fkey'; columns: ["return_id"]; isOneToOne: false; referencedRelation: 'returns'; referencedColumns: ["id"] }, { foreignKeyName: 'refunds_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       return_items: {
@@ -1721,6 +1721,10 @@ export interface Database {
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
       gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
+      get_cash_flow: { Args: { p_store_id: string | null; p_start_date: string | null; p_end_date: string | null }; Returns: {
+  closing_balance: number; by_type: Record<string, number>
+  activities: { account_type: string; reference_type: string; is_inflow: boolean; amount: number }[]
+} }
       get_cms_post_breakdown: { Args: { p_store_id: string | null; p_since: string | null; p_status: string | null; p_category_id: string | null; p_pattern: string | null }; Returns: { added: number; categories: { id: string; name: string; count: number }[]; top: { id: string; title: string; category_name: string | null; view_count: number; product_count: number }[] } }
       get_cms_stats: { Args: { p_store_id: string | null }; Returns: { totalPosts: number; publishedPosts: number; draftPosts: number; scheduledPosts: number; totalViews: number; postsWithProducts: number; totalLookbooks: number; categoriesInUse: number } }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
@@ -1777,7 +1781,7 @@ export interface Database {
   total_price: number; created_at: string; updated_at: string;
   product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[] }
       get_shopper_order_stats: { Args: { p_customer_id: string | null }; Returns: { total_orders: number; total_spent: number; pending_orders: number; completed_orders: number; cancelled_orders: number } }
-      get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[] }
+      get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[] }
       get_shopper_wishlist: { Args: Record<PropertyKey, never>; Returns: { id: string; customer_id: string; product_id: string; store_id: string;
   created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[] }
       get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
@@ -1850,6 +1854,10 @@ export interface Database {
       list_cart_lines: { Args: { p_store_id: string | null }; Returns: { id: string; session_id: string; customer_id: string | null;
   quantity: number; total_price: number; updated_at: string; customer_name: string | null;
   customer_email: string | null; product_name: string }[] }
+      list_closed_stores_of_applicants: { Args: Record<PropertyKey, never>; Returns: {
+  application_id: string; store_id: string; store_name: string; owner_email: string | null; is_closed: boolean
+  reason: string | null; closed_at: string | null
+}[] }
       list_marketplace_disputes: { Args: { p_status?: string | null }; Returns: {
   id: string; order_id: string | null; sourcing_escrow_id: string | null; reason: string; description: string | null
   status: 'open' | 'under_review' | 'awaiting_buyer' | 'awaiting_seller' | 'resolved' | 'rejected' | 'cancelled'
@@ -1898,7 +1906,7 @@ export interface Database {
       list_zero_priced_online_products: { Args: { p_store_id: string | null }; Returns: { product_id: string; name: string; sku: string; effective_price: number; primary_media_url: string | null; partly_priced: boolean }[] }
       log_audit_event: { Args: { p_store_id: string | null; p_action: string | null; p_summary?: string | null; p_entity_type?: string | null; p_entity_id?: string | null; p_entity_label?: string | null; p_metadata?: Json | null; p_source?: string | null }; Returns: undefined }
       log_system_error: { Args: { p_source: string | null; p_message: string | null; p_error_code?: string | null; p_detail?: Json | null; p_store_id?: string | null; p_environment?: string | null }; Returns: undefined }
-      mark_refund_sent: { Args: { p_store_id: string | null; p_refund_id: string | null; p_is_sent?: boolean | null }; Returns: undefined }
+      mark_refund_sent: { Args: { p_store_id: string | null; p_refund_id: string | null; p_is_sent?: boolean | null; p_in_cash?: boolean | null }; Returns: undefined }
       mark_thread_read: { Args: { p_thread_id: string | null; p_reader: string | null; p_again?: boolean | null }; Returns: undefined }
       marketing_figures: { Args: { p_store_id: string | null }; Returns: { active_campaigns: number; active_promotions: number; revenue: number; reach: number } }
       marketplace_dispute_resolve: { Args: { p_dispute_id: string | null; p_remedy: string | null; p_amount?: number | null }; Returns: undefined }
@@ -1920,7 +1928,7 @@ export interface Database {
 } | null }
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
-  store_name: string; connected_account: string | null
+  store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
   bank_accounts: { name: string; details: { [field: string]: unknown } }[]
 } }
       marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null }; Returns: undefined }
@@ -1935,7 +1943,7 @@ export interface Database {
   has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
-      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; owed: { currency: string; amount: number }[] } }
+      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; booked_ads: number; owed: { currency: string; amount: number }[] } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }
@@ -2224,6 +2232,7 @@ export const ACTIONS = {
   issue_gift_cards: {"permissions":["manage_gift_cards"],"page":null},
   publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
+  see_agency_apps: {"permissions":["view_integrations","manage_integrations","manage_settings"],"page":null},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
   send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},

@@ -1,3 +1,4 @@
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { formatCount } from '@/foundation/text/plural'
 
 type Timestamp = string | number | Date | null | undefined
@@ -58,7 +59,7 @@ export function formatStoreTime(value: Timestamp, timeZone?: string): string {
 
 export function formatTimeAgo(timestamp: string | number | Date): string {
   const ago = (count: number, unit: string) => `${formatCount(count, unit)} ago`
-  const minutes = Math.floor((Date.now() - new Date(timestamp).getTime()) / 60_000)
+  const minutes = Math.floor((serverNow() - new Date(timestamp).getTime()) / 60_000)
   if (Number.isNaN(minutes)) return NOTHING
   if (minutes < 1) return 'just now'
   if (minutes < 60) return ago(minutes, 'minute')
@@ -69,7 +70,7 @@ export function formatTimeAgo(timestamp: string | number | Date): string {
 /** "5m ago", and from a week on the day; "never" without a time. */
 export function formatShortTimeAgo(time: string | null | undefined): string {
   if (!time) return 'never'
-  const minutes = Math.floor((Date.now() - new Date(time).getTime()) / 60_000)
+  const minutes = Math.floor((serverNow() - new Date(time).getTime()) / 60_000)
   if (minutes < 1) return 'just now'
   if (minutes < 60) return `${minutes}m ago`
   const hours = Math.floor(minutes / 60)
@@ -79,9 +80,9 @@ export function formatShortTimeAgo(time: string | null | undefined): string {
   return new Date(time).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
 }
 
-/** Today on this device, as forms hold dates: texts that compare like the days they name. */
+/** Today in this device's time zone, as forms hold dates: texts that compare like the days they name. */
 export function todayIsoDate(): string {
-  const now = new Date()
+  const now = new Date(serverNow())
   const two = (value: number) => String(value).padStart(2, '0')
   return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
 }

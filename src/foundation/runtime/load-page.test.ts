@@ -40,3 +40,10 @@ test('who has gone on to another page meanwhile keeps it', async () => {
   await opened
   expect(reload).not.toHaveBeenCalled()
 })
+
+test('a script that a broken connection kept away is asked for again, without a reload', async () => {
+  answer = () => new Response('<!doctype html>')
+  const failsOnce = vi.fn(async () => 'page').mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  expect(await loadOrReload(failsOnce)).toBe('page')
+  expect(reload).not.toHaveBeenCalled()
+})

@@ -41,9 +41,13 @@ async function untilServed(): Promise<void> {
 export async function loadOrReload<Module>(load: () => Promise<Module>): Promise<Module> {
   const { pathname } = window.location
   try {
-    return await load()
+    return await load().catch(async (failure) => {
+      if (isLeaving()) throw failure
+      await untilServed()
+      // Most browsers ask for it again, and the page keeps what was typed.
+      return load()
+    })
   } catch (cause) {
-    if (!isLeaving()) await untilServed()
     // Whoever went on to another page meanwhile may be filling in a form there.
     if (window.location.pathname !== pathname || isLeaving() || reloadedLately()) {
       throw new PageLoadError('This page could not be loaded. Check the connection and try again.', { cause })

@@ -1,3 +1,4 @@
+import { compareClocks } from '@/foundation/runtime/server-clock'
 import { settings } from '@/foundation/runtime/settings'
 
 const LOOK_MS = 500
@@ -100,6 +101,7 @@ export function fetchFromServer(input: RequestInfo | URL, init?: RequestInit): P
       // The write may have been carried out before the process ended.
       if (isFromGateway(response)) throw new TypeError('Failed to fetch')
       hear()
+      compareClocks(response, init?.method)
       return response
     } catch (error) {
       if (!signal?.aborted) {

@@ -4,9 +4,17 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { ReviewStatusBadge } from '../review-status-badge'
+import type { ClosedStore } from './closed-stores'
+import { ClosedStoresNotice } from './closed-stores-notice'
 
 interface ApplicantCardProps {
-  application: { business_name: string; status: string; created_at: string; rejection_reason: string | null }
+  application: {
+    business_name: string
+    status: string
+    created_at: string
+    rejection_reason: string | null
+    closed_stores: ClosedStore[]
+  }
   contact: (string | null)[]
   tag: string | null
   /** Without any, the status takes their place. */
@@ -34,6 +42,7 @@ export function ApplicantCard({ application, contact, tag, actions, children }: 
           {actions || <ReviewStatusBadge status={application.status} />}
         </div>
         <div className="flex min-w-0 flex-col gap-4 empty:hidden sm:col-span-2">
+          <ClosedStoresNotice stores={application.closed_stores} />
           {children}
           {application.rejection_reason && (
             <p className="break-words text-danger-ink">

@@ -4,13 +4,16 @@ import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { deriveStoreCode } from '@/foundation/store/store-code'
 import { bustMarketplaceAggregate, type FulfillmentMode } from '../merchants/merchants-service'
+import { type ClosedStore, withClosedStores } from './closed-stores'
 
-export type MerchantApplication = Row<'merchant_applications'>
+export type MerchantApplication = Row<'merchant_applications'> & { closed_stores: ClosedStore[] }
 
 export async function listMerchantApplications(status: MerchantApplication['status'] | '') {
   const rows = backendClient.from('merchant_applications').select('*')
   const filtered = status ? rows.eq('status', status) : rows
-  return unwrap(await filtered.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  return withClosedStores(
+    unwrap(await filtered.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP)),
+  )
 }
 
 export const merchantApplicationsQuery = (status: MerchantApplication['status'] | '') =>

@@ -165,6 +165,33 @@ test('an application without an account is not approved, and a rejection mails i
   expect(await mailsAbout('Ghost Goods')).toMatchObject([{ text: expect.stringContaining('No tax number') }])
 })
 
+test('whoever reviews an application is warned of a store that was closed, by its owner or its name', async () => {
+  const first = await apply('Wobbly Chairs')
+  const { store_id } = await service.approveMerchantApplication(first, 'merchant')
+  const closedStoresOf = async (name: string) =>
+    (await service.listMerchantApplications('pending')).find((one) => one.business_name === name)
+      ?.closed_stores
+  const again = `insert into merchant_applications (business_name, applicant_name, applicant_email, applicant_user_id)
+    select $1, 'Ann', applicant_email, applicant_user_id from merchant_applications where id = $2`
+  await sql(again, 'Steady Chairs', first.id)
+  await apply('wobbly chairs ')
+  expect(await closedStoresOf('Steady Chairs')).toEqual([])
+
+  await service.suspendMerchant(store_id, 'They break')
+  const warning = { store_name: 'Wobbly Chairs', reason: 'They break', is_closed: true }
+  expect(await closedStoresOf('Steady Chairs')).toMatchObject([warning])
+  expect(await closedStoresOf('wobbly chairs ')).toMatchObject([warning])
+  await service.reactivateMerchant(store_id)
+  expect(await closedStoresOf('Steady Chairs')).toMatchObject([{ ...warning, is_closed: false }])
+
+  await sql(
+    `insert into b2b_supplier_applications (business_name, applicant_email)
+     select 'Chairs Wholesale', upper(applicant_email) from merchant_applications where id = $1`,
+    first.id,
+  )
+  expect((await service.listSupplierApplications('pending'))[0]?.closed_stores).toHaveLength(1)
+})
+
 test('only the approved products of a listing reach the storefront', async () => {
   const seller = await admit('Hill Kitchen')
   await service.suspendMerchant(seller.id, 'Checking')

@@ -4,8 +4,9 @@ import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/ed
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { saveFile } from '@/foundation/files/save-file'
+import { type ClosedStore, withClosedStores } from './closed-stores'
 
-export type SupplierApplication = Row<'b2b_supplier_applications'>
+export type SupplierApplication = Row<'b2b_supplier_applications'> & { closed_stores: ClosedStore[] }
 export type SupplierInvite = Row<'b2b_supplier_invites'>
 
 export const SUPPLIERS_KEY = ['operator', 'suppliers']
@@ -15,7 +16,9 @@ export const documentFileName = (name: string) => name.split('/').at(-1) ?? name
 export async function listSupplierApplications(status: SupplierApplication['status'] | '') {
   const rows = backendClient.from('b2b_supplier_applications').select('*')
   const filtered = status ? rows.eq('status', status) : rows
-  return unwrap(await filtered.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP))
+  return withClosedStores(
+    unwrap(await filtered.order('created_at', { ascending: false }).limit(DEFAULT_QUERY_CAP)),
+  )
 }
 
 export const supplierApplicationsQuery = (status: SupplierApplication['status'] | '') =>

@@ -135,7 +135,7 @@ export const OPERATOR_NAV_ITEMS: OperatorNavItem[] = [
     to: '/super/fulfillment',
     label: 'Fulfillment',
     icon: Truck,
-    flagOn: MARKETPLACE,
+    always: true,
     capability: 'money_movement',
   },
   {

@@ -79,6 +79,11 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
       guarded={form.isSubmitting}
       onClose={() => onClose(reason)}
     >
+      {open && open.booked_ads > 0 && (
+        <Notice tone="warning">
+          {`${formatCount(open.booked_ads, 'booked ad')} will end. The merchant gets the money back and is told by email; reactivating the store doesn’t bring the ads back.`}
+        </Notice>
+      )}
       {openBusiness && openBusiness.length > 0 && (
         <Notice tone="warning" title="This merchant has open business">
           {`${openBusiness.join(', and ')}. The merchant is told so, too.`}

@@ -107,7 +107,7 @@ function ListingGate({ form }: SectionProps) {
         form={form}
         name="listing_required"
         label="Require a product listing before going live"
-        hint="When on, an approved merchant stays off the storefront until their listing passes."
+        hint="When on, an approved merchant stays off the storefront until their listing passes. Products that they add afterwards go on sale without a review."
       />
       {isOn && (
         <div className="grid gap-3 sm:grid-cols-2">

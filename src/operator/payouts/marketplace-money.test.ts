@@ -640,6 +640,17 @@ test('an operator reads what it takes to ship or refund an order, but no order o
   expect(await details(own)).toBeNull()
 })
 
+test('whoever pays a suspended seller reads why they were suspended', async () => {
+  const { id } = await openSeller(10)
+  const { suspendMerchant, reactivateMerchant } = await import('../merchants/merchants-service')
+  const standing = () => new QueryClient().fetchQuery(payouts.payoutDestinationQuery(id))
+  expect(await standing()).toMatchObject({ is_suspended: false, suspended_for: null })
+  await suspendMerchant(id, 'Fraud')
+  expect(await standing()).toMatchObject({ is_suspended: true, suspended_for: 'Fraud' })
+  await reactivateMerchant(id)
+  expect(await standing()).toMatchObject({ is_suspended: false, suspended_for: null })
+})
+
 test('a payout is found by its merchant, on whatever page it is', async () => {
   const [early, late] = [await openSeller(100), await openSeller(100)]
   await sql(`update stores set store_name = 'Early Bird' where id = $1`, early.id)

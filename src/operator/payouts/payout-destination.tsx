@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { asSentence } from '@/foundation/text/words'
 import { TEXT_FIELDS, type TextFieldName } from '@/services/receivables/payment-method-templates'
 import { QueryState } from '@/shared/lists/query-state'
 import { DetailList } from '@/ui/detail-list'
@@ -16,8 +17,13 @@ export function PayoutDestination({ merchantId }: { merchantId: string }) {
       query={useQuery(payoutDestinationQuery(merchantId))}
       errorTitle="Failed to load where the merchant is paid"
     >
-      {({ store_name, bank_accounts, connected_account }) => (
+      {({ store_name, is_suspended, suspended_for, bank_accounts, connected_account }) => (
         <>
+          {is_suspended && (
+            <Notice tone="warning" title={`${store_name} is suspended`}>
+              {`${suspended_for ? asSentence(suspended_for) : 'No reason was given.'} Make sure that this payout is still due before you transfer it.`}
+            </Notice>
+          )}
           {bank_accounts.map(({ name, details }) => (
             <section key={JSON.stringify([name, details])} aria-label={name}>
               <h3 className="mb-2 font-medium text-sm">{name}</h3>

@@ -51,7 +51,7 @@ export function RefundsToSend() {
   async function markSent(refund: RefundToSend) {
     const isSure = await confirm({
       title: `Has the shopper got ${amountOf(refund)} back?`,
-      message: `This only notes it. Refund order ${refund.order_number} in Paystack first.`,
+      message: `This only notes it. Refund order ${refund.order_number} in Paystack first, unless the shopper’s bank has already taken the money back.`,
       confirmLabel: 'Mark as sent',
     })
     if (isSure) mark.mutate(refund.id)

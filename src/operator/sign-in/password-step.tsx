@@ -57,7 +57,9 @@ export function PasswordStep({ isSendingCode, codeError, onSubmit }: PasswordSte
         {busy ? 'Signing in…' : 'Sign in'}
       </AuthButton>
       <div className="flex justify-between text-sm">
-        <AuthLink to="/forgot-password">Forgot password?</AuthLink>
+        <AuthLink to="/forgot-password" state={{ email }}>
+          Forgot password?
+        </AuthLink>
         <AuthLink to="/login">Regular sign in →</AuthLink>
       </div>
     </Form>

@@ -3,6 +3,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { filterProduction } from '@/foundation/backend/production'
 import type { RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { forStore } from '@/services/accounting/posting-engine'
 
 /** The tables whose rows wait to be posted to the books. */
@@ -24,7 +25,8 @@ const POSTING_BACKOFF_MINUTES = [1, 2, 5, 15, 30, 60, 180, 360, 720, 1440]
 /** A claim this old was left behind by a page that closed. */
 const CLAIM_MINUTES = 10
 
-const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+/** Other devices go by it too. */
+const minutesAgo = (minutes: number) => new Date(serverNow() - minutes * 60_000).toISOString()
 const waitAfter = (failures: number) => POSTING_BACKOFF_MINUTES[failures - 1] ?? 1440
 
 export function isPostingDue(retryCount: number, lastRetryAt: string | null): boolean {
@@ -116,7 +118,7 @@ function changeRow(table: PostingTable, id: string, storeId: string, changes: Po
 export async function claimPosting(table: PostingTable, id: string, storeId: string): Promise<boolean> {
   const { data, error } = await changeRow(table, id, storeId, {
     accounting_status: 'processing',
-    updated_at: new Date().toISOString(),
+    updated_at: minutesAgo(0),
   })
     .or(`accounting_status.in.(pending,failed),${abandoned()}`)
     .select('id')
@@ -129,7 +131,7 @@ export async function claimPosting(table: PostingTable, id: string, storeId: str
 export async function markPostingComplete(table: PostingTable, id: string, storeId: string): Promise<void> {
   const response = await changeRow(table, id, storeId, {
     accounting_status: 'complete',
-    accounting_completed_at: new Date().toISOString(),
+    accounting_completed_at: minutesAgo(0),
     last_accounting_error: null,
   })
   unwrap(response, 'Error marking accounting complete:')
@@ -149,7 +151,7 @@ export async function markPostingFailed(
       accounting_status: failures >= FAILURES_ALLOWED ? 'failed' : 'pending',
       accounting_retry_count: failures,
       last_accounting_error: message,
-      last_retry_at: new Date().toISOString(),
+      last_retry_at: minutesAgo(0),
     }),
   )
 }

@@ -3,6 +3,7 @@ import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { type PostingTable, postingRows, queuedRows } from '@/services/accounting/posting-rows'
 
 export type AccountingStatus = Row<'sales'>['accounting_status']
@@ -89,7 +90,7 @@ async function countRows(table: PostingTable, storeId: string, status: Accountin
 
 export async function getPostingQueueCounts(storeId: string): Promise<PostingQueueCounts> {
   await setStoreContext(storeId)
-  const yesterday = new Date(Date.now() - DAY_MS).toISOString()
+  const yesterday = new Date(serverNow() - DAY_MS).toISOString()
   const sum = async (status: AccountingStatus, since?: string) => {
     const counts = await Promise.all(TABLES.map((table) => countRows(table, storeId, status, since)))
     return counts.reduce((total, count) => total + count, 0)

@@ -1,5 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { type PendingC2bPayment, toMpesaPhone } from '@/services/checkout/tenders'
 
 interface PushAnswer {
@@ -50,7 +51,7 @@ export async function createPendingC2bPayment(
       checkout_key: checkoutKey,
       reference_code: `PAY-${Date.now()}`,
       status: 'pending',
-      expires_at: new Date(Date.now() + timeoutMinutes * 60_000).toISOString(),
+      expires_at: new Date(serverNow() + timeoutMinutes * 60_000).toISOString(),
     })
     .select('*')
     .single()

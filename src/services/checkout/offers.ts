@@ -1,4 +1,5 @@
 import type { Row } from '@/foundation/backend/records'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { type CartItem, type FreeItem, fullName } from '@/services/checkout/cart'
 import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
@@ -28,7 +29,7 @@ type OfferHours = Pick<
 >
 
 /** Whether the offer holds at this hour and weekday, as its own time zone has them. A window never crosses midnight. */
-export function isWithinOfferHours(offer: OfferHours, now = new Date()): boolean {
+export function isWithinOfferHours(offer: OfferHours, now = new Date(serverNow())): boolean {
   if (!offer.has_time_restrictions) return true
   const there = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat('en-GB', { ...options, timeZone: offer.time_zone || 'UTC' }).format(now)

@@ -319,6 +319,24 @@ test.each(['posted first', 'posted last'])(
   },
 )
 
+test('a customer hears how much of their order is refunded, unless the store’s own text leaves that out', async () => {
+  const [plain, worded] = [await openOrder(), await openOrder()]
+  await sql(
+    `insert into customer_message_templates (store_id, trigger_key, channel, body, enabled)
+     values ($1, 'order_refunded', 'email', 'We have refunded your order.', true)`,
+    worded.store,
+  )
+  for (const { id, store } of [plain, worded]) {
+    await orders.update(id, { payment_status: 'paid' }, store)
+    await orders.refundInPart(store, id, randomUUID(), 29)
+  }
+  await runJobs(backend)
+  const refundMails = (email: string) =>
+    backend.mails.filter(({ to, subject }) => to === email && subject.includes('refunded'))
+  expect(refundMails(plain.email)).toMatchObject([{ text: expect.stringContaining('Refund: $29.00') }])
+  expect(refundMails(worded.email)).toEqual([])
+})
+
 test('only who has paid is told of a refund', async () => {
   const [paid, unpaid] = [await openOrder(), await openOrder()]
   await orders.update(paid.id, { payment_status: 'paid' }, paid.store)

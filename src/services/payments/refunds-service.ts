@@ -27,10 +27,10 @@ export const refundsQuery = (storeId: string, owner: RefundOwner) =>
     staleTime: 0,
   })
 
-/** Notes that staff have sent a refund, or that they haven't after all. */
+/** Notes that staff have sent a refund or paid it in cash instead, or that they haven't after all. */
 export async function markRefundSent(
   storeId: string,
-  { id, isSent }: { id: string; isSent: boolean },
+  { id, isSent, isCash = false }: { id: string; isSent: boolean; isCash?: boolean },
 ): Promise<void> {
   await setStoreContext(storeId)
   unwrap(
@@ -38,6 +38,7 @@ export async function markRefundSent(
       p_store_id: storeId,
       p_refund_id: id,
       p_is_sent: isSent,
+      p_in_cash: isCash,
     }),
   )
 }

@@ -1,5 +1,6 @@
 import type { Row } from '@/foundation/backend/records'
 import { todayIsoDate } from '@/foundation/locale/dates'
+import { serverNow } from '@/foundation/runtime/server-clock'
 
 export type PricingRuleCondition = Pick<Row<'pricing_rule_conditions'>, 'condition_type' | 'value'> &
   Partial<Pick<Row<'pricing_rule_conditions'>, 'operator' | 'value_array'>>
@@ -57,8 +58,12 @@ export function windowState(rule: Pick<PricingRule, 'start_date' | 'end_date'>, 
   return rule.end_date && rule.end_date < today ? 'expired' : 'live'
 }
 
-/** By the device's clock unless a time zone is given. Both ends are inclusive, and a window that crosses midnight never holds. */
-export function isWithinTimeRestrictions(rule: PricingRule, now = new Date(), timeZone?: string): boolean {
+/** In the device's time zone unless one is given. Both ends are inclusive, and a window that crosses midnight never holds. */
+export function isWithinTimeRestrictions(
+  rule: PricingRule,
+  now = new Date(serverNow()),
+  timeZone?: string,
+): boolean {
   if (!rule.has_time_restrictions) return true
   const day = now.toLocaleDateString('en-US', { weekday: 'long', timeZone }).toLowerCase()
   if (rule.apply_to_days?.length && !rule.apply_to_days.includes(day)) return false
@@ -67,7 +72,7 @@ export function isWithinTimeRestrictions(rule: PricingRule, now = new Date(), ti
 }
 
 /** Whether the storefront applies the rule at this moment of the store's time zone, to those whom it is for. */
-export const isInForce = (rule: PricingRule, timeZone: string, now = new Date()) =>
+export const isInForce = (rule: PricingRule, timeZone: string, now = new Date(serverNow())) =>
   Boolean(rule.is_active) &&
   windowState(rule, now.toLocaleDateString('sv-SE', { timeZone })) === 'live' &&
   isWithinTimeRestrictions(rule, now, timeZone)

@@ -28,7 +28,7 @@ export interface StoreSetupResult {
 }
 
 /** The roles and accounts that every store starts with are defined and created by the backend. */
-async function storeDefaults() {
+export async function storeDefaults() {
   return unwrap(await backendClient.rpc('store_defaults'), 'Error fetching the defaults of a store:')
 }
 

@@ -1,5 +1,6 @@
 import { TZDate } from '@date-fns/tz'
 import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
+import { serverNow } from '@/foundation/runtime/server-clock'
 
 export type ReportPeriod = 'today' | 'day' | 'yesterday' | 'week' | 'month' | 'quarter' | 'year' | 'custom'
 
@@ -26,13 +27,13 @@ const ROLLING_DAYS: Partial<Record<ReportPeriod, number>> = { week: 7, quarter: 
 const toIso = (time: number) => new Date(time).toISOString()
 
 /** The store's wall clock. A zone unknown to the runtime falls back to the default, as in the database. */
-function clockIn(timeZone: string, now = Date.now()): TZDate {
+function clockIn(timeZone: string, now = serverNow()): TZDate {
   const clock = new TZDate(now, timeZone)
   return Number.isNaN(clock.getTime()) ? new TZDate(now, DEFAULT_STORE_TIME_ZONE) : clock
 }
 
 /** The store's date as YYYY-MM-DD, today's or that of a time, or some months and days before. A day that a month lacks rolls over. */
-export function getStoreDay(timeZone: string, { at = Date.now(), monthsAgo = 0, daysAgo = 0 } = {}): string {
+export function getStoreDay(timeZone: string, { at = serverNow(), monthsAgo = 0, daysAgo = 0 } = {}): string {
   const now = clockIn(timeZone, at)
   return toIso(Date.UTC(now.getFullYear(), now.getMonth() - monthsAgo, now.getDate() - daysAgo)).slice(0, 10)
 }
@@ -64,7 +65,7 @@ export function getReportPeriodRange({
     const yesterday = getStoreDay(timeZone, { daysAgo: 1 })
     return getDaysRange(yesterday, yesterday, timeZone)
   }
-  const now = Date.now()
+  const now = serverNow()
   if (period === 'today' || period === 'day') {
     const today = getStoreDay(timeZone)
     return { start: getDaysRange(today, today, timeZone).start, end: toIso(now) }

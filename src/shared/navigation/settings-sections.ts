@@ -28,13 +28,16 @@ export interface SettingsContext {
   /** The signed-in person owns the open store. */
   isOwner: boolean
   marketplaceEnabled: boolean
+  /** The operator pays sellers out, also what is left after the marketplace has ended. */
+  hasPayouts: boolean
 }
 
 export function isSettingsSectionVisible(
   sectionId: string,
-  { isOwner, marketplaceEnabled }: SettingsContext,
+  { isOwner, marketplaceEnabled, hasPayouts }: SettingsContext,
 ): boolean {
-  if (sectionId === 'earnings' || sectionId === 'onboarding') return marketplaceEnabled && isOwner
+  if (sectionId === 'earnings') return (marketplaceEnabled || hasPayouts) && isOwner
+  if (sectionId === 'onboarding') return marketplaceEnabled && isOwner
   return sectionId !== 'data-export' || isOwner
 }
 

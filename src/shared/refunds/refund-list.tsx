@@ -19,12 +19,23 @@ import { Notice } from '@/ui/notice'
 
 interface RefundListProps {
   owner: RefundOwner
-  /** The platform's own account took the payment. */
-  isPlatformPayment?: boolean
+  /** The customer stands at the till, which can pay what the provider doesn't send. */
+  isTillSale?: boolean
+  /** The operator has a list of the refunds to send for this marketplace's orders. */
+  isListedForOperator?: boolean
+}
+
+function whoSends({ provider, by_platform }: Refund, isListedForOperator: boolean): string {
+  const way = paymentMethodLabel(provider)
+  if (isListedForOperator)
+    return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
+  return by_platform
+    ? `The platform's account took the payment: ask its operator to refund it through ${way}. It is booked here, but not sent.`
+    : `Refund it through ${way}: it is booked here, but not sent. If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.`
 }
 
 /** The money that a return or an order gives back: what staff still have to send, and what they have sent. */
-export function RefundList({ owner, isPlatformPayment = false }: RefundListProps) {
+export function RefundList({ owner, isTillSale = false, isListedForOperator = false }: RefundListProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(refundsQuery(useStoreId(), owner))
@@ -34,15 +45,16 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
     errorToast: 'Could not save this',
   })
   const mayMark = usePermissions().mayDo('send_refunds')
-  const button = ({ id }: Refund, isSent: boolean) =>
+  const button = ({ id }: Refund, label: string, isSent: boolean, isCash = false) =>
     mayMark && (
       <Button
         size="sm"
         variant={isSent ? 'secondary' : 'ghost'}
-        busy={mark.pendingInput?.id === id}
-        onClick={() => mark.mutate({ id, isSent })}
+        busy={mark.pendingInput?.id === id && mark.pendingInput.isCash === isCash}
+        disabled={mark.isPending}
+        onClick={() => mark.mutate({ id, isSent, isCash })}
       >
-        {isSent ? 'Mark as sent' : 'Not sent yet'}
+        {label}
       </Button>
     )
 
@@ -52,7 +64,7 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
       {(refunds) => (
         <div className="flex flex-col gap-2">
           {refunds.map((refund) => {
-            const { id, amount, provider, reference, sent_at, sent_by } = refund
+            const { id, amount, provider, reference, sent_at, sent_by, in_cash } = refund
             const way = paymentMethodLabel(provider)
             if (provider.toLowerCase() === 'cash')
               return <p key={id}>{`${formatPrice(amount)} given back in cash`}</p>
@@ -60,10 +72,10 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
               return (
                 <div key={id} className="flex items-center justify-between gap-3">
                   <p>
-                    {`${formatPrice(amount)} sent back through ${way} on ${formatStoreDate(sent_at, timeZone)}`}
+                    {`${formatPrice(amount)} ${in_cash ? 'given back in cash' : `sent back through ${way}`} on ${formatStoreDate(sent_at, timeZone)}`}
                     {sent_by && `, noted by ${sent_by}`}
                   </p>
-                  {button(refund, false)}
+                  {button(refund, 'Not sent yet', false)}
                 </div>
               )
             }
@@ -72,11 +84,14 @@ export function RefundList({ owner, isPlatformPayment = false }: RefundListProps
                 key={id}
                 tone="warning"
                 title={`${formatPrice(amount)} still has to be sent to the customer`}
-                action={button(refund, true)}
+                action={
+                  <>
+                    {isTillSale && button(refund, 'Paid in cash', true, true)}
+                    {button(refund, 'Mark as sent', true)}
+                  </>
+                }
               >
-                {isPlatformPayment
-                  ? `The operator of the platform, whose account took the payment, refunds it through ${way}.`
-                  : `Refund it through ${way}: it is booked here, but not sent.`}
+                {whoSends(refund, isListedForOperator)}
                 {reference && (
                   <>
                     {' Payment reference: '}

@@ -1,4 +1,5 @@
 import { Mail } from 'lucide-react'
+import { useLocation } from 'react-router'
 import * as z from 'zod'
 import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -19,10 +20,15 @@ async function requestLink({ email }: z.output<typeof schema>) {
   if (!success) throw new Error(error || 'Failed to process request')
 }
 
-/** Mails a link that leads back to `/reset-password` on this host. */
+/** Mails a link that leads back to `/reset-password` on this host. Who links here hands over the address as `state.email`. */
 export function ForgotPasswordForm({ placeholder }: { placeholder: string }) {
   const request = useAppMutation({ mutationFn: requestLink, errorToast: false })
-  const form = useZodForm({ schema, defaultValues: { email: '' }, onSubmit: request.mutateAsync })
+  const { state }: { state: { email?: string } | null } = useLocation()
+  const form = useZodForm({
+    schema,
+    defaultValues: { email: state?.email ?? '' },
+    onSubmit: request.mutateAsync,
+  })
 
   return (
     <Form form={form} className="gap-5">

@@ -14,6 +14,7 @@ function menuOf({ permissions = ['all'], ...context }: Partial<MenuContext> & { 
     flags: DEPLOYMENT_MODE_DEFAULTS.standard,
     isOwner: true,
     marketplaceEnabled: false,
+    hasPayouts: false,
     hiddenProviders: [],
     mayOpen: (to) => permissions.includes('all') || permissions.includes(permissionOfPage(to) ?? ''),
     ...context,

@@ -31,6 +31,7 @@ export function useMenu(): Menu {
         hiddenProviders,
         isOwner,
         marketplaceEnabled: flags['storefront.marketplace_enabled'] === true,
+        hasPayouts: flags['payouts.operator_managed'] === true,
       }),
     [b2b, wholesaleOnly, flags, mayOpen, appearance, hiddenProviders, isOwner],
   )

@@ -109,7 +109,7 @@ export default function LoginPage() {
             />
           </Field>
           {/* After the field, so that the Tab key leads from the address straight to the password. */}
-          <AuthLink to="/forgot-password" className="absolute top-0 right-0 text-sm">
+          <AuthLink to="/forgot-password" state={{ email }} className="absolute top-0 right-0 text-sm">
             Forgot password?
           </AuthLink>
         </div>

@@ -111,6 +111,20 @@ test("a guest's wishlist moves into the account, keeping what failed for the nex
   expect(await wishlist.removeWishlistItem(true, tray.product_id)).toMatchObject([{ productName: 'Mug' }])
 })
 
+test('the order of a store that was suspended stays, and says so', async () => {
+  const { marketplaceOrderService } = await import('../orders/marketplace-order-service')
+  const { id: storeId } = await openSellingShop(backend)
+  const { profile } = await signInAnew()
+  await backend.database.query(
+    `insert into online_orders (store_id, customer_id, order_number, total_amount) values ($1, $2, 'MKT0', 100)`,
+    [storeId, profile.id],
+  )
+  await backend.database.query('update stores set is_active = false where id = $1', [storeId])
+  expect((await marketplaceOrderService.getCustomerOrders(profile.id)).map(toShopOrderView)).toMatchObject([
+    { orderNumber: 'MKT0', isStoreClosed: true },
+  ])
+})
+
 test('a shopper reviews their own delivered order, once, and the product shows it when approved', async () => {
   const { submitOrderReview } = await import('./orders/order-history-service')
   const { marketplaceOrderService } = await import('../orders/marketplace-order-service')
@@ -128,6 +142,7 @@ test('a shopper reviews their own delivered order, once, and the product shows i
     [orderId, small.store_id, profile.id, small.product_id, small.variant_id],
   )
   const orders = await marketplaceOrderService.getCustomerOrders(profile.id)
+  expect(orders).toMatchObject([{ is_store_closed: false }])
   expect(orders.flatMap((order) => toShopOrderView(order).items)).toMatchObject([{ name: 'Mug – Small' }])
   const review = (rating = 4) => submitOrderReview(orderId, { rating, body: 'Lovely' })
 

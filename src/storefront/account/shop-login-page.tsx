@@ -106,7 +106,11 @@ export default function ShopLoginPage() {
           }
         />
         {!isSignUp && (
-          <Link to="/forgot-password" className={cn(TEXT_LINK, '-mt-2 self-end text-sm')}>
+          <Link
+            to="/forgot-password"
+            state={{ email: form.watch('email') }}
+            className={cn(TEXT_LINK, '-mt-2 self-end text-sm')}
+          >
             Forgot your password?
           </Link>
         )}

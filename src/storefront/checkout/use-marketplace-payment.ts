@@ -4,6 +4,7 @@ import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError, getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { loadPaystack } from '@/services/payments/load-paystack'
+import { marketplaceCartService } from '../cart/cart-service'
 import type { CartSummary } from '../cart/cart-summary'
 import type {
   CheckoutQuote,
@@ -22,6 +23,11 @@ export interface MarketplacePaymentRequest {
   quote: CheckoutQuote
   userId: string | null
   mpesaPhone: string
+}
+
+interface PaymentAttempt extends MarketplacePaymentRequest {
+  /** The last attempt may have taken the money. */
+  isInDoubt: boolean
 }
 
 /** Resolves when the window closes: true if the processor reported success, which only the backend can confirm. */
@@ -44,6 +50,9 @@ async function openPaystackPopup(placedOrders: MultiStoreOrderResult, metadata: 
   })
 }
 
+/** The account's cart has changed on another device since this page was shown, perhaps because it was paid for there. */
+class ChangedCart extends Error {}
+
 /** The window reported success but the backend has not confirmed it, so the money may have been taken. */
 class UnconfirmedPayment extends Error {}
 
@@ -64,10 +73,19 @@ async function confirmPaid(key: string, reference: string): Promise<ConfirmedChe
   }
 }
 
+const quantitiesIn = ({ items }: CartSummary) =>
+  hashKey([Object.fromEntries(items.map(({ variant_id, quantity }) => [variant_id, quantity]))])
+
 /** Null when the shopper closed the window without paying. */
-async function placeAndPay(request: MarketplacePaymentRequest): Promise<ConfirmedCheckout | null> {
+async function placeAndPay(request: PaymentAttempt): Promise<ConfirmedCheckout | null> {
   // Before anything is placed: orders that can't be paid would only hold stock.
   await loadPaystack()
+  // After a payment in doubt the processor is asked first, whatever became of the cart.
+  if (request.userId && !request.isInDoubt) {
+    const accountCart = await marketplaceCartService.getCart()
+    if (quantitiesIn(accountCart) !== quantitiesIn(request.cart))
+      throw new ChangedCart('Your bag has changed since this page was opened.')
+  }
   const key = checkoutKey()
   const placedOrder = await marketplaceOrderService.createMultiStoreOrder(key, request.order)
   if (placedOrder.is_paid) return placedOrder
@@ -100,7 +118,13 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
             variant: 'success',
           }
         : false,
-    errorToast: false,
+    // The page shows what is in the bag now, or leaves if that is nothing.
+    errorToast: (error) =>
+      error instanceof ChangedCart && {
+        title: error.message,
+        description: 'Please review it. What you ordered on another device is in your account.',
+        variant: 'destructive',
+      },
     onError: (error) => {
       // The shopper has been told, so whatever they pay for next is a new purchase.
       if (error instanceof EdgeFunctionError && error.code === 'already_paid') forgetCheckoutKey()
@@ -115,12 +139,15 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
     processPayment: (request: MarketplacePaymentRequest, { onError }: { onError: () => void }) => {
       if (isRunning.current) return
       isRunning.current = true
-      payment.mutate(request, {
-        onError,
-        onSettled: () => {
-          isRunning.current = false
+      payment.mutate(
+        { ...request, isInDoubt: isUnconfirmed },
+        {
+          onError,
+          onSettled: () => {
+            isRunning.current = false
+          },
         },
-      })
+      )
     },
     isProcessing: payment.isPending,
     /** Whether it was this order that was last to be paid. */

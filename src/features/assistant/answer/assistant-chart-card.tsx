@@ -1,11 +1,12 @@
 import { Maximize2 } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import type { AssistantChartSpec } from '@/services/assistant/assistant-conversations'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
+import { lazyPart } from '@/ui/lazy-part'
 
-const AssistantChart = lazy(() => import('./assistant-chart'))
+const AssistantChart = lazyPart(() => import('./assistant-chart'))
 
 const HEIGHTS = { compact: 170, roomy: 300, modal: 380 }
 

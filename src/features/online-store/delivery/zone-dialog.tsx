@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import type * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
@@ -14,12 +14,13 @@ import { FieldError, MoneyField, NumberField, TextField } from '@/shared/forms/f
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { PlaceSearch } from '@/shared/places/place-search'
+import { lazyPart } from '@/ui/lazy-part'
 import { moneyText } from '@/ui/money-text'
 import { Skeleton } from '@/ui/skeleton'
 import { toast, toastError } from '@/ui/toast'
 import { nextPriority, zoneSchema } from './delivery-price-schemas'
 
-const ZoneMap = lazy(() => import('./zone-map'))
+const ZoneMap = lazyPart(() => import('./zone-map'))
 
 interface ZoneDialogProps {
   zone?: DeliveryZone

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { isNetworkError, isUnanswered, normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { StoreDetails } from '@/services/checkout/cart'
 import { createPosSale } from '@/services/checkout/sale-commit'
@@ -64,7 +65,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         actualPaymentMethod,
         storeDetails,
         processedByName: user?.name ?? null,
-        saleTimestamp: new Date().toISOString(),
+        saleTimestamp: new Date(serverNow()).toISOString(),
         customerName: customer?.name ?? null,
         customerPhone: customer?.phone ?? null,
         currency,

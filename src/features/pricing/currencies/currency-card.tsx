@@ -1,5 +1,5 @@
 import { Plus, RefreshCw, Trash2 } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import type { StoreCurrency } from '@/foundation/money/store-currencies'
 import { storeCurrencyService as service } from '@/foundation/money/store-currency-service'
@@ -10,13 +10,14 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
+import { lazyPart } from '@/ui/lazy-part'
 import { toastError } from '@/ui/toast'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { regionOptions } from '../pricing-queries'
 import { CURRENCY_KEYS } from './currency-service'
 
-const RegionEditor = lazy(() => import('./region-editor'))
+const RegionEditor = lazyPart(() => import('./region-editor'))
 
 interface CurrencyProps {
   currency: StoreCurrency

@@ -85,7 +85,8 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
       {status === 'processed' && (
         <RefundList
           owner={{ return_id: id }}
-          isPlatformPayment={Boolean(order?.marketplace_order_group_id)}
+          isTillSale={record.original_sale_id !== null}
+          isListedForOperator={Boolean(order?.marketplace_order_group_id)}
         />
       )}
       <div className="grid gap-6 sm:grid-cols-2">

@@ -15,7 +15,7 @@ import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { describeChanges } from '../permission-modules'
+import { describeChanges, withoutAll } from '../permission-modules'
 import { CORE_SYSTEM_ROLES } from '../staff-rights'
 import { useChangePermissions, useDeleteRole, useUpdateRole } from '../use-staff-actions'
 import { ModuleCheckboxes } from './module-checkboxes'
@@ -55,12 +55,20 @@ interface RoleCardProps {
   canModify: boolean
   /** Only an owner may: a role with all permissions outranks an admin's own. */
   canGrantAll: boolean
+  /** Of the standard role with this name. */
+  standardPermissions?: string[]
   isExpanded: boolean
   onToggle: () => void
 }
 
 /** Stays mounted while collapsed, which keeps unsaved permissions. */
-function RolePermissions({ role, canModify, canGrantAll, isExpanded }: Omit<RoleCardProps, 'onToggle'>) {
+function RolePermissions({
+  role,
+  canModify,
+  canGrantAll,
+  standardPermissions,
+  isExpanded,
+}: Omit<RoleCardProps, 'onToggle'>) {
   const [draft, setDraft] = useState<string[] | null>(null)
   const [isConfirming, setIsConfirming] = useState(false)
   // What a colleague grants meanwhile is not for this draft to take away.
@@ -83,7 +91,9 @@ function RolePermissions({ role, canModify, canGrantAll, isExpanded }: Omit<Role
           label="All Permissions"
           hint="Grant complete access to all features (overrides individual permissions)"
           checked={hasAll}
-          onCheckedChange={(isOn) => setDraft(isOn ? ['all'] : [])}
+          onCheckedChange={(isOn) =>
+            setDraft(isOn ? ['all'] : withoutAll(seen.permissions ?? [], standardPermissions))
+          }
         />
       )}
       {!canModify && (

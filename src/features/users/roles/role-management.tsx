@@ -7,6 +7,7 @@ import { FormDialog } from '@/shared/forms/form-dialog'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { canModifyRole } from '../staff-rights'
+import type { StandardRoles } from '../staff-service'
 import { useCreateRole } from '../use-staff-actions'
 import { ModuleCheckboxes } from './module-checkboxes'
 import { RoleCard } from './role-card'
@@ -82,13 +83,13 @@ function CreateRoleDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () =>
   )
 }
 
-export function RoleManagement({
-  roles,
-  currentUserRole,
-}: {
+interface RoleManagementProps {
   roles: Role[]
+  standardRoles: StandardRoles
   currentUserRole: string | null
-}) {
+}
+
+export function RoleManagement({ roles, standardRoles, currentUserRole }: RoleManagementProps) {
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const [isCreating, setIsCreating] = useState(false)
   return (
@@ -109,6 +110,7 @@ export function RoleManagement({
             role={role}
             canModify={canModifyRole(role.name, currentUserRole)}
             canGrantAll={currentUserRole === 'owner'}
+            standardPermissions={standardRoles.find(({ name }) => name === role.name)?.permissions}
             isExpanded={role.id === expandedId}
             onToggle={() => setExpandedId(role.id === expandedId ? null : role.id)}
           />

@@ -8,7 +8,7 @@ export function useCustomerOptions(taken: { customer_id: string }[], enabled = t
   const ids = new Set(taken.map((row) => row.customer_id))
   return {
     loading: isLoading,
-    emptyText: error ? 'Failed to load customers' : undefined,
+    emptyText: error ? 'Failed to load customers' : 'Nobody found. Add new customers under Customers.',
     options: (data ?? [])
       .filter(({ id }) => !ids.has(id))
       .map(({ id, name, email }) => ({

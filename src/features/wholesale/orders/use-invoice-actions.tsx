@@ -23,7 +23,7 @@ function consequenceOf({ order, buyer_email }: B2BInvoice): string {
   if (order.status === 'partially_fulfilled')
     return `What has shipped of ${order.po_number} is billed on a new invoice, and the rest is cancelled.${mailNote}`
   if (order.status === 'fulfilled')
-    return `${order.po_number} has shipped: the buyer will owe nothing for it.`
+    return `${order.po_number} has shipped: the buyer will owe nothing for it. Goods that came back still have to be counted into the stock.`
   return `${order.po_number} is cancelled.${mailNote}`
 }
 

@@ -6,6 +6,7 @@ import { Badge } from '@/ui/badge'
 import { buttonStyles } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
 import { formatKes } from '../../frame/format-kes'
+import { useSupportAddress } from '../../frame/use-support-address'
 import { orderStatusStyle, paymentStatusStyle, type ShopOrderView } from './shop-order-view'
 
 export const REVIEWED = 'Thank you: the store has your review.'
@@ -67,9 +68,11 @@ function Seller({ order }: { order: ShopOrderView }) {
         <p className="font-medium text-ink">{order.store}</p>
         <p className="text-ink-soft text-sm">Official Store</p>
       </div>
-      <Link to={`/store/${order.storeSlug.toLowerCase()}`} className={buttonStyles()}>
-        Visit Store
-      </Link>
+      {!order.isStoreClosed && (
+        <Link to={`/store/${order.storeSlug.toLowerCase()}`} className={buttonStyles()}>
+          Visit Store
+        </Link>
+      )}
     </div>
   )
 }
@@ -90,6 +93,7 @@ function handoverOf({ pickup, ...order }: ShopOrderView) {
 
 /** All about an order that isn't among its facts. */
 export function OrderParts({ order }: { order: ShopOrderView }) {
+  const support = useSupportAddress()
   return (
     <>
       {order.storeNotes.length > 0 && (
@@ -109,7 +113,18 @@ export function OrderParts({ order }: { order: ShopOrderView }) {
       </OrderSection>
       <OrderSection title="Store">
         <Seller order={order} />
-        <p className="mt-3 text-ink-soft text-sm">To cancel or return something, contact the store.</p>
+        <p className="mt-3 text-ink-soft text-sm">
+          {order.isStoreClosed ? (
+            <>
+              This store is closed. About this order, write to{' '}
+              <a href={`mailto:${support}`} className="focus-ring rounded-sm underline">
+                {support}
+              </a>
+            </>
+          ) : (
+            'To cancel or return something, contact the store.'
+          )}
+        </p>
       </OrderSection>
       <OrderSection title="Items">
         <ul className="divide-y divide-line-soft text-sm">

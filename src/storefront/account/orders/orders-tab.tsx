@@ -80,7 +80,11 @@ export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
           className="mb-5"
           title="Did you order as a guest?"
           action={
-            <Link to="/forgot-password" className={buttonStyles({ size: 'sm' })}>
+            <Link
+              to="/forgot-password"
+              state={{ email: profile.email }}
+              className={buttonStyles({ size: 'sm' })}
+            >
               Mail Me a Link
             </Link>
           }

@@ -69,6 +69,7 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   store: order.store_name || 'Unknown Store',
   storeSlug: order.store_code || order.store_id,
   storeImage: order.logo_url,
+  isStoreClosed: order.is_store_closed,
   deliveryAddress: deliveryAddressOf(order.shipping_address),
   pickup: order.pickup,
   paymentMethod: order.payment_method,

@@ -55,7 +55,7 @@ export default function ShopCategoryPage() {
         currentPage={page}
         totalItems={query.data?.total ?? 0}
         itemsPerPage={PRODUCTS_PER_PAGE}
-        onPageChange={(next) => setParams({ page: String(next) })}
+        onPageChange={(next, replace) => setParams({ page: String(next) }, { replace })}
       />
     </div>
   )

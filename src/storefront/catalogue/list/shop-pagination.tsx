@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useEffect, useEffectEvent } from 'react'
 import { Button } from '@/ui/button'
 import { pageRange } from '@/ui/pagination'
 import { pageButtons } from './page-buttons'
@@ -7,12 +8,19 @@ interface ShopPaginationProps {
   currentPage: number
   totalItems: number
   itemsPerPage: number
-  onPageChange: (page: number) => void
+  /** `replace` leaves no history entry for the page that it comes from. */
+  onPageChange: (page: number, replace?: boolean) => void
 }
 
 export function ShopPagination({ currentPage, totalItems, itemsPerPage, onPageChange }: ShopPaginationProps) {
   const { pages, first, last } = pageRange(currentPage, totalItems, itemsPerPage)
-  if (pages <= 1 || currentPage > pages) return null
+  const isPastEnd = totalItems > 0 && currentPage > pages
+  const showLastPage = useEffectEvent(() => onPageChange(pages, true))
+  // The list was longer when the link was shared.
+  useEffect(() => {
+    if (isPastEnd) showLastPage()
+  }, [isPastEnd])
+  if (pages <= 1 || isPastEnd) return null
   function turnTo(page: number) {
     onPageChange(page)
     window.scrollTo(0, 0)

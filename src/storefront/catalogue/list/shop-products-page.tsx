@@ -175,7 +175,7 @@ export default function ShopProductsPage() {
             currentPage={list.page}
             totalItems={total ?? 0}
             itemsPerPage={PRODUCTS_PER_PAGE}
-            onPageChange={(page) => list.go({ page })}
+            onPageChange={(page, replace) => list.go({ page }, replace)}
           />
         </div>
       </div>

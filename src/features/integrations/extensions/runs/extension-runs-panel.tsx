@@ -3,6 +3,7 @@ import { ChevronDown, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { extensionRunsQuery } from '@/services/integrations/extensions-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { Button } from '@/ui/button'
@@ -11,10 +12,12 @@ import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { Notice } from '@/ui/notice'
 import { RunDetails, RunStatus } from './run-parts'
 
-const formatRunTime = (text: string) => (Number.isNaN(Date.parse(text)) ? text : formatStoreDateTime(text))
+const formatRunTime = (text: string, timeZone: string) =>
+  Number.isNaN(Date.parse(text)) ? text : formatStoreDateTime(text, timeZone)
 
 export function ExtensionRunsPanel({ extensionId }: { extensionId: string }) {
   const runs = useQuery(extensionRunsQuery(useStoreId(), extensionId))
+  const timeZone = useStoreTimezone()
   const [openId, setOpenId] = useState<string | null>(null)
   return (
     <div className="flex flex-col gap-2 border-line border-t pt-3 text-sm">
@@ -40,7 +43,7 @@ export function ExtensionRunsPanel({ extensionId }: { extensionId: string }) {
           <ul className="divide-y divide-line-soft">
             {rows.map((run) => {
               const isOpen = run.id === openId
-              const time = formatRunTime(run.created_at)
+              const time = formatRunTime(run.created_at, timeZone)
               return (
                 <li key={run.id}>
                   <button
