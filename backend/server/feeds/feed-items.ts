@@ -246,22 +246,32 @@ const hasThousandths = (currency: string | null) =>
  * How a feed writes prices that can be read in two ways. "1.250" is above a thousand beside "4,50", and beside "900" where
  * no price has decimals.
  */
-async function doubtIn(records: unknown[], currency: string | null): Promise<Doubt> {
+async function doubtIn(
+  records: unknown[],
+  currency: string | null,
+  isWrittenByHand: boolean,
+): Promise<Doubt> {
   const mark = hasThousandths(currency) ? ',' : '.'
   const evidence = EVIDENCE[mark]
+  // Programs write decimals after a point.
+  const ofPrograms: Doubt = { mark, means: mark === '.' ? 'decimals' : 'thousands' }
   let hasFraction = false
   let hasWholePrice = false
   for (const [position, record] of records.entries()) {
     if (position % 1000 === 999) await pause()
     for (const [heading, value] of Object.entries(isRecord(record) ? record : {})) {
-      if (typeof value !== 'string' || !SELLING_PRICES.includes(columnOf(heading))) continue
+      if (!SELLING_PRICES.includes(columnOf(heading))) continue
+      if (typeof value === 'number') return ofPrograms
+      if (typeof value !== 'string') continue
       if (evidence.thousands.test(value)) return { mark, means: 'thousands' }
       if (evidence.decimals.test(value)) return { mark, means: 'decimals' }
       hasFraction ||= evidence.fraction.test(value)
       hasWholePrice ||= /^[^\d.,]*[1-9]\d*[^\d.,]*$/.test(value)
     }
   }
-  return { mark, means: hasFraction ? 'decimals' : hasWholePrice ? 'thousands' : 'unclear' }
+  if (hasFraction) return { mark, means: 'decimals' }
+  if (hasWholePrice) return { mark, means: 'thousands' }
+  return isWrittenByHand ? { mark, means: 'unclear' } : ofPrograms
 }
 
 /** Writes the prices that can be read in two ways so that they can't. */
@@ -503,10 +513,7 @@ export async function readRecords(
     if (position % PRODUCTS_AT_ONCE === 0) await pause()
     if (isRecord(record)) for (const heading of groupHeadings) parents.add(line(record[heading]))
   }
-  const doubt = await doubtIn(records, currency)
-  // Programs that send their own records write decimals after a point.
-  if (doubt.means === 'unclear' && !isWrittenByHand)
-    doubt.means = doubt.mark === '.' ? 'decimals' : 'thousands'
+  const doubt = await doubtIn(records, currency, isWrittenByHand)
   const saleDates = new Map<FeedItem, string[]>()
   const dateOrders = new Set<DateOrder>()
   let hasForeignPrices = false
