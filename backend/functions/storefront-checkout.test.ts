@@ -318,6 +318,13 @@ test('a store gets one mail with the facts of an order that is paid, and none of
   ])
     expect(mail?.text).toContain(fact)
   expect(mail?.text).toContain(encodeURIComponent(`/orders?order=${placed.orders[0].id}`))
+
+  const refund = { p_order_id: placed.orders[0].id, p_refund_id: randomUUID(), p_amount: 500 }
+  await backend
+    .client(seller.token)
+    .rpc('refund_order_in_part', { p_store_id: seller.id, ...refund })
+    .throwOnError()
+  expect((await toStore()).at(-1)?.text).toMatch(/^Refund: .*500\.00$/m)
 })
 
 test.each([
@@ -632,6 +639,13 @@ test('a shopper reads their own orders only, and their first order fills their p
       buyer.id,
     ),
   ).toEqual([{ total_orders: 1, total_spent: 1000, address_line1: '1 Moi Ave' }])
+
+  const refund = async () => (await read(buyer.token, {})).data?.[0]
+  await sql(`select app.move_order(id, null, 'refunded') from online_orders where store_id = $1`, seller.id)
+  expect(await refund()).toMatchObject({ refunded_amount: 1000, refund_to_send: 1000 })
+  await sql('select app.note_refund_sent(id, true) from refunds where store_id = $1', seller.id)
+  expect(await refund()).toMatchObject({ refunded_amount: 1000, refund_to_send: 0 })
+
   const told = `select c.email from transactional_notification_logs n join customers c on c.id::text = n.record_id
     where n.store_id = $1 and n.trigger_key = 'new_customer'`
   expect(await sql(told, seller.id)).toEqual([{ email }])

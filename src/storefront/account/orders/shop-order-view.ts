@@ -54,6 +54,7 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   })),
   total: order.total_amount,
   refunded: order.refunded_amount,
+  refundToSend: order.refund_to_send,
   /** What the total holds besides the items. */
   extras: roundToCents(
     order.items.reduce((rest, { quantity, unit_price }) => rest - quantity * unit_price, order.total_amount),
