@@ -1,7 +1,7 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import type { ShoppingCartLine } from '../cart/cart-summary'
-import { CITIES } from '../location/use-shopper-location'
+import { CITIES } from '../location/cities'
 import type {
   CheckoutContact,
   CheckoutLocation,
