@@ -611,9 +611,11 @@ test('a shopper reads their own orders only, and their first order fills their p
   }
   const [buyer, stranger] = [await signUp(), await signUp()]
   const checkout = openCheckout(buyer.token)
-  const { orders, email } = await checkout.pay(await checkout.place([seller.item]))
+  const placed = await checkout.place([seller.item])
   const read = (token: string | undefined, asked: object) =>
     backend.client(token).rpc('get_shopper_orders', asked)
+  expect((await read(buyer.token, {})).data).toMatchObject([{ awaits_payment: true }])
+  const { orders, email } = await checkout.pay(placed)
   await sql(
     `insert into order_status_notes (store_id, order_id, body, is_customer_visible)
      select store_id, id, note, note = 'Packed' from online_orders, unnest(array['Packed', 'Ask for the gate code']) note
@@ -623,6 +625,7 @@ test('a shopper reads their own orders only, and their first order fills their p
   expect((await read(buyer.token, { p_customer_id: buyer.id })).data).toMatchObject([
     {
       store_name: 'Duka',
+      awaits_payment: false,
       items: [{ variant_id: seller.item.variant_id, unit_price: 1000 }],
       store_notes: [{ body: 'Packed' }],
     },

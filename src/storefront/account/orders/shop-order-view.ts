@@ -62,6 +62,8 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   status: order.order_status,
   paymentStatus: order.payment_status,
   isPaid: order.is_paid,
+  /** It was left at the payment, and lapses without one. */
+  awaitsPayment: order.awaits_payment,
   isReviewed: order.is_reviewed,
   orderDate: formatStoreDate(order.created_at),
   deliveryDate: order.delivered_at && formatStoreDate(order.delivered_at),
