@@ -318,6 +318,13 @@ test('a store gets one mail with the facts of an order that is paid, and none of
   ])
     expect(mail?.text).toContain(fact)
   expect(mail?.text).toContain(encodeURIComponent(`/orders?order=${placed.orders[0].id}`))
+
+  const refund = { p_order_id: placed.orders[0].id, p_refund_id: randomUUID(), p_amount: 500 }
+  await backend
+    .client(seller.token)
+    .rpc('refund_order_in_part', { p_store_id: seller.id, ...refund })
+    .throwOnError()
+  expect((await toStore()).at(-1)?.text).toMatch(/^Refund: .*500\.00$/m)
 })
 
 test.each([
@@ -604,9 +611,11 @@ test('a shopper reads their own orders only, and their first order fills their p
   }
   const [buyer, stranger] = [await signUp(), await signUp()]
   const checkout = openCheckout(buyer.token)
-  const { orders, email } = await checkout.pay(await checkout.place([seller.item]))
+  const placed = await checkout.place([seller.item])
   const read = (token: string | undefined, asked: object) =>
     backend.client(token).rpc('get_shopper_orders', asked)
+  expect((await read(buyer.token, {})).data).toMatchObject([{ awaits_payment: true }])
+  const { orders, email } = await checkout.pay(placed)
   await sql(
     `insert into order_status_notes (store_id, order_id, body, is_customer_visible)
      select store_id, id, note, note = 'Packed' from online_orders, unnest(array['Packed', 'Ask for the gate code']) note
@@ -616,6 +625,7 @@ test('a shopper reads their own orders only, and their first order fills their p
   expect((await read(buyer.token, { p_customer_id: buyer.id })).data).toMatchObject([
     {
       store_name: 'Duka',
+      awaits_payment: false,
       items: [{ variant_id: seller.item.variant_id, unit_price: 1000 }],
       store_notes: [{ body: 'Packed' }],
     },
@@ -632,6 +642,13 @@ test('a shopper reads their own orders only, and their first order fills their p
       buyer.id,
     ),
   ).toEqual([{ total_orders: 1, total_spent: 1000, address_line1: '1 Moi Ave' }])
+
+  const refund = async () => (await read(buyer.token, {})).data?.[0]
+  await sql(`select app.move_order(id, null, 'refunded') from online_orders where store_id = $1`, seller.id)
+  expect(await refund()).toMatchObject({ refunded_amount: 1000, refund_to_send: 1000 })
+  await sql('select app.note_refund_sent(id, true) from refunds where store_id = $1', seller.id)
+  expect(await refund()).toMatchObject({ refunded_amount: 1000, refund_to_send: 0 })
+
   const told = `select c.email from transactional_notification_logs n join customers c on c.id::text = n.record_id
     where n.store_id = $1 and n.trigger_key = 'new_customer'`
   expect(await sql(told, seller.id)).toEqual([{ email }])

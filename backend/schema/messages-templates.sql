@@ -99,6 +99,7 @@ create function app.order_for_store(store uuid, order_key uuid) returns jsonb
 language sql stable set search_path = public as $$
   select app.order_for_mail(o.id, true) || jsonb_build_object(
     'total', app.money_text(store, o.total_amount), 'status', o.order_status, 'payment', o.payment_status,
+    'refunded', (select app.money_text(store, sum(amount)) from refunds where online_order_id = o.id),
     'buyer', o.customer_name, 'email', o.customer_email, 'phone', o.customer_phone,
     'method', o.fulfillment_method,
     'address', concat_ws(', ', nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')),

@@ -783,10 +783,15 @@ end $$;
 create function app.shopper_order(o online_orders) returns jsonb language sql stable set search_path = public as $$
   select to_jsonb(order_view) from (
     select o.id, o.store_id, o.order_number, o.order_status, o.payment_status,
-      coalesce(app.is_paid(o.payment_status, o.paid_at), false) as is_paid, o.payment_method, o.payment_reference,
+      coalesce(app.is_paid(o.payment_status, o.paid_at), false) as is_paid,
+      o.order_status = 'pending' and o.payment_status = 'pending'
+        and exists (select from app.checkout_orders where order_id = o.id) as awaits_payment,
+      o.payment_method, o.payment_reference,
       o.customer_name, o.customer_email, o.customer_phone, o.billing_address, o.shipping_address, o.fulfillment_method,
       o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee, o.discount_amount, o.total_amount,
-      (select coalesce(sum(amount), 0) from refunds where online_order_id = o.id) as refunded_amount, o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
+      (select coalesce(sum(amount), 0) from refunds where online_order_id = o.id) as refunded_amount,
+      (select coalesce(sum(amount), 0) from refunds where online_order_id = o.id and sent_at is null) as refund_to_send,
+      o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
       case when o.fulfillment_method = 'pickup' then app.pickup_of(s) end as pickup,
       o.delivered_at, exists (select from product_reviews where order_id = o.id) as is_reviewed, o.created_at,
       s.store_name, s.store_code, s.logo_url, (select is_suspended from app.merchant_stores where id = s.id) as is_store_closed,
@@ -837,7 +842,7 @@ begin
       limit least(coalesce((p_filters ->> 'limit')::integer, 50), 10000)
       offset coalesce((p_filters ->> 'offset')::integer, 0)) page);
 end $$;
-comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
+comment on function get_shopper_orders is '{{ id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; awaits_payment: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; refund_to_send: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[]}';
 select app.callable('get_shopper_orders');
 
 create function get_shopper_order_stats(p_customer_id uuid) returns jsonb

@@ -29,6 +29,7 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await main.getByRole('link', { name: 'Checkout' }).click()
   await main.getByText('Collect from store').click()
   await main.getByRole('button', { name: 'Continue to Shipping' }).click()
+  await main.getByLabel('Phone').fill('0700 123 456')
   await main.getByRole('link', { name: 'Sign In' }).click()
   await page.getByLabel('Email Address').fill(store.email.replace('owner', 'shopper'))
   await page.getByLabel('Password', { exact: true }).fill(store.password)
@@ -40,6 +41,10 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await page.getByRole('button', { name: 'Create Account' }).click()
   await expect(main.getByText('KES 1,800').first()).toBeVisible()
   await expect(page).toHaveURL(/\/checkout$/)
+  await expect(main.getByRole('radio', { name: 'Pickup' })).toBeChecked()
+  await main.getByRole('button', { name: 'Continue to Shipping' }).click()
+  await expect(main.getByLabel('Full Name')).toHaveValue('Amina Otieno')
+  await expect(main.getByLabel('Phone')).toHaveValue('0700 123 456')
 
   await page.goto(onHost('shop', '/account?tab=wishlist'))
   await expect(main.getByRole('heading', { name: 'Hello, Amina' })).toBeVisible()

@@ -6,6 +6,7 @@ interface StoreOrder extends MailedOrder {
   total: string
   status: string
   payment: string
+  refunded: string | null
   buyer: string | null
   email: string | null
   phone: string | null
@@ -58,6 +59,7 @@ export async function describeStoreOrder(
         facts({
           Total: order.total,
           Payment: order.payment === 'pending' ? 'Not paid yet' : getOrderStatusLabel(order.payment),
+          Refund: order.refunded,
           Status: getOrderStatusLabel(order.status),
         }),
       ].join('\n'),

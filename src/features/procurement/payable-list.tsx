@@ -33,7 +33,8 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
   }
   function actionOf(row: B2BPayable) {
     const orderId = row.online_order_id
-    if (!orderId || !isOpenInvoice(row)) return null
+    if (!isOpenInvoice(row)) return null
+    if (!orderId) return <span className="text-ink-faint text-sm">Pay the supplier directly</span>
     if (row.payment_claimed_at) return <span className="text-ink-faint text-sm">Awaiting supplier</span>
     return (
       <Button

@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { formatAddressLines, pinOf } from '@/foundation/locale/address-lines'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { formatAmount } from '@/foundation/money/format-amount'
-import { humanizeSnakeCase } from '@/foundation/text/words'
 import { itemNameOf } from '@/services/online-orders/item-name'
+import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
 import { QueryState } from '@/shared/lists/query-state'
 import { DetailList } from '@/ui/detail-list'
 import { Skeleton } from '@/ui/skeleton'
@@ -29,7 +29,7 @@ export function MarketplaceOrder({ orderId }: { orderId: string }) {
           'Ship to': isPickup ? 'The buyer collects this order.' : address.filter(Boolean).join('\n'),
           [isPickup ? 'Pickup time' : 'Delivery time']: order.estimated_delivery,
           Notes: order.notes,
-          Payment: humanizeSnakeCase(order.payment_status ?? 'pending'),
+          Payment: getOrderStatusLabel(order.payment_status ?? 'pending'),
           'Payment reference': order.payment_reference,
           Total: formatAmount(order.total_amount, order.currency),
         }

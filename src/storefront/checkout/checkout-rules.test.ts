@@ -1,22 +1,23 @@
 import { expect, test } from 'vitest'
 import type { StoreQuote } from '../orders/checkout-types'
-import { chooseName, contactIn, storeNotices } from './checkout-rules'
+import { chooseName, completeContact, contactIn, savedPlace, storeNotices } from './checkout-rules'
 
 test('a name that is only the start of the email address is passed over', () => {
   expect(chooseName('amina@shop.test', ['amina', ' ', 'Amina Ali'])).toBe('Amina Ali')
   expect(chooseName('amina@shop.test', ['amina', undefined])).toBe('')
 })
 
+const contact = {
+  fullName: 'A',
+  email: '',
+  phone: '',
+  address: '1 Moi Ave',
+  city: 'Nairobi',
+  postalCode: '1',
+  country: '',
+}
+
 test('an address is not taken along to another city', () => {
-  const contact = {
-    fullName: 'A',
-    email: '',
-    phone: '',
-    address: '1 Moi Ave',
-    city: 'Nairobi',
-    postalCode: '1',
-    country: '',
-  }
   expect(contactIn('nairobi', contact)).toBe(contact)
   expect(contactIn('', contact)).toBe(contact)
   expect(contactIn('Thika', contact)).toMatchObject({
@@ -26,6 +27,18 @@ test('an address is not taken along to another city', () => {
     postalCode: '',
   })
   expect(contactIn('Thika', { ...contact, city: '' })).toMatchObject({ address: '1 Moi Ave', city: 'Thika' })
+})
+
+test('what a guest typed is completed by the account, but addresses are not mixed', () => {
+  const known = { ...contact, fullName: 'B', email: 'b@shop.test', address: '2 Oginga St', city: 'Kisumu' }
+  expect(completeContact(contact, known)).toEqual({ ...contact, email: 'b@shop.test' })
+  expect(completeContact({ ...contact, address: '' }, known)).toEqual({ ...known, fullName: 'A' })
+})
+
+test('a saved address says where to deliver if its city can be chosen', () => {
+  expect(savedPlace({ ...contact, city: ' nairobi' })).toMatchObject({ name: 'Nairobi', source: 'manual' })
+  expect(savedPlace({ ...contact, city: 'Kitale' })).toBeNull()
+  expect(savedPlace(undefined)).toBeNull()
 })
 
 const STORE: StoreQuote = {

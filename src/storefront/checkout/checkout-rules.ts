@@ -1,11 +1,13 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
 import type { ShoppingCartLine } from '../cart/cart-summary'
+import { CITIES } from '../location/cities'
 import type {
   CheckoutContact,
   CheckoutLocation,
   CheckoutQuote,
   ConfirmedCheckout,
+  FulfillmentMethod,
   MultiStoreOrderRequest,
   StoreQuote,
 } from '../orders/checkout-types'
@@ -17,6 +19,42 @@ export interface DeliveryPlace extends CheckoutLocation {
   name: string
   /** Empty where it isn't known. */
   city: string
+}
+
+/** A city stands for a place in it, until the shopper names one. */
+export const placeInCity = ({ name, position }: (typeof CITIES)[number]): DeliveryPlace => ({
+  ...position,
+  source: 'manual',
+  name,
+  city: name,
+})
+
+/** Where a saved address is, if it is in one of the cities to choose from. */
+export function savedPlace(address: CheckoutContact | undefined): DeliveryPlace | null {
+  const city = CITIES.find(({ name }) => name.toLowerCase() === address?.city.trim().toLowerCase())
+  return city ? placeInCity(city) : null
+}
+
+/** What a guest answered before signing in. */
+export interface CheckoutAnswers {
+  method: FulfillmentMethod
+  place?: DeliveryPlace
+  time: string
+  contact: CheckoutContact
+}
+
+/** What was typed, completed by what the account knows. An address stays in one piece. */
+export function completeContact(typed: CheckoutContact, known: CheckoutContact): CheckoutContact {
+  const { address, city, postalCode } = typed.address ? typed : known
+  return {
+    fullName: typed.fullName || known.fullName,
+    email: typed.email || known.email,
+    phone: typed.phone || known.phone,
+    address,
+    city,
+    postalCode,
+    country: known.country,
+  }
 }
 
 /** The contact for an order that goes to another city: an address is none there. */

@@ -8,6 +8,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button, buttonStyles } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import type { CheckoutContact } from '../orders/checkout-types'
+import type { CheckoutAnswers } from './checkout-rules'
 import { StepPanel } from './step-panel'
 import { useLeave } from './use-leave'
 
@@ -31,6 +32,8 @@ interface ContactStepProps {
   isDelivery: boolean
   isGuest: boolean
   signedInAs?: string
+  /** What signing in takes along and brings back. */
+  answersWith: (contact: CheckoutContact) => CheckoutAnswers
   /** Keeps what was typed, whichever way the step is left. */
   onLeave: (contact: CheckoutContact) => void
   onBack: () => void
@@ -42,6 +45,7 @@ export function ContactStep({
   isDelivery,
   isGuest,
   signedInAs,
+  answersWith,
   onLeave,
   onBack,
   onContinue,
@@ -71,6 +75,7 @@ export function ContactStep({
             <p className="mb-3">Sign in to save your order to your account and track your purchases.</p>
             <Link
               to={`/login?redirect=${encodeURIComponent('/checkout')}`}
+              state={{ answers: answersWith(form.watch()) }}
               className={`${buttonStyles()} mr-3`}
             >
               Sign In

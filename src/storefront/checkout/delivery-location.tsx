@@ -7,7 +7,7 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { toastError } from '@/ui/toast'
 import { CityChoice } from '../location/city-choice'
-import type { DeliveryPlace } from './checkout-rules'
+import { type DeliveryPlace, placeInCity } from './checkout-rules'
 
 const detectLocation = () =>
   new Promise<DeliveryPlace>((resolve, reject) => {
@@ -74,7 +74,7 @@ export function DeliveryLocation({ place, onChange, isCalculating }: DeliveryLoc
         className="sm:grid-cols-3"
         chosen={isCity ? place.name : null}
         onChoose={(position, name) => {
-          onChange({ ...position, source: 'manual', name, city: name })
+          onChange(placeInCity({ name, position }))
           countCity()
         }}
       />

@@ -1,7 +1,7 @@
 import { cn } from '@/ui/cn'
 import { CHIP } from '../frame/shop-styles'
+import { CITIES } from './cities'
 import type { ShopperCoordinates } from './shopper-position'
-import { CITIES } from './use-shopper-location'
 
 interface CityChoiceProps {
   chosen: string | null

@@ -1,16 +1,11 @@
 import { useMutation } from '@tanstack/react-query'
 import { useSyncExternalStore } from 'react'
-import { capitalize } from '@/foundation/text/words'
 import { LocationService } from '@/services/online-store/location-service'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
+import { CITIES } from './cities'
 import { parsePosition, type ShopperCoordinates } from './shopper-position'
 
 const STORAGE_KEY = 'shop_user_location'
-
-export const CITIES = Object.entries(LocationService.kenyaCities).map(([key, position]) => ({
-  name: capitalize(key),
-  position,
-}))
 
 function readStored(): ShopperCoordinates | null {
   try {

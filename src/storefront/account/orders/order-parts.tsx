@@ -153,6 +153,11 @@ export function OrderParts({ order }: { order: ShopOrderView }) {
             <span>Refund</span> <span>{formatKes(order.refunded)}</span>
           </p>
         )}
+        {order.refundToSend > 0 && (
+          <p className="pt-1 text-ink-soft text-sm">
+            {formatKes(order.refundToSend)} still has to be sent to you, the way you paid.
+          </p>
+        )}
       </OrderSection>
     </>
   )

@@ -35,6 +35,11 @@ function OrderEntry({ order, pictureOf, opensAt }: OrderEntryProps) {
             #{order.orderNumber} <Badge tone={tone}>{label}</Badge>
           </h3>
           <p className="text-ink-soft text-sm">Placed on {order.orderDate}</p>
+          {order.awaitsPayment && (
+            <p className="text-sm text-warning-ink">
+              No payment has arrived yet. Without one, this order lapses within half an hour.
+            </p>
+          )}
         </div>
         <div className="shrink-0 text-right">
           <p className="font-semibold text-ink tabular-nums">{formatKes(order.total)}</p>

@@ -54,6 +54,7 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   })),
   total: order.total_amount,
   refunded: order.refunded_amount,
+  refundToSend: order.refund_to_send,
   /** What the total holds besides the items. */
   extras: roundToCents(
     order.items.reduce((rest, { quantity, unit_price }) => rest - quantity * unit_price, order.total_amount),
@@ -61,6 +62,8 @@ export const toShopOrderView = (order: ShopperOrder) => ({
   status: order.order_status,
   paymentStatus: order.payment_status,
   isPaid: order.is_paid,
+  /** It was left at the payment, and lapses without one. */
+  awaitsPayment: order.awaits_payment,
   isReviewed: order.is_reviewed,
   orderDate: formatStoreDate(order.created_at),
   deliveryDate: order.delivered_at && formatStoreDate(order.delivered_at),
