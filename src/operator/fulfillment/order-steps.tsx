@@ -42,7 +42,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       step.action !== 'cancel' ||
       (await question.confirm({
         title: 'Cancel order?',
-        message: `Cancel order ${order.order_number}? What the marketplace took for it is then listed under Payouts, to be sent back.`,
+        message: `Cancel order ${order.order_number}? If the marketplace's checkout took the payment, you find the refund to send under Payouts. Any other payment is the merchant's to give back.`,
         confirmLabel: 'Cancel order',
         cancelLabel: 'Keep order',
         tone: 'danger',
