@@ -502,8 +502,8 @@ begin
         from jsonb_array_elements(new.lines) with ordinality as lines (line, position))
         || 'Total: ' || app.money_text_in(new.merchant_store_id, new.currency, new.net_payout)] else '{}' end
       || case
-        when new.status = 'failed' then format('The transfer %s has not reached you: %s. The marketplace will pay '
-          'you again. If the bank account that you gave is the reason, please correct it.', new.payout_reference, rtrim(new.failure_reason, '.'))
+        when new.status = 'failed' then format('The transfer %s has not reached you: %s. The marketplace still owes '
+          'you this. If the bank account that you gave is the reason, please correct it.', new.payout_reference, rtrim(new.failure_reason, '.'))
         when new.status = 'paid' then 'Payment reference: ' || new.payout_reference
         when new.net_payout < 0 then 'The total comes off your next payout.'
         when new.net_payout = 0 then 'Nothing is left to pay out.'
