@@ -17,15 +17,22 @@ const FIRST_SCREENS: [pattern: RegExp, module: string][] = [
   [/^shop\.[^/]*\/store\//, 'storefront/stores/shop-store-page.tsx'],
 ]
 
+const chunksOf = (bundle: Rollup.OutputBundle) =>
+  Object.values(bundle).filter((output) => output.type === 'chunk')
+
+function withAllImports(roots: Rollup.OutputChunk[], chunks: Rollup.OutputChunk[]): Set<Rollup.OutputChunk> {
+  // A set's iterator also visits what is added meanwhile.
+  const reachedChunks = new Set(roots)
+  for (const { imports } of reachedChunks)
+    for (const chunk of chunks) if (imports.includes(chunk.fileName)) reachedChunks.add(chunk)
+  return reachedChunks
+}
+
 function filesOf(module: string, chunks: Rollup.OutputChunk[]): string[] {
   const root = chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(`/src/${module}`)))
   if (!root) throw new Error(`The build has no chunk for src/${module}`)
-  // A set's iterator also visits what is added meanwhile.
-  const neededChunks = new Set([root])
-  for (const { imports } of neededChunks)
-    for (const chunk of chunks)
-      if (imports.includes(chunk.fileName) && !chunk.isEntry) neededChunks.add(chunk)
-  return [...neededChunks].flatMap(({ fileName, viteMetadata }) => [
+  const neededChunks = [...withAllImports([root], chunks)].filter(({ isEntry }) => !isEntry)
+  return neededChunks.flatMap(({ fileName, viteMetadata }) => [
     fileName,
     ...(viteMetadata?.importedCss ?? []),
   ])
@@ -36,11 +43,36 @@ function filesOf(module: string, chunks: Rollup.OutputChunk[]): string[] {
  * something to see already, marked by the page's class, its styles and picture go first.
  */
 export function preloadHints(): Plugin {
+  let chunks: Rollup.OutputChunk[] = []
+  const loadedFiles = new Map<string, Set<string>>()
+  /** The scripts that have run when one of this file's imports begins: the lists of what to preload do without them. */
+  function loadedBefore(file: string): Set<string> {
+    const known = loadedFiles.get(file)
+    if (known) return known
+    const roots = chunks.filter(({ fileName, isEntry }) => isEntry || fileName === file)
+    const files = new Set([...withAllImports(roots, chunks)].map(({ fileName }) => fileName))
+    loadedFiles.set(file, files)
+    return files
+  }
   return {
     name: 'preload-hints',
     apply: 'build',
+    config: () => ({
+      build: {
+        modulePreload: {
+          resolveDependencies: (_file, dependencies, { hostId }) =>
+            dependencies.filter((file) => !loadedBefore(hostId).has(file)),
+        },
+      },
+    }),
+    generateBundle: {
+      order: 'pre',
+      handler(_options, bundle) {
+        chunks = chunksOf(bundle)
+      },
+    },
     transformIndexHtml(html, { bundle = {} }) {
-      const chunks = Object.values(bundle).filter((output) => output.type === 'chunk')
+      const chunks = chunksOf(bundle)
       const hints = FIRST_SCREENS.map(
         ([pattern, module]) => `[${pattern}, ${JSON.stringify(filesOf(module, chunks))}]`,
       )

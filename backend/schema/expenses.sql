@@ -231,13 +231,40 @@ language sql immutable as $$
   ) target
 $$;
 
-/** Clients set neither the author nor the due date, which is one period after the start whenever the schedule changes. */
+/**
+ * The first due date from `due_day` on that is still to be recorded. An edited schedule starts over on other days, but a
+ * month that has its rent is not due again; nor is, with a new frequency, anything up to the last recorded date.
+ */
+create function app.next_open_date(
+  template recurring_expense_templates, due_day date, is_new_frequency boolean default false
+) returns date language plpgsql stable security definer set search_path = public as $$
+declare
+  period constant text := case template.frequency when 'daily' then 'day' when 'weekly' then 'week'
+    when 'quarterly' then 'quarter' when 'yearly' then 'year' else 'month' end;
+  recorded_days date[] := array(select due_date from recurring_expense_instances
+    where store_id = template.store_id and template_id = template.id);
+begin
+  while exists (select from unnest(recorded_days) day
+    where is_new_frequency and day >= due_day
+      or date_trunc(period, day::timestamp) = date_trunc(period, due_day::timestamp))
+  loop
+    due_day := app.next_due_date(due_day, template.frequency, template.start_date);
+  end loop;
+  return due_day;
+end $$;
+
+/**
+ * Clients set neither the author nor the due date. Whenever the schedule changes, that is the first open one from a period
+ * after the start.
+ */
 create function app.schedule_recurring_expense() returns trigger language plpgsql set search_path = public as $$
 begin
   if not app.is_direct() then return new; end if;
   new.created_by := case tg_op when 'INSERT' then app.user_id() else old.created_by end;
   new.next_due_date := case when (new.start_date, new.frequency) = (old.start_date, old.frequency)
-    then old.next_due_date else app.next_due_date(new.start_date, new.frequency, new.start_date) end;
+    then old.next_due_date
+    else app.next_open_date(new, app.next_due_date(new.start_date, new.frequency, new.start_date),
+      new.frequency <> old.frequency) end;
   return new;
 end $$;
 create trigger schedule before insert or update on recurring_expense_templates
@@ -279,13 +306,8 @@ begin
     where store_id = p_store_id and is_active and next_due_date <= least(today, end_date)
     order by id for no key update
   loop
-    -- An edited schedule starts over, and may cross dates that have had their turn.
-    due_day := template.next_due_date;
-    while exists (select from recurring_expense_instances
-      where store_id = p_store_id and template_id = template.id and due_date = due_day)
-    loop
-      due_day := app.next_due_date(due_day, template.frequency, template.start_date);
-    end loop;
+    -- Catching up from an earlier start, it reaches dates that have had their turn.
+    due_day := app.next_open_date(template, template.next_due_date);
     if due_day > least(today, template.end_date) then
       update recurring_expense_templates set next_due_date = due_day where id = template.id;
       continue;

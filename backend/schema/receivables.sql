@@ -416,6 +416,10 @@ begin
     raise exception 'Amount cannot exceed the remaining balance of %', app.money_text(p_store_id, receivable.balance);
   end if;
   if coalesce(payment.payment_method, '') = '' then raise exception 'Payment method is required'; end if;
+  -- Payments are never edited, and the books would miss this one until its day.
+  if payment.payment_date > app.store_day(p_store_id) then
+    raise exception 'A payment cannot be dated after today.';
+  end if;
 
   if exists (select from collection_items where collection_id = receivable.id) then
     if payment.amount < round(receivable.balance, 2) then

@@ -241,6 +241,7 @@ end $$;
 create function app.price_quote() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   earlier b2b_quotes;
+  rates tax_settings;
 begin
   if app.is_service() then return new; end if;
   -- This runs before the table's policy, so it makes the same check.
@@ -254,6 +255,13 @@ begin
   from app.wholesale_lines(new.store_id, new.line_items) l having count(*) = count(l.line_total);
   if not found then raise exception 'Add at least one priced line.'; end if;
   new.tax_amount := round(new.tax_amount, 2);
+  -- Unless the quote names its tax, the seller's settings decide, as for direct orders.
+  if new.tax_amount = 0
+    and not exists (select from b2b_buyer_accounts where id = new.buyer_account_id and tax_exempt) then
+    select * into rates from tax_settings where store_id = new.store_id and auto_calculate_tax is not false;
+    new.tax_amount := app.tax_of(new.subtotal, rates.default_tax_rate, rates.prices_include_tax);
+    if rates.prices_include_tax then new.subtotal := new.subtotal - new.tax_amount; end if;
+  end if;
   new.total := new.subtotal + new.tax_amount;
   new.currency := app.wholesale_currency(new.store_id);
   select * into earlier from b2b_quotes where id = new.id and store_id = new.store_id;

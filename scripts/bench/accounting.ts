@@ -33,6 +33,11 @@ export async function benchAccounting(): Promise<string[]> {
         p_start_date: null,
         p_end_date: null,
       }),
+      'The cash flow statement': client.rpc('get_cash_flow', {
+        p_store_id: storeId,
+        p_start_date: '1000-01-01',
+        p_end_date: '9999-12-31',
+      }),
       'The trial balance': client.from('trial_balance').select('*').eq('store_id', storeId),
       "The ledger's first page": ledger(50, 0),
       "The ledger's page 9,000": ledger(50, 449_950),

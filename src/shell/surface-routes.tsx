@@ -7,7 +7,7 @@ import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { readLocal } from '@/foundation/runtime/local-storage'
 import { readOpenStore } from '@/foundation/store/open-store'
-import { EditConflictQuestion } from '@/shared/forms/edit-conflict-question'
+import { lazyPart } from '@/ui/lazy-part'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { AppFrame, AppLayout } from './app-layout'
 import DashboardRedirect from './dashboard-redirect'
@@ -173,13 +173,20 @@ export async function preloadScreen(pathname: string): Promise<void> {
   await Promise.allSettled([AppFrame.load(), preloadPage(pathname)])
 }
 
+const EditConflictQuestion = lazyPart(() => import('@/shared/forms/edit-conflict-question'))
+
 export default function SurfaceRoutes() {
+  const { isAuthenticated } = useAuth()
   return (
     <PagePermissionContext value={permissionOfPage}>
       <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
         <RouteTable />
       </Suspense>
-      <EditConflictQuestion />
+      {isAuthenticated && (
+        <Suspense>
+          <EditConflictQuestion />
+        </Suspense>
+      )}
     </PagePermissionContext>
   )
 }

@@ -58,7 +58,7 @@ export async function openWholesale(month: Month): Promise<Business> {
       quantity: line.quantity,
       unit_price: tradePrice(line),
     }))
-    const tax_amount = amountBetween(month, 0, 20)
+    const tax_amount = amountBetween(month, 0.01, 20)
     const quote = await createWholesaleQuote(storeId, {
       id: newId(),
       buyer_account_id: account.id,

@@ -3,9 +3,8 @@ import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type Collection, recordCollectionPayment } from '@/services/receivables/receivables-service'
-import { getStoreDay } from '@/services/reports/report-periods'
+import { useStoreToday } from '@/services/reports/use-store-today'
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
@@ -25,7 +24,7 @@ const COLLECTION_PAYMENT_METHODS = [
   { value: 'Other', label: 'Other' },
 ]
 
-const paymentSchema = (balance: number, balanceText: string) =>
+const paymentSchema = (balance: number, balanceText: string, today: string) =>
   z.object({
     amount: moneyAmount(
       'Amount is required',
@@ -35,7 +34,10 @@ const paymentSchema = (balance: number, balanceText: string) =>
         .positive('Amount is required')
         .max(balance, `Amount cannot exceed the remaining balance of ${balanceText}`),
     ),
-    payment_date: requiredText('Payment date is required'),
+    payment_date: requiredText('Payment date is required').refine(
+      (day) => day <= today,
+      'A payment cannot be dated after today',
+    ),
     payment_method: requiredText('Payment method is required'),
     transaction_reference: optionalText(),
     notes: optionalText(),
@@ -45,7 +47,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
   const { formatPrice } = useCurrency()
   const { balance, has_items: isSale } = collection
   const [id] = useState(newId)
-  const timeZone = useStoreTimezone()
+  const today = useStoreToday()
   const record = useStoreMutation({
     mutationFn: recordCollectionPayment,
     invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
@@ -53,10 +55,10 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
     onSuccess: onClose,
   })
   const form = useZodForm({
-    schema: paymentSchema(balance, formatPrice(balance)),
+    schema: paymentSchema(balance, formatPrice(balance), today),
     defaultValues: {
       amount: moneyText(balance, 2),
-      payment_date: getStoreDay(timeZone),
+      payment_date: today,
       payment_method: 'Bank Transfer',
       transaction_reference: '',
       notes: '',

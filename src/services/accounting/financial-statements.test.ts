@@ -2,6 +2,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { ensureSchema } from '../../../backend/server/database/schema.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
+import type { JournalReferenceType } from './posting-engine.ts'
 import type { StatementLine } from './statement-rules.ts'
 
 const backend = await openTestApp()
@@ -14,10 +15,39 @@ const shop = await openShop(backend, 'Corner')
 await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
 actAs(backend, shop.token)
 const accounts = await getChartOfAccounts(shop.id)
-const idOf = (code: string) => accounts.find(({ account_code }) => account_code === code)?.id ?? ''
+const idOf = (code: string, chart = accounts) =>
+  chart.find(({ account_code }) => account_code === code)?.id ?? ''
 
-// Debits are above 0 and credits below. The last entry is backdated.
-for (const [entry_date, reference_type, amounts] of [
+/** Debits are above 0 and credits below. */
+async function post(
+  entries: [day: string, kind: JournalReferenceType, amounts: Record<string, number>][],
+  store = shop.id,
+) {
+  const chart = await getChartOfAccounts(store)
+  for (const [entry_date, reference_type, amounts] of entries) {
+    await postJournalEntryAtomic(
+      store,
+      {
+        entry_date,
+        reference_type,
+        entry_number: 'JE',
+        description: 'Entry',
+        reference_id: null,
+        status: 'POSTED',
+      },
+      Object.entries(amounts).map(([code, amount], at) => ({
+        account_id: idOf(code, chart),
+        description: code,
+        debit_amount: Math.max(0, amount),
+        credit_amount: Math.max(0, -amount),
+        line_number: at + 1,
+      })),
+    )
+  }
+}
+
+// The last entry is backdated.
+await post([
   ['2025-03-01', 'SALE', { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }],
   ['2025-03-01', 'EXPENSE', { 6001: 35, 1001: -35 }],
   ['2025-03-01', 'EXPENSE_ADJUSTMENT', { 6001: -5, 1001: 5 }],
@@ -26,26 +56,7 @@ for (const [entry_date, reference_type, amounts] of [
   ['2026-02-01', 'SALE', { 1001: 40, 4001: -40 }],
   ['2026-12-31', 'CLOSING', { 4001: 140, 4002: -50, 4003: -10, 6001: -35, 6002: 20, 3002: -65 }],
   ['2024-12-31', 'MANUAL', { 1001: 200, 3001: -200 }],
-] as const) {
-  await postJournalEntryAtomic(
-    shop.id,
-    {
-      entry_date,
-      reference_type,
-      entry_number: 'JE',
-      description: 'Entry',
-      reference_id: null,
-      status: 'POSTED',
-    },
-    Object.entries(amounts).map(([code, amount], at) => ({
-      account_id: idOf(code),
-      description: code,
-      debit_amount: Math.max(0, amount),
-      credit_amount: Math.max(0, -amount),
-      line_number: at + 1,
-    })),
-  )
-}
+])
 for (const code of ['1301', '6001', '6003']) await updateAccount(idOf(code), { is_active: false }, shop.id)
 for (const [code, opening_balance] of Object.entries({ 1002: 100, 1301: 400, 3001: 500 })) {
   await updateAccount(idOf(code), { opening_balance }, shop.id)
@@ -106,9 +117,55 @@ test("the cash flow runs between the balance sheet's cash at the period's bounds
   })
 })
 
+test('the cash flow tells equipment, loans and owners from the business, and adds up', async () => {
+  const other = await openShop(backend, 'Harbour')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [other.id])
+  actAs(backend, other.token)
+  await post(
+    [
+      ['2025-05-10', 'SALE', { 1001: 500, 4001: -500 }],
+      ['2025-05-10', 'MANUAL', { 1002: 10000, 3001: -10000 }],
+      // The bank kept a fee of 100, and the savings account is cash as well.
+      ['2025-05-10', 'MANUAL', { 1003: 4900, 6009: 100, 2201: -5000 }],
+      ['2025-05-10', 'MANUAL', { 1002: 1000, 1003: -1000 }],
+      // Of 3,000 for equipment, 2,000 are still owed.
+      ['2025-05-10', 'MANUAL', { 1301: 3000, 1002: -1000, 2001: -2000 }],
+      ['2025-05-10', 'MANUAL', { 1002: 300, 6010: 50, 1301: -350 }],
+      ['2025-05-10', 'MANUAL', { 2201: 900, 6009: 60, 1002: -960 }],
+      ['2025-05-10', 'EXPENSE', { 1302: 400, 1002: -400 }],
+      ['2025-05-10', 'EXPENSE', { 6001: 70, 1001: -70 }],
+      // A supplier's goods.
+      ['2025-05-10', 'EXPENSE', { 3001: 250, 1002: -250 }],
+      ['2025-05-10', 'MANUAL', { 3002: 150, 1001: -150 }],
+      ['2025-05-10', 'INVENTORY_ADDITION', { 1201: 800, 3001: -800 }],
+    ],
+    other.id,
+  )
+  const flow = await books.getCashFlowStatement('2025-05-01', '2025-05-31', other.id)
+  const figures = [...flow.operatingActivities, ...flow.investingActivities, ...flow.financingActivities]
+  expect(Object.fromEntries(figures.map(({ description, amount }) => [description, amount]))).toEqual({
+    'Cash from Sales': 500,
+    'Cash for Expenses': -320,
+    'Other Cash Movements': -60,
+    'Purchase of Equipment': -1400,
+    'Sale of Equipment': 300,
+    'Owner Contributions': 10000,
+    'Owner Withdrawals': -150,
+    'Loan Proceeds': 4900,
+    'Loan Repayments': -900,
+  })
+  expect(flow).toMatchObject({ beginningCashBalance: 0, netCashFlow: 12870, endingCashBalance: 12870 })
+  const { assets } = await books.getBalanceSheet('2025-05-31', other.id)
+  const cash = assets.filter(({ account_code }) => account_code.startsWith('100'))
+  expect(cash.reduce((sum, line) => sum + line.current_balance, 0)).toBe(12870)
+  actAs(backend, shop.token)
+})
+
 test('every page of the ledger has the running balances of the whole journal', async () => {
   const all = await backend.database.query<{ account_code: string; running_balance: number }>(
-    'select account_code, running_balance from general_ledger order by entry_date desc, created_at desc, account_code desc',
+    `select account_code, running_balance from general_ledger where store_id = $1
+     order by entry_date desc, created_at desc, account_code desc`,
+    [shop.id],
   )
   for (let offset = 0; offset <= all.length; offset++) {
     const { data, count } = await books.getGeneralLedger(shop.id, {}, 3, offset)

@@ -39,12 +39,7 @@ export async function getGeneralLedger(
   )
 }
 
-async function getLedgerSums(
-  startDate: string,
-  endDate: string,
-  storeId: string,
-  logAs = 'Error fetching journal entries:',
-) {
+async function getLedgerSums(startDate: string, endDate: string, storeId: string) {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient.rpc('get_ledger_sums', {
@@ -52,7 +47,7 @@ async function getLedgerSums(
       p_start_date: startDate,
       p_end_date: endDate,
     }),
-    logAs,
+    'Error fetching journal entries:',
   )
 }
 
@@ -65,8 +60,16 @@ export async function getBalanceSheet(asOfDate: string, storeId: string) {
 }
 
 export async function getCashFlowStatement(startDate: string, endDate: string, storeId: string) {
-  const sums = await getLedgerSums(startDate, endDate, storeId, 'Error fetching cash flow data:')
-  return toCashFlowStatement(sums, startDate, endDate)
+  await setStoreContext(storeId)
+  const cash = unwrap(
+    await backendClient.rpc('get_cash_flow', {
+      p_store_id: storeId,
+      p_start_date: startDate,
+      p_end_date: endDate,
+    }),
+    'Error fetching cash flow data:',
+  )
+  return toCashFlowStatement(cash, startDate, endDate)
 }
 
 /** Debits less credits of the opening balances: 0 once both sides are entered. */

@@ -4,6 +4,9 @@ import { roundToCents } from '@/foundation/money/money'
 /** One account with its postings summed for a period: see `app.ledger_sums`. */
 export type LedgerSum = Database['public']['Functions']['get_ledger_sums']['Returns'][number]
 
+/** How cash and bank accounts moved in a period: see `get_cash_flow`. */
+export type CashFlow = Database['public']['Functions']['get_cash_flow']['Returns']
+
 export interface StatementLine {
   account_code: string
   account_name: string
@@ -23,7 +26,13 @@ export type IncomeStatement = ReturnType<typeof toIncomeStatement>
 export type BalanceSheet = ReturnType<typeof toBalanceSheet>
 export type CashFlowStatement = ReturnType<typeof toCashFlowStatement>
 
-const CASH_ACCOUNTS = ['1001', '1002']
+/** Account types, as each section of the cash flow statement counts them. */
+const EQUIPMENT = ['FIXED_ASSETS']
+const LOANS = ['LONG_TERM_LIABILITIES']
+const OWNERS = ['EQUITY', 'RETAINED_EARNINGS']
+
+/** The kinds of entry that record expenses. */
+const EXPENSES = ['EXPENSE', 'EXPENSE_ADJUSTMENT']
 
 /** `|| 0` turns -0, which would be printed with its sign, into 0. */
 const cents = (amount: number) => roundToCents(amount) || 0
@@ -113,33 +122,52 @@ export function toBalanceSheet(sums: LedgerSum[], asOfDate: string) {
   }
 }
 
-export function toCashFlowStatement(sums: LedgerSum[], startDate: string, endDate: string) {
-  const cash = sums.filter((account) => CASH_ACCOUNTS.includes(account.account_code))
-  const movedBy = (type: string) => sumOf(cash, (account) => account.net_debit_by_type[type] ?? 0)
-  const unclassified = (descriptions: string[]): CashFlowLine[] =>
-    descriptions.map((description) => ({ description, amount: 0 }))
+export function toCashFlowStatement(cash: CashFlow, startDate: string, endDate: string) {
+  const movedBy = (...types: string[]) => sumOf(types, (type) => cash.by_type[type] ?? 0)
+  const activity = (description: string, accountTypes: string[], isInflow: boolean): CashFlowLine => ({
+    description,
+    amount: sumOf(
+      cash.activities.filter((row) => row.is_inflow === isInflow && accountTypes.includes(row.account_type)),
+      (row) => row.amount,
+    ),
+  })
+  const investingActivities = [
+    activity('Purchase of Equipment', EQUIPMENT, false),
+    activity('Sale of Equipment', EQUIPMENT, true),
+  ]
+  const financingActivities = [
+    activity('Owner Contributions', OWNERS, true),
+    activity('Owner Withdrawals', OWNERS, false),
+    activity('Loan Proceeds', LOANS, true),
+    activity('Loan Repayments', LOANS, false),
+  ]
+  const sales = movedBy('SALE')
+  const expenses = cents(
+    movedBy(...EXPENSES) -
+      sumOf(
+        cash.activities.filter((row) => EXPENSES.includes(row.reference_type)),
+        (row) => row.amount,
+      ),
+  )
 
-  const netCashFlow = sumOf(cash, (account) => account.net_debit)
-  const endingCashBalance = sumOf(cash, (account) => account.closing_net_debit)
-  const expenseMovement = movedBy('EXPENSE') + movedBy('EXPENSE_ADJUSTMENT')
-  const otherMovement = cents(netCashFlow - movedBy('SALE') - expenseMovement)
+  const netCashFlow = movedBy(...Object.keys(cash.by_type))
+  const netInvestingCashFlow = sumOf(investingActivities, (line) => line.amount)
+  const netFinancingCashFlow = sumOf(financingActivities, (line) => line.amount)
+  const netOperatingCashFlow = cents(netCashFlow - netInvestingCashFlow - netFinancingCashFlow)
+  const otherMovement = cents(netOperatingCashFlow - sales - expenses)
   const operatingActivities: CashFlowLine[] = [
-    { description: 'Cash from Sales', amount: movedBy('SALE') },
-    { description: 'Cash for Expenses', amount: cents(expenseMovement) },
+    { description: 'Cash from Sales', amount: sales },
+    { description: 'Cash for Expenses', amount: expenses },
     ...(otherMovement ? [{ description: 'Other Cash Movements', amount: otherMovement }] : []),
   ]
+  const endingCashBalance = cents(cash.closing_balance)
   return {
     operatingActivities,
-    investingActivities: unclassified(['Purchase of Equipment', 'Sale of Equipment']),
-    financingActivities: unclassified([
-      'Owner Contributions',
-      'Owner Withdrawals',
-      'Loan Proceeds',
-      'Loan Repayments',
-    ]),
-    netOperatingCashFlow: netCashFlow,
-    netInvestingCashFlow: 0,
-    netFinancingCashFlow: 0,
+    investingActivities,
+    financingActivities,
+    netOperatingCashFlow,
+    netInvestingCashFlow,
+    netFinancingCashFlow,
     netCashFlow,
     beginningCashBalance: cents(endingCashBalance - netCashFlow),
     endingCashBalance,

@@ -334,9 +334,25 @@ describe('a recurring expense', () => {
     const edit = async (changes: Partial<RecurringTemplateInput>) =>
       (await recurring.updateRecurringExpenseTemplate(shop.id, { id, ...changes })).next_due_date
     expect(await edit({ amount: 600, frequency: 'weekly' })).toBe(daysAgo(-7))
-    expect(await edit({ start_date: daysAgo(7) })).toBe(daysAgo(0))
+    expect(await edit({ start_date: daysAgo(7) })).toBe(daysAgo(-7))
     expect(await run()).toMatchObject({ processed: 0 })
     expect((await list()).rows.map(({ date }) => date)).toEqual([daysAgo(0), daysAgo(7)])
+  })
+
+  test.each([
+    ['two days earlier', { start_date: '2026-01-29' }, '2026-05-29', []],
+    ['on another day of the month', { start_date: '2026-01-01' }, '2026-05-01', []],
+    ['months earlier', { start_date: '2025-11-15' }, '2025-12-15', ['2025-12-15', '2026-01-15']],
+    ['every week', { frequency: 'weekly' }, '2026-05-09', []],
+  ] as const)('edited to begin %s records no month twice', async (_, changes, due, caughtUp) => {
+    // Its end keeps it from being due on any later day, whenever the test runs.
+    const { id } = await schedule({ frequency: 'monthly', start_date: '2026-01-31', end_date: '2026-04-30' })
+    const recorded = ['2026-02-28', '2026-03-31', '2026-04-30']
+    for (const _ of recorded) await run()
+    const edited = await recurring.updateRecurringExpenseTemplate(shop.id, { id, ...changes })
+    expect(edited.next_due_date).toBe(due)
+    for (const _ of [...caughtUp, 'one more']) await run()
+    expect((await list()).rows.map(({ date }) => date).reverse()).toEqual([...caughtUp, ...recorded])
   })
 
   test('that fails stays due, and does not stop the others', async () => {

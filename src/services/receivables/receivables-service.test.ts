@@ -42,12 +42,18 @@ async function save(changes: Partial<CollectionDraft> = {}): Promise<string> {
   return draft.id
 }
 
-const pay = (collection_id: string, amount: number, id = randomUUID(), seenPaid?: number) =>
+const pay = (
+  collection_id: string,
+  amount: number,
+  id = randomUUID(),
+  seenPaid?: number,
+  payment_date = '2026-01-05',
+) =>
   service.recordCollectionPayment(shop.id, {
     id,
     collection_id,
     amount,
-    payment_date: '2026-01-05',
+    payment_date,
     payment_method: 'Cash',
     seenPaid,
   })
@@ -76,6 +82,9 @@ test('a receivable is part paid, falls overdue and is written off', async () => 
   await expect(pay(id, 30, randomUUID(), 0)).rejects.toThrow('Somebody else has recorded a payment')
   expect(await read(id)).toMatchObject({ status: 'partial', amount_paid: 30, balance: 70 })
   await expect(pay(id, 70.01)).rejects.toThrow('Amount cannot exceed the remaining balance of $70.00')
+  await expect(pay(id, 10, randomUUID(), undefined, '2999-01-05')).rejects.toThrow(
+    'cannot be dated after today',
+  )
   await expect(pay(id, 20, key)).rejects.toThrow('already recorded')
 
   await save({ id, due_date: '2020-01-01' })

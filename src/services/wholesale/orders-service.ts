@@ -36,6 +36,7 @@ interface QuoteInput {
   buyer_account_id: string
   rfq_id?: string
   line_items: (OrderLine & { unit_price: number })[]
+  /** Left out, it is what the store's tax settings say. */
   tax_amount?: number
   valid_until?: string | null
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { roundToCents } from '@/foundation/money/money'
 import { newId } from '@/foundation/runtime/new-id'
 import { ageWholesale } from '../../../backend/server/wholesale/wholesale.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -502,18 +503,32 @@ test.each([
   { inside: false, exempt: false, total: 295.8, tax: 40.8 },
   { inside: true, exempt: false, total: 255, tax: 35.17 },
   { inside: false, exempt: true, total: 255, tax: 0 },
-  { inside: true, exempt: true, total: 219.83, tax: 0 },
-])('a direct order of 255 at 16 %, inside: $inside, exempt: $exempt, comes to $total', async (expected) => {
+  // The seller has typed the price of the quote.
+  { inside: true, exempt: true, total: 219.83, tax: 0, quoted: 255 },
+])('an order of 255 at 16 %, inside: $inside, exempt: $exempt, comes to $total', async (expected) => {
   await sql(
     'update tax_settings set default_tax_rate = 16, prices_include_tax = $2 where store_id = $1',
     expected.inside,
   )
   await buyers.updateBuyerAccount(seller.id, { id: account, tax_exempt: expected.exempt })
-  const { purchase_order_id } = await order()
-  await orders.confirmWholesalePurchaseOrder(seller.id, purchase_order_id)
-  const { total, tax } = expected
-  const books = { 1101: total, 4001: Number((total - tax).toFixed(2)), ...(tax && { 2101: tax }) }
-  expect(await standing()).toEqual({ ...books, credit: total, stock: 500 })
+  const { total, tax, quoted = total } = expected
+  let [owed, earned] = [0, 0]
+  for (const [orderId, amount] of [
+    [(await order()).purchase_order_id, total],
+    [await acceptedOrder(100), quoted],
+  ] as const) {
+    await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+    owed = roundToCents(owed + amount)
+    earned = roundToCents(earned + amount - tax)
+  }
+  const taxes = roundToCents(2 * tax)
+  expect(await standing()).toEqual({
+    1101: owed,
+    4001: earned,
+    ...(taxes && { 2101: taxes }),
+    credit: owed,
+    stock: 500,
+  })
 })
 
 test('a suspended supplier takes no direct orders', async () => {

@@ -6,7 +6,7 @@ import { Dialog } from '@/ui/dialog'
 import { useRequest } from '@/ui/use-request'
 
 /** Mounted once: asks whose version stays when two people have changed the same field of a record. */
-export function EditConflictQuestion() {
+export default function EditConflictQuestion() {
   const { request, ask, settle } = useRequest<string[], ConflictChoice | null>(null)
   useEffect(() => answerConflicts(ask), [ask])
   if (!request) return null

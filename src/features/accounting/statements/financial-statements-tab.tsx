@@ -43,8 +43,7 @@ const STATEMENTS = [
     label: 'Cash Flow Statement',
     shortLabel: 'Cash Flow',
     title: 'Cash Flow Statement',
-    description:
-      'How your cash changed. Loans, equipment and what owners put in or took out are among the operating activities, as other cash movements',
+    description: 'Cash flows from operating, investing, and financing activities',
     badge: 'Cash Movement Analysis',
   },
 ] as const

@@ -1,7 +1,7 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
-import type { StatementLine } from '@/services/accounting/statement-rules'
+import type { CashFlowLine, StatementLine } from '@/services/accounting/statement-rules'
 import { csvFile, periodText, quotedLine } from '@/shared/reports/report-files'
-import { equityOf, type Figure, type Statement } from './statement-sections'
+import { equityOf, type Figure, hasMoved, type Statement } from './statement-sections'
 
 const section = (title: string, lines: StatementLine[], ...total: Figure) => [
   '',
@@ -9,6 +9,14 @@ const section = (title: string, lines: StatementLine[], ...total: Figure) => [
   'Account,Amount',
   ...lines.map((line) => quotedLine(line.account_name, line.current_balance)),
   quotedLine(...total),
+]
+
+const activities = (kind: string, lines: CashFlowLine[], total: number) => [
+  '',
+  `${kind.toUpperCase()} ACTIVITIES`,
+  'Description,Amount',
+  ...lines.map((line) => quotedLine(line.description, line.amount)),
+  quotedLine(`Net ${kind} Cash Flow`, total),
 ]
 
 function linesOf(statement: Statement): string[] {
@@ -34,11 +42,13 @@ function linesOf(statement: Statement): string[] {
       return [
         'Cash Flow Statement',
         `Period: ${periodText(statement)}`,
-        '',
-        'OPERATING ACTIVITIES',
-        'Description,Amount',
-        ...statement.operatingActivities.map((line) => quotedLine(line.description, line.amount)),
-        quotedLine('Net Operating Cash Flow', statement.netOperatingCashFlow),
+        ...activities('Operating', statement.operatingActivities, statement.netOperatingCashFlow),
+        ...(hasMoved(statement.investingActivities)
+          ? activities('Investing', statement.investingActivities, statement.netInvestingCashFlow)
+          : []),
+        ...(hasMoved(statement.financingActivities)
+          ? activities('Financing', statement.financingActivities, statement.netFinancingCashFlow)
+          : []),
         '',
         quotedLine('Net Cash Change', statement.netCashFlow),
         quotedLine('Beginning Cash Balance', statement.beginningCashBalance),

@@ -1,6 +1,6 @@
 import { extractText, getDocumentProxy } from 'unpdf'
 import { expect, test, vi } from 'vitest'
-import { toBalanceSheet } from '@/services/accounting/statement-rules'
+import { toBalanceSheet, toCashFlowStatement } from '@/services/accounting/statement-rules'
 import { statementCsv } from './statement-csv'
 import { statementPdf } from './statement-pdf'
 import type { Statement } from './statement-sections'
@@ -8,6 +8,17 @@ import type { Statement } from './statement-sections'
 vi.mock('@/foundation/store/open-store', () => ({
   readOpenStore: () => ({ timezone: 'America/New_York' }),
 }))
+
+const context = {
+  storeName: 'Kahawa',
+  timeZone: 'UTC',
+  formatPrice: (amount: number) => `KSh ${amount}`,
+}
+
+async function textOf(file: File): Promise<string> {
+  const pdf = await getDocumentProxy(new Uint8Array(await file.arrayBuffer()))
+  return (await extractText(pdf, { mergePages: true })).text.replace(/\s+/g, ' ')
+}
 
 test("a file made in the last hours of the year bears that year's date", () => {
   vi.setSystemTime('2027-01-01T02:00:00Z')
@@ -35,15 +46,32 @@ test("the equity of a balance sheet's files adds up to its total", async () => {
   expect(await statementCsv(sheet).text()).toContain(
     '"Owners Capital","5000"\n"Current Period Net Income","1000"\n"Total Equity","6000"',
   )
-  const file = await statementPdf(sheet, {
-    storeName: 'Kahawa',
-    timeZone: 'UTC',
-    formatPrice: (amount: number) => `KSh ${amount}`,
-  })
-  const { text } = await extractText(await getDocumentProxy(new Uint8Array(await file.arrayBuffer())), {
-    mergePages: true,
-  })
-  expect(text.replace(/\s+/g, ' ')).toContain(
+  expect(await textOf(await statementPdf(sheet, context))).toContain(
     'Owners Capital KSh 5000 Current Period Net Income KSh 1000 Total Equity KSh 6000',
   )
+})
+
+test("a cash flow's files have the sections in which money moved, so that they add up", async () => {
+  const flow: Statement = {
+    kind: 'cash-flow',
+    ...toCashFlowStatement(
+      {
+        closing_balance: 900,
+        by_type: { SALE: 100, MANUAL: 800 },
+        activities: [
+          { account_type: 'LONG_TERM_LIABILITIES', reference_type: 'MANUAL', is_inflow: true, amount: 800 },
+        ],
+      },
+      '2026-03-01',
+      '2026-03-31',
+    ),
+  }
+  const csv = await statementCsv(flow).text()
+  expect(csv).toMatch(
+    /"Net Operating Cash Flow","100"\n\nFINANCING ACTIVITIES\n[\s\S]*"Loan Proceeds","800"\n/,
+  )
+  expect(csv).not.toContain('INVESTING')
+  const pdf = await textOf(await statementPdf(flow, context))
+  expect(pdf).toMatch(/Operating Activities KSh 100 CASH FLOWS FROM FINANCING.* Loan Proceeds KSh 800 /)
+  expect(pdf).not.toContain('INVESTING')
 })

@@ -5,6 +5,7 @@ import {
   balanceSections,
   cashFlowSections,
   type Figure,
+  hasMoved,
   incomeSections,
   type Section,
   type Statement,
@@ -85,7 +86,10 @@ export async function statementPdf(statement: Statement, context: ReportContext)
     )
     return pdf.toFile('balance-sheet')
   }
-  await section(cashFlowSections(statement).operating, INK.indigo, 20)
+  const { operating, investing, financing } = cashFlowSections(statement)
+  await section(operating, INK.indigo, 20)
+  if (hasMoved(statement.investingActivities)) await section(investing, INK.indigo, 20)
+  if (hasMoved(statement.financingActivities)) await section(financing, INK.indigo, 20)
   const summary: Section = {
     title: 'CASH FLOW SUMMARY',
     lines: [

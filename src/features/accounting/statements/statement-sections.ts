@@ -77,6 +77,9 @@ export const balanceSections = (sheet: BalanceSheet) => ({
   equity: accounts('EQUITY', equityOf(sheet), 'Total Equity', sheet.totalEquity),
 })
 
+/** The files leave out a section in which no money moved. */
+export const hasMoved = (lines: CashFlowLine[]) => lines.some(({ amount }) => amount !== 0)
+
 export const cashFlowSections = (flow: CashFlowStatement) => ({
   operating: activities('Operating', flow.operatingActivities, flow.netOperatingCashFlow),
   investing: activities('Investing', flow.investingActivities, flow.netInvestingCashFlow),

@@ -52,7 +52,8 @@ export function RecurringExpenseTemplateList({ addButton }: { addButton: ReactNo
     const { id, name, frequency, is_active } = template
     const status = scheduleStatus(template, today)
     const askToDelete = async () => {
-      if (await confirmDelete(`recurring expense: ${name}`, { noun: 'template', permanent: true }))
+      const effect = 'Its expenses that wait for approval are dropped. Those already recorded stay.'
+      if (await confirmDelete(`recurring expense: ${name}`, { noun: 'template', permanent: true, effect }))
         remove.mutate(template)
     }
     return (

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { roundToCents } from '@/foundation/money/money'
 import type { CollectionDraft, CollectionWithItems } from '@/services/receivables/receivables-service'
+import { taxedTotals } from '@/services/settings/taxed-totals'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText, parseMoney } from '@/ui/money-text'
 
@@ -42,17 +43,12 @@ export const newLine = (is_product: boolean): EditableLine => ({
 export const lineTotal = (line: EditableLine) =>
   roundToCents((line.quantity ?? 0) * (parseMoney(line.unit_price, 2) ?? 0))
 
-/** For display: `save_collection` works out the stored amount in the same way. */
 export function invoiceTotals(
   { lines, tax_rate }: Pick<CollectionFormValues, 'lines' | 'tax_rate'>,
   isTaxIncluded = false,
 ) {
   const sum = roundToCents(lines.reduce((total, line) => total + lineTotal(line), 0))
-  const rate = Math.max(0, tax_rate ?? 0)
-  const tax = roundToCents((sum * rate) / (isTaxIncluded ? 100 + rate : 100))
-  return isTaxIncluded
-    ? { subtotal: roundToCents(sum - tax), tax, total: sum }
-    : { subtotal: sum, tax, total: roundToCents(sum + tax) }
+  return taxedTotals(sum, Math.max(0, tax_rate ?? 0), isTaxIncluded)
 }
 
 function check(values: CollectionFormValues, context: z.RefinementCtx): void {

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { taxedTotals } from '@/services/settings/taxed-totals'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
@@ -12,9 +12,9 @@ const SAMPLE = 1000
 function ReceiptPreview({ settings }: { settings: TaxFormValues }) {
   const { formatPrice } = useCurrency()
   const rate = Number(settings.default_tax_rate) || 0
-  // Prices that include tax hold less of it than the rate says.
-  const tax = roundToCents((SAMPLE * rate) / (settings.prices_include_tax ? 100 + rate : 100))
-  const total = settings.prices_include_tax ? `${formatPrice(SAMPLE)} (tax incl.)` : formatPrice(SAMPLE + tax)
+  const isTaxIncluded = Boolean(settings.prices_include_tax)
+  const { tax, total: amount } = taxedTotals(SAMPLE, rate, isTaxIncluded)
+  const total = `${formatPrice(amount)}${isTaxIncluded ? ' (tax incl.)' : ''}`
   const line = (label: string, amount: string, className = '') => (
     <div className={`flex justify-between gap-4 ${className}`}>
       <dt>{label}</dt>

@@ -5,7 +5,10 @@ import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { formatCount, plural } from '@/foundation/text/plural'
+import { getTaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
+import { taxedTotals } from '@/services/settings/taxed-totals'
 import { type B2BBuyerAccount, customerLabel } from '@/services/wholesale/buyers-service'
 import { createWholesaleQuote } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
@@ -107,7 +110,15 @@ export function QuoteBuilderModal({
     },
   })
   const { fields, append, remove } = useFieldArray({ control: form.control, name: 'line_items' })
-  const lines = useWatch({ control: form.control, name: 'line_items' })
+  const [buyerId, lines] = useWatch({ control: form.control, name: ['buyer_account_id', 'line_items'] })
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings).data ?? null
+  const isExempt = accounts.find(({ id }) => id === buyerId)?.tax_exempt
+  const isTaxIncluded = Boolean(taxes?.prices_include_tax)
+  const { tax, total } = taxedTotals(
+    lines.reduce((sum, line) => sum + totalOf(line), 0),
+    isExempt ? 0 : usualTaxRate(taxes),
+    isTaxIncluded,
+  )
   const setPrice = (index: number, price: string) => form.setValue(`line_items.${index}.unit_price`, price)
   const pricing = useStoreMutation({
     mutationFn: async (storeId, places: number[]) => {
@@ -203,10 +214,8 @@ export function QuoteBuilderModal({
       <div className="flex flex-wrap items-end justify-between gap-3">
         <DateField form={form} name="valid_until" label="Valid until (optional)" />
         <p className="text-ink-soft text-sm">
-          Subtotal{' '}
-          <strong className="ml-2 text-base text-ink tabular-nums">
-            {formatPrice(lines.reduce((sum, line) => sum + totalOf(line), 0))}
-          </strong>
+          {tax > 0 && `${isTaxIncluded ? 'Includes tax of' : 'Tax'} ${formatPrice(tax)} · `}
+          Total <strong className="ml-2 text-base text-ink tabular-nums">{formatPrice(total)}</strong>
         </p>
       </div>
       <SaveError error={pricing.error} />
