@@ -176,6 +176,34 @@ test('embeds that multiply rows are cancelled', async () => {
   expect(describeOutcome(outcome)).toMatch(/^400 .*takes too long/)
 })
 
+test('nobody changes anything in a suspended store', { timeout: TIMEOUT }, async () => {
+  const { database } = world.backend
+  const suspend = (isSuspended: boolean) =>
+    database.script(`set session_replication_role = replica;
+      update stores set is_active = ${!isSuspended} where id <> '${world.own.store}';
+      set session_replication_role = default`)
+  const calls = await procedureCalls(database)
+  const attempts = [
+    ...PROCEDURES.map(([name, audience]) => [name, audience, calls.get(name)] as const),
+    ...listOf(FUNCTIONS).map(([name, audience]) => [name, audience, functionCall(name)] as const),
+    ...listOf(ROUTES).map(([name, audience]) => [name, audience, routeCall(name)] as const),
+  ]
+  const faults: string[] = []
+  await suspend(true)
+  for (const [name, { keeper, admits }, attempt] of attempts) {
+    const isForStaff = keeper === 'owner' || keeper === 'supplier' || keeper === 'client'
+    // Merchants may still take their data away.
+    if (!attempt || !isForStaff || name === 'export-store-data') continue
+    for (const who of admits?.includes('cashier') ? [keeper, 'cashier' as const] : [keeper]) {
+      const outcome = await send(attempt, who)
+      if (outcome.writes.length || outcome.mails)
+        faults.push(`${name}: ${who} wrote: ${describeOutcome(outcome)}`)
+    }
+  }
+  await suspend(false)
+  expect(faults).toEqual([])
+})
+
 // Last, because it deletes the demo.
 test('no figure of a store or an agency counts the rows of others', { timeout: TIMEOUT }, async () => {
   const home = {

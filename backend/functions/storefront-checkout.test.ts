@@ -939,6 +939,43 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   ])
 })
 
+test('the operator finds what is to be refunded also outside a marketplace, and of a store that was closed', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const seller = await openSeller()
+  await sql(`select app.provision_store($1, 'retail')`, seller.id)
+  const merchant = backend.client(seller.token)
+  const place = async () => {
+    const checkout = openCheckout()
+    return (await checkout.pay(await checkout.place([seller.item]))).orders[0]
+  }
+  const [reduced, cancelled] = [await place(), await place()]
+  const part = { p_refund_id: randomUUID(), p_amount: 100 }
+  await merchant
+    .rpc('refund_order_in_part', { p_store_id: seller.id, p_order_id: reduced.id, ...part })
+    .throwOnError()
+  const note = { p_store_id: seller.id, p_refund_id: part.p_refund_id }
+  expect((await merchant.rpc('mark_refund_sent', note)).error?.message).toContain('its operator notes')
+  await sql(`update stores set is_active = false, fulfillment_mode = 'operator' where id = $1`, seller.id)
+
+  const operator = backend.client((await addOperator(backend, ['money_movement'])).token)
+  const cancellation = { p_order_id: cancelled.id, p_action: 'cancel' }
+  await operator.rpc('marketplace_operator_fulfill_transition', cancellation).throwOnError()
+  const listed = async () =>
+    (await operator.rpc('marketplace_refunds_to_send').throwOnError()).data
+      .filter(({ order_number }) => [reduced, cancelled].some((order) => order.order_number === order_number))
+      .map(({ id, amount }) => ({ id, amount }))
+  expect(await listed()).toEqual([
+    { id: part.p_refund_id, amount: 100 },
+    { id: expect.any(String), amount: 1000 },
+  ])
+  await operator.rpc('marketplace_refund_mark_sent', { p_refund_id: part.p_refund_id }).throwOnError()
+  expect(await listed()).toMatchObject([{ amount: 1000 }])
+
+  await sql('update stores set is_active = true where id = $1', seller.id)
+  const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }
+  expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
+})
+
 test('a store’s order check blocks the orders that it refuses', async () => {
   const seller = await openSeller()
   const steps = [

@@ -64,6 +64,19 @@ begin
   where mail.id = j.id;
 end $$;
 
+/**
+ * What a store has written to people isn't sent once it is suspended: for one that sends spam, that is the reason. Its
+ * customers still hear of their orders.
+ */
+create function app.drop_waiting_mails() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  delete from app.jobs where store_id = new.id and lease is null
+    and (name = 'mail.customer-message' or name = 'messages.send' and payload ->> 'trigger' = 'customer_welcome');
+  return null;
+end $$;
+create trigger drop_waiting_mails after update of is_active on stores for each row
+  when (old.is_active and not new.is_active) execute function app.drop_waiting_mails();
+
 /** How many of a store's mails wait because it has sent what it may in this hour, and until when. */
 create function get_waiting_mails(p_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$

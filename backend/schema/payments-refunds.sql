@@ -54,13 +54,19 @@ create function app.order_provider(o online_orders) returns text language sql st
     then 'paystack' else nullif((o).payment_method, '') end
 $$;
 
+/** Whether the storefront's checkout took the payment, which then only the platform's operator can send back. */
+create function app.is_paid_to_platform(o online_orders) returns boolean language sql stable as $$
+  select (o).marketplace_order_group_id is not null
+    or exists (select from app.checkout_payments where reference = (o).payment_reference)
+$$;
+
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */
 create function app.add_order_refund(o online_orders, amount numeric, key uuid default gen_random_uuid(),
   is_partial boolean default false, tax numeric default 0) returns void language sql set search_path = public as $$
   insert into refunds (id, store_id, online_order_id, is_partial, amount, tax_amount, provider, by_platform, reference,
     sent_at)
   select key, o.store_id, o.id, is_partial, amount, tax, coalesce(app.order_provider(o), 'bank'),
-    exists (select from app.checkout_payments where reference = o.payment_reference), o.payment_reference,
+    app.is_paid_to_platform(o), o.payment_reference,
     case when lower(o.payment_method) = 'cash' then now() end
   where amount > 0
 $$;
@@ -135,6 +141,9 @@ begin
   if o.payment_status = 'refunded' then
     perform app.add_order_refund(o, app.left_of_order(o)) where app.is_paid(was.payment_status, was.paid_at);
   elsif o.payment_status <> 'partially_refunded' then
+    if exists (select from refunds where online_order_id = o.id and by_platform and sent_at is not null) then
+      perform app.refuse('The platform has sent the refund of this order, so it cannot be taken back.');
+    end if;
     for refund in select * from refunds where online_order_id = o.id and is_partial loop
       perform app.post_partial_refund(o, refund, -1);
     end loop;
@@ -182,6 +191,10 @@ begin
   perform app.require_to(p_store_id, 'send_refunds');
   select * into refund from refunds where id = p_refund_id and store_id = p_store_id;
   if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  -- It would leave the operator's list unsent, or come back to it and be sent twice.
+  if refund.by_platform then
+    raise exception 'The platform''s account took this payment, so its operator notes when the refund is sent.';
+  end if;
   if p_is_sent and p_in_cash and not exists (select from returns where id = refund.return_id and original_sale_id is not null) then
     raise exception 'Only the refund of a sale at the till can be paid in cash.';
   end if;

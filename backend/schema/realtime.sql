@@ -79,9 +79,13 @@ create trigger tell after update on user_stores for each row
   when ((old.role, old.permissions, old.is_active) is distinct from (new.role, new.permissions, new.is_active))
   execute function app.tell_person('user_id');
 
+/** Nobody works in a suspended store, so its people also leave its channels. */
 create function app.tell_staff() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  staff constant uuid[] := array(select user_id from user_stores where store_id = new.id and is_active);
 begin
-  perform app.tell(array(select user_id from user_stores where store_id = new.id and is_active));
+  perform app.tell(staff);
+  perform pg_notify('access_changed', person::text) from unnest(staff) person;
   return null;
 end $$;
 create trigger tell after update of is_active on stores for each row

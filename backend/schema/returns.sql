@@ -1073,8 +1073,10 @@ comment on function preview_return is '{{
 create function app.add_return_refunds(request returns, amount numeric, out to_send numeric, out in_cash numeric, out providers text[])
 language sql set search_path = public as $$
   with new_refunds as (
-    insert into refunds (store_id, return_id, amount, provider, reference, sent_at)
-    select request.store_id, request.id, part, provider, reference, case when provider = 'cash' then now() end
+    insert into refunds (store_id, return_id, amount, provider, by_platform, reference, sent_at)
+    select request.store_id, request.id, part, provider,
+      coalesce((select app.is_paid_to_platform(o) from online_orders o where o.id = request.online_order_id), false), reference,
+      case when provider = 'cash' then now() end
     from app.refund_parts(request, amount) where part > 0
     returning refunds.provider, refunds.amount
   )

@@ -169,7 +169,7 @@ test('an operator is told that the money of a refund or a cancellation is still 
   await service.from('marketplace_disputes').insert({ reason }).throwOnError()
   await signInOperator(page, '/super/fulfillment', ['money_movement'])
   await page.getByRole('row', { name: order_number }).getByRole('button', { name: 'Cancel' }).click()
-  await expect(page.getByText('listed under Payouts, to be sent back')).toBeVisible()
+  await expect(page.getByText('listed under “Refunds to send”')).toBeVisible()
   await page.goto('/super/disputes')
   await page.getByRole('row', { name: reason.replace('_', ' ') }).click()
   await page.getByLabel(/^Amount/).fill('5')

@@ -324,6 +324,7 @@ end $$;
 do $$
 begin
   if to_regclass('public.refunds') is null or to_regclass('app.checkout_payments') is null then return; end if;
-  update public.refunds set by_platform = true
-  where not by_platform and online_order_id is not null and reference in (select reference from app.checkout_payments);
+  update public.refunds r set by_platform = true from public.online_orders o
+  where not r.by_platform and o.id = coalesce(r.online_order_id, (select online_order_id from public.returns where id = r.return_id))
+    and (o.marketplace_order_group_id is not null or o.payment_reference in (select reference from app.checkout_payments));
 end $$;

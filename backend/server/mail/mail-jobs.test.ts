@@ -88,6 +88,28 @@ test('what a store sends beyond its allowance waits for the next hours, and the 
   }
 })
 
+test('what a suspended store had waiting is not sent, but news of its orders is', async () => {
+  const { database, settings } = backend
+  const limited = { ...backend, settings: { ...settings, mailAllowance: 1 } }
+  const shop = await openShop(backend, 'Spam')
+  await database.query('update stores set created_at = app.now() where id = $1', [shop.id])
+  const queue = (template: string) =>
+    database.query(`select app.queue_template($1, $2, 'ada@mail.example', null, '{}')`, [shop.id, template])
+  for (let n = 0; n < 3; n++)
+    await queueCustomerMessage(database, shop.id, { to: 'ada@mail.example', subject: 'Win!', text: ['Now'] })
+  await queue('customer_welcome')
+  for (let n = 0; n < 3; n++) await queue('order_confirmation')
+  await runJobs(limited)
+
+  await database.query('update stores set is_active = false where id = $1', [shop.id])
+  backend.mails.length = 0
+  await moveClock(backend, '1 hour')
+  await runJobs({ ...backend, settings: { ...settings, mailAllowance: 100 } })
+  await moveClock(backend, '5 hours')
+  await runJobs(backend)
+  expect(backend.mails.map(({ subject }) => subject.split(' ')[0])).toEqual(['Your', 'Your'])
+})
+
 test('the confirmation of an order goes out when welcomes have used up the allowance', async () => {
   const { database, settings } = backend
   const limited = { ...backend, settings: { ...settings, mailAllowance: 2 } }

@@ -18,22 +18,29 @@ const MAX_MESSAGE_BYTES = 64 * 1024
 const MAX_BACKLOG = 1000
 const PING_SECONDS = 30
 
-/** Hands each message of a socket to `handle`, one after the other. */
+/**
+ * Hands each message of a socket to `handle`, one after the other. Nothing more is read meanwhile: a flood waits at its
+ * sender, not in our memory.
+ */
 function receiveInOrder(socket: WebSocket, handle: (data: Buffer, isBinary: boolean) => Promise<void>): void {
   let lastHandled = Promise.resolve()
   let backlog = 0
   socket.on('message', (data: Buffer, isBinary) => {
+    // These came in one piece with the first.
     if (++backlog > MAX_BACKLOG) return socket.terminate()
+    socket.pause()
     lastHandled = lastHandled
       .then(async () => {
         // The embedded database responds without leaving the event loop's turn, so a burst would starve other requests.
         await setImmediate()
-        backlog--
         await handle(data, isBinary)
       })
       .catch((error) => {
         logFailure('live channel', error)
         socket.close(1011)
+      })
+      .then(() => {
+        if (--backlog === 0) socket.resume()
       })
   })
 }

@@ -279,6 +279,17 @@ describe('channels', () => {
     await vi.waitFor(() => expect(slow.readyState).toBe(ws.CLOSED), 5000)
   })
 
+  it('read no faster than they answer, so that a flood waits at its sender', async () => {
+    const socket = new ws(`${address}/realtime/v1/websocket?apikey=${backend.keys.anon}&vsn=2.0.0`)
+    await once(socket, 'open')
+    const heartbeat = JSON.stringify([null, '1', 'phoenix', 'heartbeat', { text: 'x'.repeat(50_000) }])
+    let replies = 0
+    socket.on('message', () => replies++)
+    for (let n = 0; n < 2500; n++) socket.send(heartbeat)
+    await vi.waitFor(() => expect(replies).toBe(2500), 20_000)
+    socket.terminate()
+  })
+
   it.each(['//', '/elsewhere', '/realtime/v1/websocket?apikey=wrong'])(
     'are not opened at %s',
     async (path) => {
@@ -315,6 +326,16 @@ describe('channels', () => {
     }
     await vi.waitFor(() => expect(states.gone).toContain('CHANNEL_ERROR'))
     expect(states.stays).toEqual(['SUBSCRIBED'])
+  })
+
+  it('end for the staff of a store that is suspended', async () => {
+    const closed = await openShop(backend, 'Closed')
+    const client = await connect(await addEmployee(backend, closed, 'cashier'))
+    const states: string[] = []
+    client.channel(`messaging:${closed.id}`).subscribe((state) => states.push(state))
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED']))
+    await backend.database.query('update stores set is_active = false where id = $1', [closed.id])
+    await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'))
   })
 
   it('are joined anew after the database was out of reach, so that their listeners look again', async () => {

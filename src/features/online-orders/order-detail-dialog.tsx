@@ -125,10 +125,7 @@ export function OrderDetailDialog({
                 </Button>
               )}
             </div>
-            <RefundList
-              owner={{ online_order_id: order.id }}
-              isListedForOperator={order.marketplace_order_group_id !== null}
-            />
+            <RefundList owner={{ online_order_id: order.id }} />
           </section>
         )}
         <div className="grid gap-4 sm:grid-cols-3">

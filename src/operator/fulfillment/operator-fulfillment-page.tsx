@@ -11,6 +11,7 @@ import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
 import { MarketplaceOrder } from '../orders/marketplace-order'
+import { RefundsToSend } from '../payouts/refunds-to-send'
 import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfillment-service'
 import { OrderSteps } from './order-steps'
 
@@ -59,6 +60,7 @@ export default function OperatorFulfillmentPage() {
         title="Fulfillment"
         description="Orders the platform fulfils on merchants' behalf. Drive each one through to delivery."
       />
+      <RefundsToSend />
       <StatusTabs
         label="Order status"
         items={FULFILLMENT_QUEUE_STATUSES.map((tab) => ({ ...tab, count: waiting?.[tab.value] }))}

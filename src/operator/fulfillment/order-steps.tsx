@@ -2,6 +2,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { Button } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { usePromptDialog } from '@/ui/use-prompt-dialog'
+import { refundsToSendQuery } from '../payouts/payouts-service'
 import {
   type FulfillmentAction,
   type FulfillmentQueueRow,
@@ -24,7 +25,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
   const move = useAppMutation({
     mutationFn: ({ action, ...shipment }: Step & Shipment) =>
       operatorFulfillTransition(order.order_id, action, shipment),
-    invalidates: [['operator', 'fulfillment']],
+    invalidates: [['operator', 'fulfillment'], refundsToSendQuery.queryKey],
     successToast: (_, { done }) => `Order ${done}`,
     errorToast: 'Could not update order',
   })
@@ -42,7 +43,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       step.action !== 'cancel' ||
       (await question.confirm({
         title: 'Cancel order?',
-        message: `Cancel order ${order.order_number}? What the marketplace took for it is then listed under Payouts, to be sent back.`,
+        message: `Cancel order ${order.order_number}? What the platform took for it is then listed under “Refunds to send”.`,
         confirmLabel: 'Cancel order',
         cancelLabel: 'Keep order',
         tone: 'danger',

@@ -21,21 +21,17 @@ interface RefundListProps {
   owner: RefundOwner
   /** The customer stands at the till, which can pay what the provider doesn't send. */
   isTillSale?: boolean
-  /** The operator has a list of the refunds to send for this marketplace's orders. */
-  isListedForOperator?: boolean
 }
 
-function whoSends({ provider, by_platform }: Refund, isListedForOperator: boolean): string {
+function whoSends({ provider, by_platform }: Refund): string {
   const way = paymentMethodLabel(provider)
-  if (isListedForOperator)
-    return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
   return by_platform
-    ? `The platform's account took the payment: ask its operator to refund it through ${way}. It is booked here, but not sent.`
+    ? `The operator of the platform, whose account took the payment, refunds it through ${way}.`
     : `Refund it through ${way}: it is booked here, but not sent. If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.`
 }
 
 /** The money that a return or an order gives back: what staff still have to send, and what they have sent. */
-export function RefundList({ owner, isTillSale = false, isListedForOperator = false }: RefundListProps) {
+export function RefundList({ owner, isTillSale = false }: RefundListProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(refundsQuery(useStoreId(), owner))
@@ -45,8 +41,9 @@ export function RefundList({ owner, isTillSale = false, isListedForOperator = fa
     errorToast: 'Could not save this',
   })
   const mayMark = usePermissions().mayDo('send_refunds')
-  const button = ({ id }: Refund, label: string, isSent: boolean, isCash = false) =>
-    mayMark && (
+  const button = ({ id, by_platform }: Refund, label: string, isSent: boolean, isCash = false) =>
+    mayMark &&
+    !by_platform && (
       <Button
         size="sm"
         variant={isSent ? 'secondary' : 'ghost'}
@@ -91,7 +88,7 @@ export function RefundList({ owner, isTillSale = false, isListedForOperator = fa
                   </>
                 }
               >
-                {whoSends(refund, isListedForOperator)}
+                {whoSends(refund)}
                 {reference && (
                   <>
                     {' Payment reference: '}

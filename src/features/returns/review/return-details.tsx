@@ -83,11 +83,7 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
   return (
     <div className="flex flex-col gap-6 text-ink-soft text-sm">
       {status === 'processed' && (
-        <RefundList
-          owner={{ return_id: id }}
-          isTillSale={record.original_sale_id !== null}
-          isListedForOperator={Boolean(order?.marketplace_order_group_id)}
-        />
+        <RefundList owner={{ return_id: id }} isTillSale={record.original_sale_id !== null} />
       )}
       <div className="grid gap-6 sm:grid-cols-2">
         <Section title="Return information">
