@@ -146,6 +146,29 @@ test('a dismissed person keeps the account and loses the store, also in a sessio
   expect((await gone.auth.getUser()).data.user?.id).toBe(id)
 })
 
+test('who is dismissed, or may no longer manage people, leaves no invitations behind', async () => {
+  const join = async (email: string) => {
+    await invite(email, 'manager')
+    const accepting = { action: 'accept', token: lastToken(), name: email, password: PASSWORD }
+    await call(backend.client(), accepting)
+    const client = backend.client()
+    const { data } = await client.auth.signInWithPassword({ email, password: PASSWORD })
+    return { client, id: data.user?.id ?? '' }
+  }
+  const [dismissed, demoted] = [await join('mo@mail.example'), await join('di@mail.example')]
+  const accept = (token: string) =>
+    call(backend.client(), { action: 'accept', token, name: '', password: PASSWORD })
+  await invite('mo.again@mail.example', 'cashier', dismissed.client)
+  const ownSecondAddress = lastToken()
+  await invite('friend@mail.example', 'cashier', demoted.client)
+  const friend = lastToken()
+
+  await owner.from('user_stores').delete().eq('user_id', dismissed.id).throwOnError()
+  await owner.from('user_stores').update({ role: 'cashier' }).eq('user_id', demoted.id).throwOnError()
+  expect(await accept(ownSecondAddress)).toMatchObject({ message: 'revoked' })
+  expect(await accept(friend)).toMatchObject({ message: 'revoked' })
+})
+
 test('a link ends when it is sent anew, withdrawn or a week old', async () => {
   await invite('late@mail.example')
   const [{ id } = { id: '' }] = await list()

@@ -42,7 +42,9 @@ create table agency_invitations (
   expires_at timestamptz,
   accepted_at timestamptz,
   token_hash text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- Who answers for it: whoever sent it last.
+  invited_by uuid
 );
 
 create table agency_domains (
@@ -370,11 +372,11 @@ begin
   if found then
     perform app.require_inviter(agency, invitation.kind, invitation.role);
     update agency_invitations set role = member_role, client_id = client, sent_count = sent_count + 1,
-      last_sent_at = app.now(), expires_at = app.now() + interval '14 days'
+      last_sent_at = app.now(), expires_at = app.now() + interval '14 days', invited_by = app.user_id()
     where id = invitation.id;
   else
-    insert into agency_invitations (agency_id, client_id, email, kind, role, last_sent_at, expires_at)
-    values (agency, client, address, invited_as, member_role, app.now(), app.now() + interval '14 days')
+    insert into agency_invitations (agency_id, client_id, email, kind, role, last_sent_at, expires_at, invited_by)
+    values (agency, client, address, invited_as, member_role, app.now(), app.now() + interval '14 days', app.user_id())
     returning * into invitation;
   end if;
   return invitation.id;
@@ -400,7 +402,7 @@ begin
     raise exception 'This address has had many emails just now. Please try again later.';
   end if;
   update agency_invitations set sent_count = sent_count + 1, last_sent_at = app.now(),
-    expires_at = app.now() + interval '14 days'
+    expires_at = app.now() + interval '14 days', invited_by = app.user_id()
   where id = p_invite_id;
   perform app.enqueue('agencies.mail-invitation', jsonb_build_object('invitationId', p_invite_id),
     key => p_invite_id::text);
@@ -414,6 +416,24 @@ begin
   update agency_invitations set status = 'revoked' where id = p_invite_id;
 end $$;
 select app.callable('revoke_agency_invitation');
+
+/**
+ * Whoever leaves the team, or may no longer invite to it, leaves nobody an open door: it could be for themselves. Merchants
+ * whom they invited still get their store.
+ */
+create function app.revoke_agency_invitations_of() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  may_invite boolean := tg_op = 'UPDATE' and new.status = 'active' and new.role in ('owner', 'admin')
+    and app.agency_sections(new.role, new.capabilities) ?| '{all,team}';
+begin
+  update agency_invitations set status = 'revoked'
+  where agency_id = old.agency_id and invited_by = old.user_id and kind = 'member' and status = 'pending'
+    and not (may_invite and (role <> 'owner' or new.role = 'owner'));
+  return null;
+end $$;
+create trigger revoke_invitations after delete or update on agency_members
+  for each row execute function app.revoke_agency_invitations_of();
 
 /** Whose invitation a link is, also before the agency's own address serves its brand. */
 create function agency_invitation_name(p_token text) returns text

@@ -76,7 +76,9 @@ create table merchant_applications (
   rejection_reason text,
   business_details jsonb,
   selected_category_name text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- Whose address the applicant came by.
+  agency_id uuid
 );
 comment on column merchant_applications.template_snapshot is '{{ key: string; label: string; type: ''text'' | ''number'' | ''email'' | ''select'' | ''checkbox'' | ''file_url''; required: boolean; help?: string; options?: string[] }[]}';
 
@@ -90,6 +92,7 @@ create table merchant_template_scopes (
 -- == keys and policies ==
 
 alter table app.listing_gates add foreign key (store_id) references stores (id) on delete cascade;
+alter table merchant_applications add foreign key (agency_id) references agencies (id);
 alter table merchant_listing_reviews add constraint merchant_listing_reviews_merchant_store_id_fkey foreign key (merchant_store_id) references stores (id) on delete cascade;
 alter table merchant_listing_items add constraint merchant_listing_items_review_id_fkey foreign key (review_id) references merchant_listing_reviews (id);
 alter table merchant_listing_items add constraint merchant_listing_items_product_id_fkey foreign key (product_id) references products (id);
@@ -223,13 +226,15 @@ begin
 
   -- Checkout takes KES only, whatever the branding says: in another currency the store could sell nothing.
   insert into stores (store_name, store_code, owner_id, email, business_type, currency, online_store_enabled,
-    fulfillment_mode, marketplace_status, listing_status, marketplace_joined_at)
+    fulfillment_mode, marketplace_status, listing_status, marketplace_joined_at, agency_id)
   values (application.business_name, code, application.applicant_user_id, application.applicant_email, 'retail', 'KES', true,
     case when p_fulfillment_mode = 'operator' then 'operator' else 'merchant' end,
     case when gate.id is null then 'active' else 'pending_approval' end,
-    case when gate.id is null then 'not_required' end, now())
+    case when gate.id is null then 'not_required' end, now(),
+    (select id from agencies where id = application.agency_id and status = 'active'))
   returning * into shop;
   insert into store_currencies (store_id, currency_code, is_default) values (shop.id, shop.currency, true);
+  perform app.adopt_client_store(shop.id);
   perform app.provision_store(shop.id, 'retail');
   insert into app.listing_gates
   select shop.id, gate.listing_mode, gate.listing_auto_approve_threshold where gate.id is not null;

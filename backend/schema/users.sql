@@ -7,7 +7,9 @@ create table user_invitations (
   link_hash text not null unique,
   created_at timestamptz not null default now(),
   accepted_at timestamptz,
-  expires_at timestamptz not null default now() + interval '7 days'
+  expires_at timestamptz not null default now() + interval '7 days',
+  -- Who answers for it: whoever sent it last.
+  invited_by uuid
 );
 
 -- == keys and policies ==
@@ -52,7 +54,8 @@ begin
   end if;
   update user_invitations set status = 'expired'
   where store_id = store and email = address and status = 'pending' and expires_at < now();
-  insert into user_invitations (store_id, email, role, link_hash) values (store, address, role_name, new_link) on conflict do nothing;
+  insert into user_invitations (store_id, email, role, link_hash, invited_by)
+  values (store, address, role_name, new_link, app.user_id()) on conflict do nothing;
   if not found then raise exception 'This person has already been invited. You can send the invitation again.'; end if;
 end $$;
 
@@ -63,7 +66,7 @@ declare
   renewed_invitation user_invitations;
 begin
   perform app.require(store, 'manage_users');
-  update user_invitations set link_hash = new_link, expires_at = now() + interval '7 days'
+  update user_invitations set link_hash = new_link, expires_at = now() + interval '7 days', invited_by = app.user_id()
   where id = invitation and store_id = store and status = 'pending' returning * into renewed_invitation;
   if renewed_invitation.id is null then raise exception 'This invitation is no longer open.'; end if;
   perform app.require_above(store, renewed_invitation.role);
@@ -77,6 +80,19 @@ begin
   update user_invitations set status = 'revoked' where id = invitation and store_id = store and status = 'pending';
   if not found then raise exception 'This invitation is no longer open.'; end if;
 end $$;
+
+/** Whoever is dismissed, or may no longer manage people, leaves nobody an open door: it could be for themselves. */
+create function app.revoke_invitations_of() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'UPDATE' and new.is_active
+    and app.granted(new.store_id, new.role, new.permissions) ?| '{all,manage_users}' then return null; end if;
+  update user_invitations set status = 'revoked'
+  where store_id = old.store_id and invited_by = old.user_id and status = 'pending';
+  return null;
+end $$;
+create trigger revoke_invitations after delete or update of is_active, role, permissions on user_stores
+  for each row execute function app.revoke_invitations_of();
 
 /** Makes the invited person a member as the mailed link says; the link then leads nowhere. */
 create function auth.join_store(person uuid, link text) returns void

@@ -106,3 +106,50 @@ begin
   if not found then raise exception 'This endpoint no longer exists.' using errcode = 'P0002'; end if;
   return to_jsonb(new_endpoint) - 'secret_vault_id';
 end $$;
+
+/**
+ * Tells the store that an endpoint was switched off, and the developer of the app whose it is: them once a day, however many
+ * merchants they have.
+ */
+create function app.tell_of_disabled_endpoint(endpoint uuid) returns void language plpgsql set search_path = public as $$
+declare
+  e webhook_endpoints;
+  app_client mv_connect_clients;
+  receiver text;
+begin
+  select * into e from webhook_endpoints where id = endpoint;
+  select c.* into app_client from mv_connect_sessions s join mv_connect_clients c using (client_id)
+  where s.webhook_endpoint_id = endpoint;
+  receiver := coalesce(app_client.name, substring(e.url from '^https://[^/?#]+'));
+  perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(s.email, ''), u.email),
+      'subject', format('%s gets no more events of your store', receiver),
+      'text', jsonb_build_array('Its webhook address has accepted nothing for about a week, so we have switched it off.',
+        'Once it works again, switch it on here. What it missed in the last 30 days then follows.'),
+      'button', jsonb_build_object('label', 'Open the webhooks', 'url', '/settings/webhooks')), store => s.id)
+  from stores s left join users u on u.id = s.owner_id where s.id = e.store_id;
+
+  if app_client.client_id is null or exists (
+    select from mv_connect_sessions s join webhook_endpoints other on other.id = s.webhook_endpoint_id
+    where s.client_id = app_client.client_id and other.id <> endpoint and other.disabled_at > app.now() - interval '1 day')
+  then return; end if;
+  perform app.queue_mail(jsonb_build_object('to', u.email,
+    'subject', format('%s gets no more events', app_client.name),
+    'text', jsonb_build_array(
+      format('%s has accepted nothing for about a week, so the events of %s are no longer sent there. Those of other merchants may end too.',
+        e.url, (select store_name from stores where id = e.store_id)),
+      'They are kept for 30 days. What you missed follows once the merchant switches the address on again under Settings, Webhooks, or once yours changes.')))
+  from users u where u.id = app_client.applicant_user_id or u.id in (
+    select user_id from agency_members where agency_id = app_client.agency_id and role = 'owner' and status = 'active');
+end $$;
+
+/** An endpoint that was switched off for its failures, and is on again, gets what it missed. */
+create function app.catch_up_endpoint() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.enqueue('webhooks.catch-up', jsonb_build_object('endpointId', new.id,
+    -- Events of its last good hour may have come too late.
+    'since', coalesce(old.last_success_at - interval '1 hour', old.created_at)), key => new.id::text, store => new.store_id);
+  return null;
+end $$;
+create trigger catch_up after update of enabled on webhook_endpoints for each row
+  when (old.disabled_at is not null and not old.enabled and new.enabled) execute function app.catch_up_endpoint();

@@ -384,12 +384,16 @@ test('a custom domain is active only when its DNS records are in place', async (
     )[0]
   const { id: domain_id, proof = '' } = (await stored()) ?? {}
   const [texts, addresses] = [vi.spyOn(dns, 'resolveTxt'), vi.spyOn(dns, 'resolve4')]
+  const aliases = vi.spyOn(dns, 'resolveCname').mockRejectedValue({ code: dns.NODATA })
   for (const [answer, leadsTo, status] of [
     [dns.NOTFOUND, '192.0.2.1', 'pending'],
     ['another', '192.0.2.1', 'failed'],
     [proof, '192.0.2.9', 'verifying'],
     [proof, '192.0.2.1', 'active'],
     [dns.TIMEOUT, '192.0.2.9', 'active'],
+    // The record that proved it has been tidied away.
+    [dns.NOTFOUND, '192.0.2.1', 'active'],
+    [proof, '192.0.2.1', 'active'],
   ] as const) {
     if (answer.startsWith('E')) texts.mockRejectedValue({ code: answer })
     else texts.mockResolvedValue([[answer]])
@@ -400,6 +404,13 @@ test('a custom domain is active only when its DNS records are in place', async (
   const rival = await openAgency(backend)
   expect(await domains({ action: 'remove', domain_id }, rival)).toMatch(/no such domain/)
   expect(await domains({ action: 'add', host: 'app.north.example' }, rival)).toMatch(/already been added/)
+
+  // A target that is balanced over changing addresses is known by its name.
+  addresses.mockImplementation(async (host) => [host === 'edge.example' ? '192.0.2.1' : '192.0.2.2'])
+  aliases.mockResolvedValue(['edge.example'])
+  await domains({ action: 'refresh', domain_id })
+  expect((await stored())?.status).toBe('active')
+  aliases.mockRejectedValue({ code: dns.NODATA })
 
   // Once the domain leads elsewhere, the next check takes it from the agency, and whoever has it now can prove that.
   const holder = async () =>
@@ -428,6 +439,11 @@ test('a custom domain is active only when its DNS records are in place', async (
   expect(await holder()).toEqual([rival.id])
   await domains({ action: 'refresh', domain_id })
   expect(await holder()).toEqual([rival.id])
+
+  // The first agency has the domain again: its record outweighs one that is gone.
+  texts.mockImplementation(async () => [[proof]])
+  await check()
+  expect(await holder()).toEqual([agency.id])
 
   await followAgencySuffix({
     ...backend,
@@ -486,4 +502,36 @@ test('a team invitation is for its address alone, and ends when resent, revoked 
     'expired',
     'expired',
   ])
+})
+
+test('who leaves the team, or may no longer invite to it, leaves no way in behind', async () => {
+  const agency = await openAgency(backend)
+  const { token } = agency.owner
+  const [dismissed, demoted] = [
+    await addAgencyMember(backend, agency, 'admin'),
+    await addAgencyMember(backend, agency, 'admin'),
+  ]
+  const invite = async (email: string, by: string) => {
+    await manage(agency, 'invite', { kind: 'member', email, role: 'admin' }, by)
+    return { token: linkFor(email) }
+  }
+  const ownSecondAddress = await invite('second@team.test', dismissed.token)
+  const friend = await invite('friend@team.test', demoted.token)
+  const colleague = await invite('colleague@team.test', token)
+  const { client } = await manage(agency, 'upsert_client', {
+    name: 'Shop',
+    contact_email: 'shop@client.test',
+  })
+  const merchant = { kind: 'client', email: 'shop@client.test', client_id: client.id }
+  await manage(agency, 'invite', merchant, dismissed.token)
+
+  const member = { p_agency_id: agency.id, p_user_id: dismissed.id }
+  await rpc(token, 'agency_member_remove', member)
+  await rpc(token, 'agency_member_set', { ...member, p_user_id: demoted.id, p_role: 'member' })
+  expect(await accept(ownSecondAddress)).toMatch(/no longer valid/)
+  expect(await accept(friend)).toMatch(/no longer valid/)
+  expect(await accept(colleague)).toEqual({ success: true })
+  expect(
+    await accept({ token: linkFor('shop@client.test'), email: 'shop@client.test', store_name: 'Shop' }),
+  ).toEqual({ success: true })
 })

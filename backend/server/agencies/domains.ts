@@ -13,6 +13,8 @@ function requireTarget({ settings }: Backend): string {
   throw new HttpError('not_configured', 'not_configured: custom domains need AGENCY_DOMAIN_TARGET.', 503)
 }
 
+const hostTaken = () => new HttpError('host_taken', 'This domain has already been added.', 409)
+
 export async function addDomain(backend: Backend, agencyId: string, host: string): Promise<void> {
   const target = requireTarget(backend)
   if (isReservedHost(backend.settings, host) || `.${host}`.endsWith(`.${agencySuffix(backend.settings)}`))
@@ -22,18 +24,19 @@ export async function addDomain(backend: Backend, agencyId: string, host: string
   ])
   if (ownDomains.length >= MAX_DOMAINS)
     throw new HttpError('too_many_domains', `An agency can have ${MAX_DOMAINS} domains.`)
+  const holder = await activeHolder(backend, host)
+  if (holder && (await proofState(holder)) === 'proven') throw hostTaken()
   const records: DnsRecord[] = [
     { type: 'TXT', name: `_verify.${host}`, value: randomBytes(16).toString('hex') },
     { type: 'CNAME', name: host, value: target },
   ]
   const newDomains = await backend.database.query(
     `insert into agency_domains (agency_id, host, kind, status, dcv_records)
-     select $1, $2, 'custom', 'pending', $3::text::jsonb
-     where not exists (select from agency_domains where host = $2 and status = 'active')
+     values ($1, $2, 'custom', 'pending', $3::text::jsonb)
      on conflict (agency_id, host) do nothing returning id`,
     [agencyId, host, JSON.stringify(records)],
   )
-  if (!newDomains.length) throw new HttpError('host_taken', 'This domain has already been added.', 409)
+  if (!newDomains.length) throw hostTaken()
 }
 
 /** A name without such a record has none; a failed lookup says nothing about it. */
@@ -43,8 +46,9 @@ const orNone = <Answer>(lookup: Promise<Answer[]>) =>
     throw new HttpError('dns_unavailable', 'The DNS records could not be looked up. Please try again.', 502)
   })
 
-/** By its addresses, since a zone's apex can't have a CNAME record. */
+/** By its CNAME record, or by its addresses, since a zone's apex can't have one. */
 async function pointsAt(host: string, target: string): Promise<boolean> {
+  if ((await orNone(dns.resolveCname(host))).includes(target)) return true
   const [hostAddresses, ours] = await Promise.all([orNone(dns.resolve4(host)), orNone(dns.resolve4(target))])
   return hostAddresses.length > 0 && hostAddresses.every((address) => ours.includes(address))
 }
@@ -53,31 +57,47 @@ interface Domain {
   id: string
   host: string
   dcv_records: DnsRecord[] | null
+  status: string
 }
 
 const proofOf = ({ dcv_records }: Domain) => dcv_records?.find(({ type }) => type === 'TXT')
 
-async function statusOf(domain: Domain, target: string) {
+async function proofState(domain: Domain): Promise<'proven' | 'pending' | 'failed'> {
   const proof = proofOf(domain)
   if (!proof) return 'failed'
   const texts = (await orNone(dns.resolveTxt(proof.name))).map((chunks) => chunks.join(''))
-  if (!texts.includes(proof.value)) return texts.length ? 'failed' : 'pending'
-  return (await pointsAt(domain.host, target)) ? 'active' : 'verifying'
+  if (texts.includes(proof.value)) return 'proven'
+  return texts.length ? 'failed' : 'pending'
 }
 
-/** A domain is active while its TXT record proves control and the host leads here. */
-async function checkDomain(backend: Backend, domain: Domain, target: string): Promise<void> {
-  const { database } = backend
-  const status = await statusOf(domain, target)
-  if (status === 'active') {
-    // The agency that had it before keeps it only while its own record is there.
-    const [holder] = await database.query<Domain>(
-      `select id, host, dcv_records from agency_domains where host = $2 and status = 'active' and id <> $1`,
-      [domain.id, domain.host],
-    )
-    if (holder) await checkDomain(backend, holder, target)
+/** The agency that this host serves now. */
+async function activeHolder({ database }: Backend, host: string): Promise<Domain | undefined> {
+  const [holder] = await database.query<Domain>(
+    `select id, host, dcv_records, status from agency_domains where host = $1 and status = 'active'`,
+    [host],
+  )
+  return holder
+}
+
+/**
+ * A domain becomes active once its TXT record proves control and the host leads here. People then tidy the TXT record
+ * away, so it stays active while it leads here, until another agency proves control (`isContested`).
+ */
+async function checkDomain(
+  backend: Backend,
+  domain: Domain,
+  target: string,
+  isContested = false,
+): Promise<void> {
+  const proof = await proofState(domain)
+  const keeps = proof === 'proven' || (domain.status === 'active' && !isContested)
+  const leadsHere = keeps && (await pointsAt(domain.host, target))
+  const status = leadsHere ? 'active' : proof === 'proven' ? 'verifying' : proof
+  if (status === 'active' && domain.status !== 'active') {
+    const holder = await activeHolder(backend, domain.host)
+    if (holder) await checkDomain(backend, holder, target, true)
   }
-  await database.query(
+  await backend.database.query(
     `update agency_domains d set status = case when $2 = 'active' and exists (
        select from agency_domains where host = d.host and status = 'active' and id <> d.id) then 'verifying' else $2 end
      where id = $1`,
@@ -88,7 +108,7 @@ async function checkDomain(backend: Backend, domain: Domain, target: string): Pr
 export async function refreshDomain(backend: Backend, agencyId: string, domainId: string): Promise<void> {
   const target = requireTarget(backend)
   const [domain] = await backend.database.query<Domain>(
-    `select id, host, dcv_records from agency_domains where id = $1 and agency_id = $2 and kind = 'custom'`,
+    `select id, host, dcv_records, status from agency_domains where id = $1 and agency_id = $2 and kind = 'custom'`,
     [domainId, agencyId],
   )
   if (!domain || !proofOf(domain)) throw new HttpError('not_found', 'There is no such domain.', 404)
@@ -106,7 +126,7 @@ export async function checkDomains(backend: Backend): Promise<void> {
        select id from agency_domains
        where kind = 'custom' and coalesce(checked_at, created_at) <= app.now() - interval '10 minutes'
        order by status = 'active' desc, checked_at nulls first limit $1)
-     returning id, host, dcv_records`,
+     returning id, host, dcv_records, status`,
     [CHECKED_AT_ONCE],
   )
   // What can't be looked up now keeps its status until the next time.

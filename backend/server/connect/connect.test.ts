@@ -333,6 +333,37 @@ test('a connection gets signed events of its scopes, until the merchant disconne
   expect(await listed()).not.toContain(pair_id)
 })
 
+test('a developer hears once that an address is dead, and what merchants missed follows to the new one', async () => {
+  const receiver = await openStandIn()
+  onTestFinished(() => receiver.close())
+  const { ref, connect, developer } = await addApp({ webhook_url: receiver.httpsUrl })
+  const stores = [await openShop(backend, 'First'), await openShop(backend, 'Second')]
+  receiver.failNext('down', 26)
+  for (const store of stores) {
+    await connect({}, store)
+    const p_variants = [{ sku: 'MUG', price: 5, stock: 50 }]
+    await backend
+      .client(store.token)
+      .rpc('create_product_with_variants', { p_store_id: store.id, p_product: { name: 'Mug' }, p_variants })
+      .throwOnError()
+  }
+  await runJobs(backend)
+  for (let retry = 0; retry < 12; retry++) {
+    await moveClock(backend, '25 hours')
+    await runJobs(backend)
+  }
+  expect(receiver.requests).toHaveLength(26)
+  const news = backend.mails.filter(({ to }) => to === developer.email).slice(1)
+  expect(news).toMatchObject([{ subject: 'Sync gets no more events' }])
+
+  const moved = { ...ref, p_webhook_url: `${receiver.httpsUrl}/moved` }
+  await operator.rpc('dev_client_update', moved).throwOnError()
+  await runJobs(backend)
+  expect(receiver.requests.slice(26).map(({ path, json }) => [path, Object(json).store_id])).toEqual(
+    stores.map(({ id }) => ['/moved', id]),
+  )
+})
+
 test("an application revokes its own connections, and no other's", async () => {
   const [app, other] = [await addApp(), await addApp()]
   const { sk, pair_id, store_id } = await app.connect()

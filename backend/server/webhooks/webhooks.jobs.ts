@@ -11,6 +11,8 @@ const DAY = 1440
 const RETRY_MINUTES = [1, 5, 30, 120, 360, 720, DAY, DAY, DAY, DAY, DAY, DAY]
 /** The embedded database answers nobody else during a batch. */
 const PRUNE_BATCH = 1000
+const BATCH = 200
+const NO_ID = '00000000-0000-0000-0000-000000000000'
 
 /** A receiver's failure is not the job's, so retries are continuations and stay out of the error log. */
 export const deliverJob = defineJob({
@@ -38,14 +40,39 @@ export const deliverJob = defineJob({
     }
     // By time and not by count alone: a busy store would run up any count in a short outage.
     await database.query(
-      `update webhook_endpoints set enabled = false, disabled_at = app.now(),
-         disabled_reason = format('Disabled after %s failed deliveries in a row.', consecutive_failures)
-       where id = $2 and enabled and consecutive_failures > $3
-         and coalesce(last_success_at, '-infinity') < (select created_at from webhook_events where id = $1)`,
+      `with disabled as (
+         update webhook_endpoints set enabled = false, disabled_at = app.now(),
+           disabled_reason = format('Disabled after %s failed deliveries in a row.', consecutive_failures)
+         where id = $2 and enabled and consecutive_failures > $3
+           and coalesce(last_success_at, '-infinity') < (select created_at from webhook_events where id = $1)
+         returning id)
+       select app.tell_of_disabled_endpoint(id) from disabled`,
       [eventId, endpointId, RETRY_MINUTES.length],
     )
     return undefined
   },
+})
+
+/** Enqueued when an endpoint that had been disabled for its failures is switched on again. */
+export const catchUpJob = defineJob({
+  name: 'webhooks.catch-up',
+  payload: z.object({ endpointId: z.string(), since: z.string(), afterId: z.string().default(NO_ID) }),
+  run: ({ endpointId, since, afterId }, { backend, storeId }) =>
+    backend.database.transaction(async (inside) => {
+      const missedEvents = await inside.query<{ id: string; at: string }>(
+        `select e.id, e.created_at::text as at from webhook_endpoints p join webhook_events e on e.store_id = p.store_id
+         where p.id = $1 and p.enabled and e.environment = 'production' and p.events && array['*', e.type]
+           and (e.created_at, e.id) > ($2::text::timestamptz, $3::uuid)
+           and not exists (select from webhook_deliveries d
+             where d.store_id = p.store_id and d.event_id = e.id and d.endpoint_id = p.id and d.success)
+         order by e.created_at, e.id limit ${BATCH}`,
+        [endpointId, since, afterId],
+      )
+      for (const { id } of missedEvents)
+        await deliverJob.enqueue(inside, { eventId: id, endpointId }, { storeId: storeId ?? undefined })
+      const last = missedEvents[BATCH - 1]
+      return last && new Continuation({ payload: { endpointId, since: last.at, afterId: last.id } })
+    }),
 })
 
 export const fanOut = defineConsumer({

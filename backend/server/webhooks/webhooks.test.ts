@@ -66,10 +66,10 @@ test('a new product reaches the receiver, signed with a secret that only the vau
   expect(JSON.stringify(kept)).not.toContain(endpoint.signing_secret)
 })
 
-test('a failing receiver is retried, then switched off', async () => {
-  const { receiver, addProduct, state, attempts } = await subscribe()
+test('a failing receiver is retried, then switched off, and gets what it missed once it is on again', async () => {
+  const { client, endpoint, receiver, addProduct, state, attempts } = await subscribe()
   receiver.failNext('drop')
-  receiver.failNext('down', 20)
+  receiver.failNext('down', 12)
   await addProduct('Tea')
   expect(await state()).toMatchObject({ enabled: true, consecutive_failures: 1 })
   await waitOutRetries()
@@ -83,6 +83,17 @@ test('a failing receiver is retried, then switched off', async () => {
   })
   await addProduct('Milk')
   expect(receiver.requests).toHaveLength(13)
+  expect(backend.mails.at(-1)).toMatchObject({ subject: expect.stringContaining('gets no more events') })
+
+  const rearmed = { enabled: true, consecutive_failures: 0, disabled_reason: null, disabled_at: null }
+  await client.from('webhook_endpoints').update(rearmed).eq('id', endpoint.id).throwOnError()
+  await runJobs(backend)
+  expect(receiver.requests.slice(13).map(({ json }) => Object(json).data.name)).toEqual(['Tea', 'Milk'])
+  await client.from('webhook_endpoints').update({ enabled: false }).eq('id', endpoint.id).throwOnError()
+  await addProduct('Salt')
+  await client.from('webhook_endpoints').update(rearmed).eq('id', endpoint.id).throwOnError()
+  await runJobs(backend)
+  expect(receiver.requests).toHaveLength(15)
 })
 
 test('a short outage of a busy store loses nothing and disables nothing', async () => {

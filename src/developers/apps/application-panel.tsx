@@ -167,7 +167,7 @@ export function ApplicationPanel({ user, editing, onClose }: ApplicationPanelPro
           type="url"
           inputClassName="font-mono"
           placeholder="https://yourapp.example/webhooks/merovant"
-          hint="If set, a signed webhook subscription is created automatically each time a merchant connects your app — no manual setup. Your app receives its signing secret in the token-exchange response. Stores that are connected already keep the old address."
+          hint="If set, a signed webhook subscription is created automatically each time a merchant connects your app — no manual setup. Your app receives its signing secret in the token-exchange response."
         />
         <ControlField form={form} name="requested_scopes" label="Requested Permissions" required>
           {(control) => <ScopeChecklist {...control} />}

@@ -138,9 +138,14 @@ export default function DeveloperDocsPage() {
           your own among them, send none.
         </p>
         <p>
-          An address that has accepted nothing for a week gets no more events, until the merchant switches it
-          on again under Settings, Webhooks, or yours changes. Ask us to change it: your present merchants
-          follow. Those who connected before you had one need to connect again.
+          An address that has accepted nothing for a week gets no more events, and we mail you. They are kept
+          for 30 days, and follow once the merchant switches it on again under Settings, Webhooks, or yours
+          changes. Ask us to change it: your present merchants follow. Those who connected before you had one
+          need to connect again.
+        </p>
+        <p>
+          Connecting again makes new keys and leaves the earlier ones as they are. Revoke those that you no
+          longer use: until then each event comes once for every connection, signed with the secret of each.
         </p>
         <Notice tone="warning" title="Store the sk securely server-side.">
           The secret key is never shown again. The publishable key (pk) is safe to use in the browser.

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAgency } from '../../../backend/testing/agencies.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
@@ -135,6 +136,18 @@ test('approval opens one provisioned store, under a free code, and tells the app
   expect(await mailsAbout('Copper Pots')).toMatchObject([
     { text: expect.stringContaining('We ship your orders') },
   ])
+})
+
+test('who applied at the address of an agency becomes its client', async () => {
+  const agency = await openAgency(backend)
+  const application = await apply('Basket Weavers')
+  await sql('update merchant_applications set agency_id = $1 where id = $2', agency.id, application.id)
+  const { store_id } = await service.approveMerchantApplication(application, 'merchant')
+  expect(await value('select agency_id from agency_clients where store_id = $1', store_id)).toBe(agency.id)
+  await mailsAbout('Basket')
+  expect(backend.mails).toContainEqual(
+    expect.objectContaining({ fromName: 'Studio', subject: expect.stringContaining('Basket Weavers') }),
+  )
 })
 
 test('an applicant who has not confirmed their address is not approved', async () => {

@@ -113,6 +113,8 @@ export interface MerchantApplication {
   template_id?: string
   field_values?: TemplateAnswers
   selected_category_id?: string
+  /** The agency whose client the store becomes. */
+  agency_id?: string
 }
 
 async function questionsOf(templateId: string): Promise<TemplateField[]> {
@@ -158,6 +160,7 @@ export async function submitMerchantApplication(application: MerchantApplication
       template_snapshot: questions,
       field_values: answers,
       selected_category_id: selected_category_id ?? null,
+      agency_id: application.agency_id ?? null,
       status: 'pending',
     })
     .select('id')

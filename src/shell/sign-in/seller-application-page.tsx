@@ -6,7 +6,7 @@ import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
-import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
+import { useBranding, usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { asSentence } from '@/foundation/text/words'
@@ -56,6 +56,7 @@ export default function SellerApplicationPage() {
   const { user } = useAuth()
   const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
   const platform = usePlatformDisplayName()
+  const { branding } = useBranding()
   const [formError, setFormError] = useState('')
   const retry = useRetryKey()
   const queries = useQueryClient()
@@ -84,6 +85,7 @@ export default function SellerApplicationPage() {
         selected_category_id: values.categoryId || undefined,
         template_id: template.id,
         field_values: answersToSend(fields, values.answers),
+        agency_id: branding.agency_id,
       })
     },
   })

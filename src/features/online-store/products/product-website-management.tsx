@@ -21,6 +21,7 @@ import { SearchableSelect } from '@/ui/searchable-select'
 import { SelectionBar } from '@/ui/selection-bar'
 import { TableSkeleton } from '@/ui/table-skeleton'
 import { ViewSwitch } from '@/ui/view-switch'
+import { FirstReviewNotice } from './first-review-notice'
 import { useWebsiteProductActions } from './use-website-product-actions'
 import { WebsiteDetailsEditor } from './website-details-editor'
 import type { WebsiteProductRow } from './website-product-rows'
@@ -97,6 +98,7 @@ export function ProductWebsiteManagement() {
               greater than 0.
             </Notice>
           )}
+          {counts.online > 0 && <FirstReviewNotice />}
           {counts.online > 0 && !isLoading && currencyCode !== 'KES' && (
             <Notice tone="warning" title="Shoppers can't order from this store">
               {`The built-in storefront sells in KES only, and this store's currency is ${currencyCode}.`}

@@ -1,0 +1,25 @@
+import { SubmitListingButton } from '@/shared/marketplace/submit-listing-button'
+import { useListingStatus } from '@/shared/marketplace/use-listing-status'
+import { Notice } from '@/ui/notice'
+
+/** For a store that the marketplace has yet to let in: its products are marked as online all the same. */
+export function FirstReviewNotice() {
+  const status = useListingStatus()
+  if (status?.marketplace_status !== 'pending_approval') return null
+  if (status.listing_status === 'pending') {
+    return (
+      <Notice title="Your products are under review">
+        Shoppers find them once the marketplace has approved them.
+      </Notice>
+    )
+  }
+  return (
+    <Notice
+      tone="warning"
+      title="Shoppers can't find your products yet"
+      action={<SubmitListingButton size="sm" label="Submit products for review" />}
+    >
+      The marketplace reviews what you have put online before it sells it.
+    </Notice>
+  )
+}
