@@ -4,7 +4,7 @@ import { connectorActions } from '../server/integrations/connector-actions.ts'
 import { requireCompany } from '../server/quickbooks/client.ts'
 import { callback, disconnect, start } from '../server/quickbooks/connect.ts'
 import { listAccounts, saveMapping, suggestMapping } from '../server/quickbooks/mapping.ts'
-import { queueCounts, syncNow } from '../server/quickbooks/sync.ts'
+import { latestProblem, queueCounts, syncNow } from '../server/quickbooks/sync.ts'
 
 const mappingSchema = z.object({
   mappings: z.array(z.object({ mv_account_code: z.string(), external_account_id: z.string() })),
@@ -12,9 +12,10 @@ const mappingSchema = z.object({
 
 export default connectorActions({
   reads: {
-    status: async ({ backend }, storeId) => ({
-      queue: await queueCounts(await requireCompany(backend, storeId)),
-    }),
+    status: async ({ backend }, storeId) => {
+      const company = await requireCompany(backend, storeId)
+      return { queue: await queueCounts(company), problem: await latestProblem(company) }
+    },
     suggest_map: async ({ backend }, storeId) => suggestMapping(await requireCompany(backend, storeId)),
     test: async ({ backend }, storeId) => ({
       ok: true,

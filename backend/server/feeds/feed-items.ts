@@ -1,3 +1,4 @@
+import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
 import { CURRENCIES } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
@@ -7,7 +8,12 @@ import {
   isOptionHeader,
   isRowKind,
 } from '../../../src/services/products/column-names.ts'
-import { SALE_DATES } from '../../../src/services/products/sale-period.ts'
+import {
+  type DateOrder,
+  dateOrderOf,
+  SALE_DATES,
+  salePeriodOf,
+} from '../../../src/services/products/sale-period.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 import { decodeEntities } from './html-entities.ts'
 import { MOST_COLUMNS, tooWide } from './parse-feed.ts'
@@ -65,14 +71,14 @@ const line = (value: unknown) => text(first(value) ?? '').slice(0, 500)
 /** Reads "19.90", "19,90", "1,299.00 USD" and "€1.299,00". */
 function amount(feedValue: unknown): number {
   const digits =
-    /^[^\d.,-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(feedValue))?.[1]?.replaceAll(' ', '') ?? 'none'
+    /^[^\d.,(-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(feedValue))?.[1]?.replaceAll(' ', '') ?? 'none'
   const hasDecimalComma = /,(\d{1,2}|\d{4,})$|^0,|\..*,/.test(digits)
   const value = Number(
     hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
   )
   return value < 1e9 ? value : refuse('is not a number of 0 or more')
 }
-const count = (value: unknown) => (/^-\d+$/.test(line(value)) ? 0 : Math.round(amount(value)))
+const count = (value: unknown) => (/^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value)))
 
 const GRAMS: Record<string, number> = { kg: 1000, lb: 453.592, oz: 28.3495 }
 function grams(value: unknown): number {
@@ -80,7 +86,8 @@ function grams(value: unknown): number {
   return count(Math.round(amount(value) * (GRAMS[unit] ?? 1)))
 }
 
-const isYes = (value: unknown) => /^(true|1|yes|y|active|in[ _]?stock|available)$/i.test(line(value))
+const isTrue = (value: unknown) =>
+  isYes(line(value)) || /^(active|in[ _]?stock|available)$/i.test(line(value))
 
 /** XML wraps a list in an element: `<tags><tag>…`. */
 function listOf(value: unknown): unknown[] {
@@ -135,7 +142,7 @@ const PRODUCT_FIELDS = {
   seo_keywords: [words],
   google_product_category: [line],
   meta_product_category: [line, 'fb_product_category'],
-  is_online_enabled: [isYes, 'published'],
+  is_online_enabled: [isTrue, 'published'],
   online_price: [amount],
   online_sale_price: [amount, 'sale_price'],
 } satisfies Partial<Record<OwnedField, Reader>>
@@ -213,29 +220,78 @@ const codeIn = (value: unknown) =>
     .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
     ?.find((code) => Object.hasOwn(CURRENCIES, code))
 
+interface Doubt {
+  /** What stands before three digits, as in "1.250". */
+  mark: '.' | ','
+  means: 'thousands' | 'decimals' | 'unclear'
+}
+
+/** What other prices say about the mark. */
+const EVIDENCE = {
+  '.': { thousands: /\d,\d\d?(?!\d)/, decimals: /\d\.(\d\d?(?!\d)|\d{4})/, fraction: /(?<!\d)0\.\d/ },
+  ',': {
+    thousands: /^[^,]*\d\.\d[^,]*$|,\d{3}\.\d/,
+    decimals: /\d,(\d\d?(?!\d)|\d{4})|\.\d{3},\d/,
+    fraction: /(?<!\d)0,\d/,
+  },
+}
+
+/** Dinars and the like have thousandths, which programs write after a point. */
+const hasThousandths = (currency: string | null) =>
+  currency !== null &&
+  Object.hasOwn(CURRENCIES, currency) &&
+  new Intl.NumberFormat('en', { style: 'currency', currency }).resolvedOptions().maximumFractionDigits === 3
+
 /**
- * Whether dots group the thousands of a feed's prices. "1.250" does so beside "4,50", and beside "900" where no price has
- * decimals; otherwise it has three of them.
+ * How a feed writes prices that can be read in two ways. "1.250" is above a thousand beside "4,50", and beside "900" where
+ * no price has decimals.
  */
-async function hasDottedThousands(records: unknown[]): Promise<boolean> {
+async function doubtIn(
+  records: unknown[],
+  currency: string | null,
+  isWrittenByHand: boolean,
+): Promise<Doubt> {
+  const mark = hasThousandths(currency) ? ',' : '.'
+  const evidence = EVIDENCE[mark]
+  // Programs write decimals after a point.
+  const ofPrograms: Doubt = { mark, means: mark === '.' ? 'decimals' : 'thousands' }
+  let hasFraction = false
   let hasWholePrice = false
   for (const [position, record] of records.entries()) {
     if (position % 1000 === 999) await pause()
     for (const [heading, value] of Object.entries(isRecord(record) ? record : {})) {
-      if (typeof value !== 'string' || !SELLING_PRICES.includes(columnOf(heading))) continue
-      if (/\d,\d\d?(?!\d)/.test(value)) return true
-      if (/\d\.(\d\d?(?!\d)|\d{4})/.test(value)) return false
+      if (!SELLING_PRICES.includes(columnOf(heading))) continue
+      if (typeof value === 'number') return ofPrograms
+      if (typeof value !== 'string') continue
+      if (evidence.thousands.test(value)) return { mark, means: 'thousands' }
+      if (evidence.decimals.test(value)) return { mark, means: 'decimals' }
+      hasFraction ||= evidence.fraction.test(value)
       hasWholePrice ||= /^[^\d.,]*[1-9]\d*[^\d.,]*$/.test(value)
     }
   }
-  return hasWholePrice
+  if (hasFraction) return { mark, means: 'decimals' }
+  if (hasWholePrice) return { mark, means: 'thousands' }
+  return isWrittenByHand ? { mark, means: 'unclear' } : ofPrograms
 }
 
-function dropThousandsDots(columns: Columns) {
+/** Writes the prices that can be read in two ways so that they can't. */
+function settlePrices(columns: Columns, { mark, means }: Doubt) {
   for (const name of PRICES) {
     const value = columns.get(name)
     if (typeof value !== 'string') continue
-    columns.set(name, line(value).replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
+    const price = line(value)
+    if (means === 'unclear') {
+      const [, thousands, rest] = /^[^\d.,]*([1-9]\d{0,2})[.,](\d{3})(?![\d.,])/.exec(price) ?? []
+      if (!thousands || !price.includes(mark)) continue
+      const decimals = Number(`${thousands}.${rest}`)
+      refuse(
+        `The price ${price} can be read in two ways. Write it as ${thousands}${rest}.00 or ${decimals.toFixed(2)}.`,
+      )
+    }
+    if (means === 'thousands' && mark === '.')
+      columns.set(name, price.replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
+    if (means === 'decimals' && mark === ',' && price.includes(','))
+      columns.set(name, price.replaceAll('.', '').replace(',', '.'))
   }
 }
 
@@ -323,6 +379,12 @@ function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
   return values
 }
 
+/** The first and last day of a sale price, where they have columns of their own. */
+const saleDatesIn = (columns: Columns): string[] =>
+  SALE_DATES.map((names) => names.map((name) => line(columns.get(asColumn(name))))).find((dates) =>
+    dates.some(Boolean),
+  ) ?? []
+
 function itemOf(columns: Columns, row: number, sku: string): FeedItem {
   const product = valuesOf(columns, PRODUCT_FIELDS)
   const variant = valuesOf(columns, VARIANT_FIELDS)
@@ -339,11 +401,8 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
     variant.variant_name ??= attributes.map(([, value]) => line(value)).join(' / ')
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
-  if (availability !== undefined) variant.stock = Number(isYes(availability))
-  const saleDates = SALE_DATES.map((names) =>
-    names.map((name) => line(columns.get(asColumn(name)))).join('/'),
-  )
-  const salePeriod = line(columns.get(SALE_PERIOD) ?? saleDates.find((dates) => dates !== '/'))
+  if (availability !== undefined) variant.stock = Number(isTrue(availability))
+  const salePeriod = line(columns.get(SALE_PERIOD))
   return {
     row,
     sku,
@@ -438,7 +497,11 @@ export function dropPartialPrices(
  * Reads a feed's records. A row that can't be read becomes an error and leaves the others alone. Prices in another
  * currency than the store's are left out, which is said once.
  */
-export async function readRecords(records: unknown[], currency: string | null): Promise<Feed> {
+export async function readRecords(
+  records: unknown[],
+  currency: string | null,
+  isWrittenByHand = false,
+): Promise<Feed> {
   const products = new Map<string | number, FeedItem[]>()
   const errors: RowError[] = []
   const skus = new Set<string>()
@@ -450,7 +513,9 @@ export async function readRecords(records: unknown[], currency: string | null): 
     if (position % PRODUCTS_AT_ONCE === 0) await pause()
     if (isRecord(record)) for (const heading of groupHeadings) parents.add(line(record[heading]))
   }
-  const areThousandsDotted = await hasDottedThousands(records)
+  const doubt = await doubtIn(records, currency, isWrittenByHand)
+  const saleDates = new Map<FeedItem, string[]>()
+  const dateOrders = new Set<DateOrder>()
   let hasForeignPrices = false
   let hasPrices = false
   let hasSalePrices = false
@@ -482,9 +547,15 @@ export async function readRecords(records: unknown[], currency: string | null): 
       try {
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
-        if (areThousandsDotted) dropThousandsDots(columns)
+        settlePrices(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
         const item = itemOf(columns, row, sku)
+        const dates = item.salePeriod ? [] : saleDatesIn(columns)
+        if (dates.length > 0) {
+          saleDates.set(item, dates)
+          const { order } = dateOrderOf(dates)
+          if (order) dateOrders.add(order)
+        }
         const group = groupName || row
         if (!products.get(group)?.push(item)) products.set(group, [item])
         skus.add(sku)
@@ -499,9 +570,15 @@ export async function readRecords(records: unknown[], currency: string | null): 
     }
   }
   const groups = [...products.values()]
+  const [dateOrder, ...otherOrders] = dateOrders
   for (let at = 0; at < groups.length; at += PRODUCTS_AT_ONCE) {
     await pause()
-    dropPartialPrices(groups.slice(at, at + PRODUCTS_AT_ONCE), errors)
+    const groupsAtOnce = groups.slice(at, at + PRODUCTS_AT_ONCE)
+    for (const item of groupsAtOnce.flat()) {
+      const dates = saleDates.get(item)
+      if (dates) item.salePeriod = salePeriodOf(dates, otherOrders.length > 0 ? undefined : dateOrder)
+    }
+    dropPartialPrices(groupsAtOnce, errors)
   }
   return { products: groups, errors, hasSkus, hasPrices, hasSalePrices }
 }

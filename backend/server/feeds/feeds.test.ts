@@ -313,18 +313,26 @@ test.each([
     [4.5, 1250, 0.125],
   ],
   [
-    ['12.500', '900.000', '1.250'],
-    [12.5, 900, 1.25],
-  ],
-  [
     ['900', '12.5', '"1,250"'],
     [900, 12.5, 1250],
   ],
-])('the prices %j of a feed explain each other', async (written, prices) => {
-  const { sync, catalogue } = await openStore()
-  await sync(`sku,name,price\n${written.map((price, at) => `${at},Tea ${at},${price}`).join('\n')}`)
-  expect((await catalogue()).map(({ price }) => price)).toEqual(prices)
-})
+  [['12.500', '900.000', '1.250'], []],
+  [['12.500', '900', '1.250'], [12.5, 900, 1.25], 'KWD'],
+  [['"12,500"', '"0,900"', '"1.250,500"'], [12.5, 0.9, 1250.5], 'TND'],
+  [['"12,500"', '0.900'], [12_500, 0.9], 'KWD'],
+  [['"12,500"'], [], 'KWD'],
+])(
+  'the prices %j of a feed explain each other, or are left out',
+  async (written, prices, currency = 'KES') => {
+    const { sync, catalogue, rows } = await openStore()
+    await rows(`update stores set currency = '${currency}' where id = $1`)
+    const { errors } = await sync(
+      `sku,name,price\n${written.map((price, at) => `${at},Tea ${at},${price}`).join('\n')}`,
+    )
+    expect((await catalogue()).map(({ price }) => price)).toEqual(prices)
+    if (!prices.length) expect(JSON.stringify(errors)).toContain('Write it as 12500.00 or 12.50.')
+  },
+)
 
 test.each([
   ['Date sale price starts', 'Date sale price ends'],
@@ -336,6 +344,25 @@ test.each([
     `sku,name,price,special price,${columns}\n${days.map((two, at) => `${at},Tea ${at},9,6,${two}`).join('\n')}`,
   )
   expect((await catalogue()).map((row) => row.online_sale_price)).toEqual([null, null, 6])
+})
+
+test.each([
+  [
+    ['1/2/20,12/31/98', '1/2/20,3/2/20', '3/2/98,'],
+    [6, null, null],
+  ],
+  [
+    ['01.02.2020,31.12.2098', '1/2/20,3/2/98'],
+    [6, 6],
+  ],
+  [['1/2/20,3/4/98'], [null]],
+])('the dates %j of sale prices explain each other, or are left out', async (days, salePrices) => {
+  const { sync, catalogue } = await openStore()
+  const { errors } = await sync(
+    `sku,name,price,special price,special_price_from_date,special_price_to_date\n${days.map((two, at) => `${at},Tea ${at},9,6,${two}`).join('\n')}`,
+  )
+  expect((await catalogue()).map((row) => row.online_sale_price)).toEqual(salePrices)
+  expect(errors).toHaveLength(days.length > 1 ? 0 : 1)
 })
 
 test('an imported sale price ends with the feed, with its dates, and when the price rises; a push sets the count', async () => {

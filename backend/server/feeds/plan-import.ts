@@ -151,7 +151,11 @@ function planSale(
   if (price && salePeriod) {
     const period = readSalePeriod(salePeriod, rules)
     if (!period)
-      errors.push({ row, sku, reason: 'The dates of the sale price can’t be read, so it was left out.' })
+      errors.push({
+        row,
+        sku,
+        reason: `The dates of the sale price (${salePeriod.slice(0, 60)}) can’t be read, or in two ways, so it was left out. Write them as 2026-12-31.`,
+      })
     const isOver = !period || (period.until ?? Infinity) <= rules.now
     if (isOver || period.from !== null) feedValues.online_sale_price = null
     if (!isOver && (period.from ?? period.until) !== null) comingPeriod = { price, ...period }

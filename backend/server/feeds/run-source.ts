@@ -102,10 +102,11 @@ export async function runImport(
   let failure: string | undefined
   let note: string | null = null
   try {
-    const feed = await readRecords(await load(), await currencyOf(backend, source.store_id))
+    const isFeed = source.source_type === 'feed_pull'
+    const feed = await readRecords(await load(), await currencyOf(backend, source.store_id), isFeed)
     total = feed.products.flat().length + feed.errors.length
     if (!total) throw brokenFeed('The feed holds no products.')
-    if (source.source_type === 'feed_pull') await requireColumns(backend, source.store_id, feed)
+    if (isFeed) await requireColumns(backend, source.store_id, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally)
     if (source.source_type !== 'push') note = await noteOfUnlisted(backend, source, feed)
@@ -169,6 +170,7 @@ async function readPreview(backend: Backend, source: Source | Previewed, limit: 
       ? (await fetchShopifyCatalogue(backend, source)).records
       : await fetchFeed(backend, source.feed_url, source.format),
     await currencyOf(backend, source.store_id),
+    kind !== 'shopify_pull',
   )
   if (kind !== 'shopify_pull') await requireColumns(backend, source.store_id, feed)
   const { products, errors } = feed

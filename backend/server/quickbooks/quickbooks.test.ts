@@ -146,6 +146,21 @@ test('a new sale is posted ahead of the backlog', async () => {
   ])
 })
 
+test('an outage of days loses no entry', async () => {
+  const { intuit, connect, sell, mapAccounts, queue } = await openStore()
+  await connect()
+  await mapAccounts()
+  await sell()
+  for (let attempt = 0; attempt < 12; attempt++) {
+    backend.settings.providerUrls.quickbooks = 'http://127.0.0.1:1'
+    await runJobs(backend, { schedules: [quickBooksSweep] })
+    await moveClock(backend, '65 minutes')
+  }
+  routeToStandIn(backend, QUICKBOOKS_HOSTS, intuit)
+  await nextMinute()
+  expect(await queue()).toEqual({ sent: 1 })
+})
+
 test('a refused entry fails without holding up the next, and "Sync now" tries it again', async () => {
   const { intuit, call, connect, sell, mapAccounts, queue } = await openStore()
   await connect()
@@ -156,6 +171,7 @@ test('a refused entry fails without holding up the next, and "Sync now" tries it
     Response.json({ Fault: { Error: [{ Message: 'Account Period Closed' }] } }, { status: 400 }),
   )
   expect(await call('sync_now')).toEqual({ sent: 1, skipped: 0, failed: 1 })
+  expect((await call('status')).problem).toContain('Account Period Closed')
   await Promise.all([call('sync_now'), call('sync_now')])
   expect(await queue()).toEqual({ sent: 2 })
   expect(intuit.entries.size).toBe(2)

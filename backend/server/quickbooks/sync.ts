@@ -47,9 +47,11 @@ async function send(company: Company, entry: QueuedEntry): Promise<'sent' | 'fai
       )
       return 'failed'
     }
+    // An outage may last for days, and its entries go out when it is over.
+    const isOutage = error instanceof ProviderError && error.isTemporary
     await update(
-      `attempts = attempts + 1, leased_until = null, due_at = app.now() + interval '1 minute' * 2 ^ attempts,
-       status = case when attempts + 1 < ${ATTEMPTS} then 'pending' else 'failed' end, error = $3`,
+      `attempts = attempts + 1, leased_until = null, due_at = app.now() + interval '1 minute' * 2 ^ least(attempts, 6),
+       status = case when attempts + 1 < ${ATTEMPTS} or ${isOutage} then 'pending' else 'failed' end, error = $3`,
       error instanceof ProviderError ? error.message : 'The entry could not be sent.',
     )
     throw error
@@ -96,4 +98,15 @@ export async function queueCounts({ backend, storeId, realmId }: Company): Promi
     [storeId, realmId],
   )
   return Object.fromEntries(rows.map(({ status, count }) => [status, count]))
+}
+
+/** Why entries that should be in QuickBooks aren't, as it last said. */
+export async function latestProblem({ backend, storeId, realmId }: Company): Promise<string | null> {
+  const [entry] = await backend.database.query<{ error: string }>(
+    `select error from app.quickbooks_entries
+     where store_id = $1 and realm_id = $2 and status in ('failed', 'pending') and error is not null
+     order by status, due_at desc limit 1`,
+    [storeId, realmId],
+  )
+  return entry?.error ?? null
 }

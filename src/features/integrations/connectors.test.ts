@@ -222,6 +222,19 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   expect(await quoteAutomaticTax(cart)).toMatchObject({ tax_amount: 7.25 })
   clock.mockRestore()
 
+  // The store is told once that its own rates apply, and a key that works again needs nothing more.
+  for (const _ of ['first', 'again']) {
+    provider.failNext('refuse')
+    expect(await quoteAutomaticTax(cart)).toBeNull()
+  }
+  expect(
+    await sql(
+      `select record_id from transactional_notification_logs where store_id = $1 and record_id = 'tax'`,
+      id,
+    ),
+  ).toHaveLength(1)
+  expect(await quoteAutomaticTax(cart)).toMatchObject({ tax_amount: 7.25 })
+
   await saveAvalaraSettings(id, { ...AVALARA, environment: 'sandbox', accountId: '', licenseKey: '' })
   expect(await quoteAutomaticTax(cart)).toBeNull()
 })

@@ -10,3 +10,12 @@ export function protectFromSpreadsheet(text: string): string {
 export function readProtectedText(cell: string): string {
   return cell.startsWith("'") && RUNS.test(cell) ? cell.slice(1) : cell
 }
+
+/** With what spreadsheets write for TRUE in the languages of Europe. */
+const YES = new Set(
+  'true 1 yes y wahr vrai verdadero vero verdadeiro waar prawda sant sann sand tosi pravda igaz doğru истина'.split(
+    ' ',
+  ),
+)
+
+export const isYes = (text: string): boolean => YES.has(text.trim().toLowerCase())

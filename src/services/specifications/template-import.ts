@@ -1,6 +1,7 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { isYes } from '@/foundation/files/spreadsheet-text'
 import { newId } from '@/foundation/runtime/new-id'
 import type { SpecificationFieldInput } from '@/services/specifications/specification-records'
 import { createSpecificationTemplate } from '@/services/specifications/template-service'
@@ -39,9 +40,6 @@ const IMPORTABLE_FIELD_TYPES = new Set([
 const UUID_PATTERN = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 const keyOf = (text: string) => text.trim().toLowerCase()
-
-/** How files say "yes". */
-export const isYes = (text: string) => ['true', '1', 'yes', 'y'].includes(keyOf(text))
 
 function categoryIdOf(nameOrId: string, categories: { id: string; name: string }[]): string {
   if (!nameOrId) throw new Error('category is required')

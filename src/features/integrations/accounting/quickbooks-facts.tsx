@@ -4,6 +4,7 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { Badge } from '@/ui/badge'
 import { DetailList } from '@/ui/detail-list'
+import { Notice } from '@/ui/notice'
 import type { QuickBooksStatus } from '../connector-statuses'
 import { queueQuery } from './quickbooks-service'
 
@@ -17,7 +18,7 @@ const QUEUE_STATES = [
 export function QuickBooksFacts({ storeId, status }: { storeId: string; status: QuickBooksStatus }) {
   const platform = usePlatformDisplayName()
   const timeZone = useStoreTimezone()
-  const { data: queue = {} } = useQuery(queueQuery(storeId))
+  const { queue = {}, problem } = useQuery(queueQuery(storeId)).data ?? {}
   const states = QUEUE_STATES.filter(([state]) => queue[state])
   return (
     <>
@@ -43,6 +44,11 @@ export function QuickBooksFacts({ storeId, status }: { storeId: string; status: 
             <Badge key={state} tone={tone}>{`${queue[state]} ${state}`}</Badge>
           ))}
         </div>
+      )}
+      {problem && (
+        <Notice tone="warning" title="Some entries are not in QuickBooks yet">
+          {`${problem.replace(/\.?$/, '.')} Those that wait are sent again by themselves; those that failed, with “Sync now”.`}
+        </Notice>
       )}
     </>
   )

@@ -29,8 +29,13 @@ export const disconnectQuickBooks = (storeId: string) => ask(storeId, 'disconnec
 export const queueQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, ...QUEUE_KEY],
-    queryFn: async () =>
-      (await ask<{ queue: Record<string, number> }>(storeId, 'status', { skipLog: true })).queue ?? {},
+    queryFn: async () => {
+      const { queue = {}, problem = null } = await ask<{
+        queue: Record<string, number>
+        problem: string | null
+      }>(storeId, 'status', { skipLog: true })
+      return { queue, problem }
+    },
     gcTime: 0,
   })
 

@@ -147,11 +147,18 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   }
   const productOf = (row: JoinedRow) =>
     row.role === 'goods' ? plain(row.record.product_group) || existingOf(row)?.product_id : undefined
-  const joinedRows = clearBasePrices(file, (row) => row.record.price ?? existingOf(row)?.price, productOf)
+  const duplicates = findDuplicateSkuRows(file)
+  // A repeated row is left out, and with it what it says about its product's prices.
+  const pricedProductOf = (row: JoinedRow) => (duplicates.has(row.number) ? undefined : productOf(row))
+  const joinedRows = clearBasePrices(
+    file,
+    (row) => row.record.price ?? existingOf(row)?.price,
+    pricedProductOf,
+  )
   const rows = clearUnevenPrices(
-    clearUnevenPrices(joinedRows, 'online_price', productOf),
+    clearUnevenPrices(joinedRows, 'online_price', pricedProductOf),
     'online_sale_price',
-    productOf,
+    pricedProductOf,
   )
   // One size's price must not become that of the sizes for which the file gives none. Different online prices leave the
   // product's own as it is; different sale prices end its sale.
@@ -170,7 +177,6 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
-  const duplicates = findDuplicateSkuRows(rows)
   const groups = new Set<string>()
   // Exports and error reports name a group by the id of its product.
   const knownProducts = new Set(items.map(({ product_id }) => product_id))

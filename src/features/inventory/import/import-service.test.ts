@@ -487,6 +487,43 @@ describe('a file about goods that are there', () => {
     expect(previewed[0]?.problem).toContain('dates of the sale price (soon')
   })
 
+  test('asks which day a date is, unless another one of the file tells', async () => {
+    const issuesOf = ({ file, mappings }: ImportRun) =>
+      validateMapping(file, mappings)
+        .filter(isBlocking)
+        .map(({ message }) => message)
+    const sale = (from: string, until: string) => ({
+      'Online Sale Price': 6,
+      'Special Price From Date': from,
+      'Special Price To Date': until,
+    })
+    const clear = await imported([sale('1/2/20', ''), sale('11/30/25 0:00', '12/31/98 0:00')])
+    expect(issuesOf(clear)).toEqual([])
+    expect(clear.previewed.map(({ record }) => record.sale_period)).toEqual([
+      '2020-01-02/',
+      '2025-11-30 00:00/2098-12-31',
+    ])
+    const unclear = await imported([sale('1/2/20', '3/4/98')])
+    expect(issuesOf(unclear)).toEqual([expect.stringContaining('"1/2/20" can be read in two ways')])
+    const file = { ...unclear.file, dateOrder: 'day' as const }
+    expect(issuesOf({ ...unclear, file })).toEqual([])
+    const { rows } = await reading.readImport({ ...unclear, file }, await reading.readStoreCatalogue(shop.id))
+    expect(rows[0]?.record.sale_period).toBe('2020-02-01/2098-04-03')
+  })
+
+  test('keeps the sale of a product whose SKU a later row repeats without one', async () => {
+    const rows = () =>
+      imported([
+        { SKU: 'A', 'Online Sale Price': 6 },
+        { SKU: 'A', 'Online Sale Price': '' },
+      ])
+    await service.runImport(await rows())
+    expect((await rows()).previewed.map(({ changedFields }) => changedFields)).toEqual([
+      [],
+      expect.anything(),
+    ])
+  })
+
   test('sells no size online at the sale price of another', async () => {
     const online = async () => {
       const rows = await backend.database.query(

@@ -292,7 +292,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
       if (file) change({ mappings: changeMapping(mappings, target, header, file), issues: [] })
     },
     /** What the file leaves open, for all its rows. */
-    answer: (answers: Pick<ImportFile, 'decimalMark' | 'category' | 'stock'>) => {
+    answer: (answers: Pick<ImportFile, 'decimalMark' | 'dateOrder' | 'category' | 'stock'>) => {
       if (file) change({ file: { ...file, ...answers }, issues: [] })
     },
     select: (chosen: ReadonlySet<number>) => change({ selection: chosen }),

@@ -33,6 +33,9 @@ export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | 
   return unclear !== undefined && (marks.size === 0 || otherMarks.length > 0) ? { unclear } : { mark }
 }
 
+/** Accountants write negative numbers in brackets: "(12.50)". */
+const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
+
 /**
  * Parses a money or quantity cell, ignoring any currency or unit; NaN if it can't be parsed. The decimal mark counts only
  * where the number can be read in two ways.
@@ -46,5 +49,6 @@ export function parseLooseNumber(value: unknown, decimalMark: DecimalMark = '.')
       ? digits.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
       : digits.replace(/(?<=\d)\.(?=\d{3}(?!\d))/g, '').replace(',', '.')
   const number = /^[+-]?(?:\d+(?:\.\d+)?|\.\d+)(?:[eE][+-]?\d+)?$/.test(text) ? Number(text) : Number.NaN
-  return Number.isFinite(number) ? number : Number.NaN
+  if (!Number.isFinite(number)) return Number.NaN
+  return IN_BRACKETS.test(String(value)) ? -number : number
 }

@@ -4,6 +4,7 @@ import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
+import { unclearSaleDate } from './sale-dates'
 import {
   IMPORT_TARGET_FIELDS,
   type ImportDataType,
@@ -338,6 +339,11 @@ export function validateMapping(
 
   if (numbers.unclear !== undefined && !file.decimalMark) {
     block('price', `"${numbers.unclear}" can be read in two ways. Choose above which one is meant.`)
+  }
+
+  const unclearDate = unclearSaleDate(file, mappings)
+  if (unclearDate !== undefined && !file.dateOrder) {
+    block('online_sale_price', `"${unclearDate}" can be read in two ways. Choose above which day is meant.`)
   }
 
   const groups = new Set<string>()

@@ -1,4 +1,5 @@
 import type { DecimalMark } from '@/services/products/files/loose-number'
+import type { DateOrder } from '@/services/products/sale-period'
 
 export type ImportDataType = 'string' | 'number' | 'boolean'
 
@@ -65,6 +66,8 @@ export interface ImportFile {
   delimiter?: string
   /** As the merchant has answered, where the numbers don't tell. */
   decimalMark?: DecimalMark
+  /** The same for the dates of sale prices. */
+  dateOrder?: DateOrder
   /** The category, by its id, of new products for which the file names none that the store has. */
   category?: string
   /** The stock of new products that the file doesn't count. */

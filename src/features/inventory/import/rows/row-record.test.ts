@@ -15,7 +15,9 @@ test.each([
   ['$.50', 0.5],
   ['-3.5', -3.5],
   ['2e3', 2000],
-  ['(5)', 5],
+  ['(5)', -5],
+  ['$ (1,250.00)', -1250],
+  ['12 (pcs)', 12],
   ['12 kg', 12],
   ['1,5', 1.5],
   ['1.234,56', 1234.56],
@@ -135,6 +137,7 @@ test.each<[Record<string, string>, object]>([
   ],
   [{ 'Online Enabled': 'Y' }, { is_online_enabled: true }],
   [{ 'Online Enabled': 'no' }, { is_online_enabled: false }],
+  [{ 'Online Enabled': 'WAHR' }, { is_online_enabled: true }],
   [{ Tags: 'Red, red ,blue,' }, { tags: ['Red', 'blue'] }],
   [{ Condition: 'Pre-owned' }, { condition: 'used' }],
   [{ Condition: 'Renewed' }, { condition: 'refurbished' }],
@@ -171,6 +174,7 @@ test.each<[Record<string, string>, object]>([
 
 test.each([
   [{ Barcode: '6.162E+12' }, 'barcode (6.162E+12 is in scientific notation and has lost its last digits)'],
+  [{ Barcode: '6,162E+12' }, 'barcode (6,162E+12 is in scientific notation and has lost its last digits)'],
   [{ SKU: '6.162E+12' }, 'SKU (6.162E+12 is in scientific notation and has lost its last digits)'],
   [{ Barcode: '111, 222,abc' }, 'barcode (abc is no code)'],
   [{ Stock: 'few' }, 'stock quantity (invalid number)'],

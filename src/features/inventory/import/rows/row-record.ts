@@ -1,13 +1,14 @@
+import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
-import { headerWords } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
-import { readSalePeriod, SALE_DATES } from '@/services/products/sale-period'
+import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
 import { numbersOf } from '../columns/number-columns'
+import { saleDatesOf } from '../columns/sale-dates'
 import {
   customFieldName,
   type ImportFile,
@@ -78,9 +79,6 @@ export interface ImportRow {
 export type RowFixes = ReadonlyMap<ImportTarget, string>
 
 const ZERO_WHEN_EMPTY = new Set<ImportTarget>(['price', 'cost_price', 'stock', 'threshold'])
-const YES = new Set(['true', '1', 'yes', 'y'])
-
-const isYes = (text: string) => YES.has(text.trim().toLowerCase())
 
 /** The comma-separated values, deduplicated case-insensitively. */
 function splitList(text: string): string[] {
@@ -115,8 +113,11 @@ interface Code {
 /** Strips the apostrophe with which spreadsheets mark digits as text. */
 const withoutApostrophe = (text: string) => text.replace(/^'\s*/, '')
 
+/** The comma in "4,01234E+12", as many a spreadsheet writes long codes. */
+const DECIMAL_COMMA = /(?<=^\d),(?=\d+e\+\d+$)/i
+
 function readCode(cell: string): Code {
-  const text = withoutApostrophe(cell)
+  const text = withoutApostrophe(cell).replace(DECIMAL_COMMA, '.')
   const scientific = /^\d+(?:\.(\d*))?e([+-]\d+)$/i.exec(text)
   if (scientific) {
     const value = Math.floor(Number(text))
@@ -135,7 +136,7 @@ const SHORTENED = 'is in scientific notation and has lost its last digits'
 
 /** A single barcode is shared by all units; several are individual unit barcodes. */
 function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
-  if (!text.includes(',')) {
+  if (!text.includes(',') || DECIMAL_COMMA.test(text)) {
     const { code, shortened } = readCode(text)
     return { barcode: code, unreadable: shortened ? [`barcode (${text} ${SHORTENED})`] : [] }
   }
@@ -149,19 +150,6 @@ function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: st
   }
   if (codes.length === 0) return { barcode: null, unreadable }
   return { barcode: null, tracking_mode: 'barcode', scannedBarcodes: codes, stock: 0, unreadable }
-}
-
-const SALE_PERIODS = [['sale price effective date'], ...SALE_DATES]
-
-/** Finds the columns that say when sale prices count: one with both days, or two. */
-function salePeriodReader(headers: readonly string[]) {
-  const words = headers.map((header) => headerWords(header).trim())
-  const columns = SALE_PERIODS.find((names) => names.some((name) => words.includes(name)))
-  return (cells: readonly string[]) =>
-    columns
-      ?.map((name) => (cells[words.indexOf(name)] ?? '').trim())
-      .join('/')
-      .replace(/^\/$/, '')
 }
 
 const barcodeType = (text: string) => BARCODE_TYPES.find(({ value }) => value === text.toUpperCase())?.value
@@ -241,7 +229,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
   const columnOf = new Map(columns.map(({ targetField, column }) => [targetField, column]))
 
   const { decimalMark } = numbersOf(file, mappings)
-  const salePeriodOf = salePeriodReader(file.headers)
+  const saleDates = saleDatesOf(file)
 
   /** Includes fields without a column, which a correction can fill. */
   function targetsOf(fixes: RowFixes | undefined) {
@@ -285,11 +273,12 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     if (row.unfiled) record.subcategory_id ||= lastCategoryIn(row.unfiled)
     if (!givenTargets.has('stock')) record.stock = file.stock ?? record.stock
 
-    const salePeriod = record.online_sale_price ? salePeriodOf(cells) : undefined
+    const dates = record.online_sale_price ? saleDates.columns.map((one) => cells[one] ?? '') : []
+    const salePeriod = dates.length === 1 ? dates[0]?.trim() : salePeriodOf(dates, saleDates.order)
     if (salePeriod) {
       record.sale_period = salePeriod
       if (!readSalePeriod(salePeriod, { zone: 'UTC', now: 0 }))
-        unreadable.push(`dates of the sale price (${salePeriod})`)
+        unreadable.push(`dates of the sale price (${dates.filter(Boolean).join(' – ')})`)
     }
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()

@@ -1,11 +1,14 @@
 import { useMemo } from 'react'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { formatCount } from '@/foundation/text/plural'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { isoDate } from '@/services/products/sale-period'
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select } from '@/ui/select'
 import type { NamedCategory } from '../columns/category-names'
 import { numbersOf } from '../columns/number-columns'
+import { unclearSaleDate } from '../columns/sale-dates'
 import { missingValues } from '../missing-values'
 import type { InventoryImport } from '../use-inventory-import'
 
@@ -21,6 +24,7 @@ interface OpenQuestionsProps {
 export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
   const { file, mappings } = importing.state
   const unclear = useMemo(() => file && numbersOf(file, mappings).unclear, [file, mappings])
+  const unclearDate = useMemo(() => file && unclearSaleDate(file, mappings), [file, mappings])
   const { headers, rows } = file ?? NO_FILE
   // Not again for each key of an answer.
   const gaps = useMemo(
@@ -32,11 +36,15 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
     value: mark,
     label: `${parseLooseNumber(unclear, mark)} (decimals after a ${mark === '.' ? 'point' : 'comma'})`,
   }))
+  const orders = (['day', 'month'] as const).map((order) => ({
+    value: order,
+    label: formatStoreDate(isoDate(unclearDate ?? '', order)),
+  }))
   const isWithout = (target: string) =>
     !mappings.some(({ targetField, sampleValue }) => targetField === target && sampleValue)
   const names = gaps.categories.filter(Boolean)
   const remainder = names.length > NAMES_SHOWN ? ` and ${names.length - NAMES_SHOWN} more` : ''
-  if (!unclear && gaps.categories.length === 0 && gaps.uncounted === 0) return null
+  if (!unclear && !unclearDate && gaps.categories.length === 0 && gaps.uncounted === 0) return null
   return (
     <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2">
       {unclear && (
@@ -50,6 +58,20 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
             placeholder="-- Select --"
             value={file.decimalMark ?? ''}
             onValueChange={(mark) => importing.answer({ decimalMark: mark === ',' ? ',' : '.' })}
+          />
+        </Field>
+      )}
+      {unclearDate && (
+        <Field
+          label={`Which day is "${unclearDate}"?`}
+          required
+          hint="Sale prices count between the file's dates, which can be read in two ways."
+        >
+          <Select
+            options={orders}
+            placeholder="-- Select --"
+            value={file.dateOrder ?? ''}
+            onValueChange={(order) => importing.answer({ dateOrder: order === 'day' ? 'day' : 'month' })}
           />
         </Field>
       )}

@@ -1,0 +1,36 @@
+import { headerWords } from '@/services/products/column-names'
+import { type DateOrder, dateOrderOf, SALE_DATES } from '@/services/products/sale-period'
+import type { ImportFile, ImportTarget } from './target-fields'
+
+const SALE_PERIODS = [['sale price effective date'], ...SALE_DATES]
+
+interface SaleDates {
+  /** One column with both days, or one for each. */
+  columns: number[]
+  order?: DateOrder
+  /** A date that the file alone doesn't explain. */
+  unclear?: string
+}
+
+/** Where a file says when its sale prices count, and how it writes those dates. */
+export function saleDatesOf({ headers, rows, dateOrder }: ImportFile): SaleDates {
+  const words = headers.map((header) => headerWords(header).trim())
+  const names = SALE_PERIODS.find((some) => some.some((name) => words.includes(name))) ?? []
+  const columns = names.map((name) => words.indexOf(name))
+  if (columns.length < 2) return { columns }
+  const { order, unclear } = dateOrderOf(
+    rows.flatMap((cells) => columns.map((column) => cells[column] ?? '')),
+  )
+  return { columns, order: unclear ? dateOrder : order, unclear }
+}
+
+interface Column {
+  targetField: ImportTarget
+  sampleValue?: string
+}
+
+/** A date that the merchant has to explain, if the file's sale prices are imported. */
+export const unclearSaleDate = (file: ImportFile, mappings: readonly Column[]) =>
+  mappings.some(({ targetField, sampleValue }) => targetField === 'online_sale_price' && sampleValue)
+    ? saleDatesOf(file).unclear
+    : undefined
