@@ -128,42 +128,46 @@ comment on function get_ledger_sums is '{{
 }[]}';
 
 /**
- * What equipment, loans and the owners moved of the store's cash, a row for each line that it went to or came from. A line
- * counts as far as the entry's cash goes: of equipment bought half on credit, half.
+ * What equipment, loans and the owners moved of the store's cash, a row for each account that it went to or came from. An
+ * account counts as far as the entry's cash goes: of equipment bought half on credit, half. The entries of one expense
+ * count as one, so that its corrections sell no equipment and take up no loan.
  */
 create function app.investing_and_financing(store uuid, first_day date, last_day date)
 returns table (account_type text, reference_type text, amount numeric)
 language sql stable set search_path = public as $$
   with days as (
-    select distinct d.entry_date, d.reference_type
+    select distinct d.entry_date,
+      case when d.reference_type like 'EXPENSE%' then '{EXPENSE,EXPENSE_ADJUSTMENT}' else array[d.reference_type] end as kinds
     from ledger_days d join chart_of_accounts a on a.store_id = d.store_id and a.id = d.account_id
     where d.store_id = store and d.entry_date between first_day and last_day
       and a.account_type_id in ('FIXED_ASSETS', 'LONG_TERM_LIABILITIES', 'EQUITY', 'RETAINED_EARNINGS')
       -- Neither kind moves cash, and deliveries are many.
       and d.reference_type not like 'INVENTORY%' and d.reference_type <> 'CLOSING'
-  ), lines as (
-    select e.id as entry, l.id as line, e.reference_type, a.account_type_id, a.account_code,
-      l.debit_amount - l.credit_amount as net_debit,
-      sum(l.debit_amount - l.credit_amount) filter (where a.account_type_id = 'CASH_BANK')
-        over (partition by e.id) as cash
+  ), accounts as (
+    select record.id as record, kinds[1] as kind, a.account_type_id, a.account_code,
+      sum(l.debit_amount - l.credit_amount) as net_debit,
+      sum(sum(l.debit_amount - l.credit_amount)) filter (where a.account_type_id = 'CASH_BANK')
+        over (partition by record.id) as cash
     from days
     join journal_entries e on e.store_id = store and e.entry_date = days.entry_date
-      and e.reference_type = days.reference_type and e.status = 'POSTED'
+      and e.reference_type = any (days.kinds) and e.status = 'POSTED'
     join journal_entry_lines l on l.journal_entry_id = e.id
     join chart_of_accounts a on a.store_id = store and a.id = l.account_id
+    cross join lateral (select coalesce(case kinds[1] when 'EXPENSE' then e.reference_id end, e.id::text) as id) record
+    group by record.id, kinds[1], a.account_type_id, a.account_code
   ), other_side as (
-    select l.*, abs(net_debit) as size,
-      sum(abs(net_debit)) over (partition by entry order by
+    select a.*, abs(net_debit) as size,
+      sum(abs(net_debit)) over (partition by record order by
         case account_type_id when 'LONG_TERM_LIABILITIES' then 1 when 'FIXED_ASSETS' then 2 when 'EQUITY' then 3
-          when 'RETAINED_EARNINGS' then 4 else 5 end, line rows unbounded preceding) as running_size
-    from lines l where account_type_id <> 'CASH_BANK' and cash * net_debit < 0
+          when 'RETAINED_EARNINGS' then 4 else 5 end, account_code rows unbounded preceding) as running_size
+    from accounts a where account_type_id <> 'CASH_BANK' and cash * net_debit < 0
   )
-  select account_type_id, reference_type, sign(cash) * least(size, abs(cash) - running_size + size)
+  select account_type_id, kind, sign(cash) * least(size, abs(cash) - running_size + size)
   from other_side
   where running_size - size < abs(cash)
     and account_type_id in ('FIXED_ASSETS', 'LONG_TERM_LIABILITIES', 'EQUITY', 'RETAINED_EARNINGS')
     -- Deliveries are booked as put in by the owners, so what suppliers are paid for them is an expense there.
-    and not (account_code = '3001' and reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT'))
+    and not (account_code = '3001' and kind = 'EXPENSE')
 $$;
 
 /** How the store's cash and bank accounts moved, by kind of entry, and what equipment, loans and owners had in it. */
@@ -183,7 +187,8 @@ begin
         select kind, sum(moved::numeric) as amount from cash, jsonb_each_text(net_debit_by_type) t (kind, moved)
         group by kind) sums),
       'activities', (select coalesce(jsonb_agg(a), '[]') from (
-        select account_type, reference_type, amount > 0 as is_inflow, sum(amount) as amount
+        -- Money back on an expense lessens what was paid.
+        select account_type, reference_type, amount > 0 and reference_type <> 'EXPENSE' as is_inflow, sum(amount) as amount
         from app.investing_and_financing(p_store_id, p_start_date, p_end_date) group by 1, 2, 3) a))
   );
 end $$;

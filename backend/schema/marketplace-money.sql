@@ -424,7 +424,7 @@ begin
     raise exception 'This payout is part of a later one. Mark that one paid instead.';
   -- A repeat of the request that noted the first transfer must not count as a second one.
   elsif payout.status = 'failed' and payout.payout_reference = reference then
-    raise exception 'The transfer % has bounced. Enter the reference of the new one.', reference;
+    raise exception 'The transfer % has failed. Enter the reference of the new one.', reference;
   end if;
   update marketplace_payouts set status = 'paid', paid_at = now(), payout_reference = reference where id = payout.id;
   perform app.post_payout(payout, 'Marketplace payout ' || reference,
@@ -442,8 +442,8 @@ end $$;
 select app.callable('marketplace_payout_mark_paid');
 
 /**
- * The transfer bounced: the money is due again, and the seller's books no longer hold it. The reference says which one it
- * was, since a colleague may have sent another in its place.
+ * The transfer bounced, or was never made: the money is due again, and the seller's books no longer hold it. The
+ * reference says which one it was, since a colleague may have sent another in its place.
  */
 create function marketplace_payout_mark_failed(p_payout_id uuid, p_reason text, p_reference text default null) returns void
 language plpgsql security definer set search_path = public as $$
@@ -459,8 +459,8 @@ begin
     raise exception 'The transfer % was marked failed before, and % has taken its place.', p_reference, payout.payout_reference;
   end if;
   update marketplace_payouts set status = 'failed', paid_at = null, failure_reason = trim(p_reason) where id = payout.id;
-  perform app.post_payout(payout, 'Bounced marketplace payout ' || payout.payout_reference,
-    '{1105,Due from the marketplace again}', '{1002,Payout bounced}');
+  perform app.post_payout(payout, 'Failed marketplace payout ' || payout.payout_reference,
+    '{1105,Due from the marketplace again}', '{1002,Payout not received}');
   perform app.audit_operator('MARK_PAYOUT_FAILED', 'marketplace_payouts', payout.id::text,
     jsonb_build_object('reference', payout.payout_reference, 'reason', trim(p_reason)));
 end $$;
@@ -496,7 +496,7 @@ declare
 begin
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', case
-      when new.status = 'failed' then format('The payout of %s to %s has bounced', total, contact.store_name)
+      when new.status = 'failed' then format('The payout of %s to %s has failed', total, contact.store_name)
       when new.status = 'paid' and new.net_payout < 0 then format('%s has paid the marketplace %s', contact.store_name, total)
       when new.status = 'paid' then format('%s is on its way to %s', total, contact.store_name)
       when new.net_payout < 0 then format('%s owes the marketplace %s', contact.store_name, total)
@@ -508,8 +508,8 @@ begin
         from jsonb_array_elements(new.lines) with ordinality as lines (line, position))
         || 'Total: ' || app.money_text_in(new.merchant_store_id, new.currency, new.net_payout)] else '{}' end
       || case
-        when new.status = 'failed' then format('Your bank sent the transfer %s back: %s. Please check the bank account '
-          'that you gave. The marketplace will pay you again.', new.payout_reference, rtrim(new.failure_reason, '.'))
+        when new.status = 'failed' then format('The transfer %s has not reached you: %s. The marketplace still owes '
+          'you this. If the bank account that you gave is the reason, please correct it.', new.payout_reference, rtrim(new.failure_reason, '.'))
         when new.status = 'paid' then 'Payment reference: ' || new.payout_reference
         when new.net_payout < 0 then 'The total comes off your next payout.'
         when new.net_payout = 0 then 'Nothing is left to pay out.'

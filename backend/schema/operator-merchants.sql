@@ -560,6 +560,15 @@ language sql stable set search_path = public as $$
   order by created_at desc limit 1
 $$;
 
+/** Why the caller's own store is closed; null for its staff, and where an operator gave no reason. */
+create function store_closure_reason(p_store_id uuid) returns text
+language sql stable security definer set search_path = public as $$
+  select (app.last_closure(id)).reason from stores
+  where id = p_store_id and not is_active and owner_id = app.user_id()
+$$;
+select app.callable('store_closure_reason');
+comment on function store_closure_reason is '{string | null}';
+
 /** Whether the merchant was told this reason since the store was last active. No reason is none to tell. */
 create function app.knows_reason(store uuid, why text) returns boolean language sql stable set search_path = public as $$
   select coalesce(trim(why), '') = '' or exists (

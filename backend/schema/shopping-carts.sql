@@ -122,6 +122,8 @@ begin
     insert into cart_abandoned_emitted (store_id, session_id) values (cart.store_id, cart.session_id)
     on conflict do nothing;
     continue when not found;
+    -- Nobody is to be reminded of goods that a suspended store can't sell.
+    continue when not (select is_active from stores where id = cart.store_id);
     perform app.emit(cart.store_id, 'cart.abandoned', to_jsonb(cart) - 'store_id' || jsonb_build_object(
       'customer_email', (select email from marketplace_customers where id = cart.customer_id)));
     cart_count := cart_count + 1;

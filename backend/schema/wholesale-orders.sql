@@ -889,15 +889,11 @@ comment on function b2b_my_payables is '{{
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
 }[]}';
 
-/**
- * Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. A buyer who
- * is exempt pays the prices without the tax that they include.
- */
-create function app.price_direct_order(account b2b_buyer_accounts, unit uuid, items jsonb, at_retail boolean, rates tax_settings)
+/** Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. */
+create function app.price_direct_order(account b2b_buyer_accounts, unit uuid, items jsonb, at_retail boolean)
 returns jsonb language plpgsql stable set search_path = public as $$
 declare
-  untaxed_share numeric := case when account.tax_exempt and rates.prices_include_tax
-    then 100 / (100 + coalesce(rates.default_tax_rate, 0)) else 1 end;
+  untaxed_share numeric := app.untaxed_share(account.id);
   catalogs uuid[] := app.buyer_catalogs(account.store_id, account.id, unit);
   line record;
   priced_lines jsonb := '[]';
@@ -984,7 +980,7 @@ declare
   rates tax_settings;
 begin
   select * into rates from tax_settings where store_id = account.store_id and auto_calculate_tax is not false;
-  po.line_items := app.price_direct_order(account, unit, items, settings.allow_retail_fallback, rates);
+  po.line_items := app.price_direct_order(account, unit, items, settings.allow_retail_fallback);
   po.total := (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric));
   po.tax_amount := case when account.tax_exempt then 0
     else app.tax_of(po.total, rates.default_tax_rate, rates.prices_include_tax) end;

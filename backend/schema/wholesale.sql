@@ -409,13 +409,22 @@ returns table (unit_price numeric, moq integer, pack_size integer) language sql 
   order by assignment.is_own is true desc, l.is_default desc, l.created_at limit 1
 $$;
 
+/** What an account pays of a price: an exempt buyer doesn't pay the tax that the seller's prices include. */
+create function app.untaxed_share(account uuid) returns numeric language sql stable set search_path = public as $$
+  select coalesce((select 100 / (100 + coalesce(t.default_tax_rate, 0))
+    from b2b_buyer_accounts a join tax_settings t on t.store_id = a.store_id
+    where a.id = account and a.tax_exempt and t.prices_include_tax and t.auto_calculate_tax is not false), 1)
+$$;
+
 create function b2b_resolve_price(p_store_id uuid, p_variant_id uuid, p_quantity numeric,
   p_buyer_account_id uuid default null, p_environment text default 'production')
 returns table (unit_price numeric, moq integer, pack_size integer)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_store_id, 'view_b2b');
-  return query select * from app.wholesale_price(p_store_id, p_variant_id, p_quantity, p_buyer_account_id)
+  return query
+  select trim_scale(round(w.unit_price * app.untaxed_share(p_buyer_account_id), 4)), w.moq, w.pack_size
+  from app.wholesale_price(p_store_id, p_variant_id, p_quantity, p_buyer_account_id) w
   where p_environment = 'production';
 end $$;
 select app.callable('b2b_resolve_price');

@@ -29,6 +29,7 @@ const ANSWERS: Record<string, object> = {
 export async function openKlaviyo() {
   const tokens = tokenIssuer()
   const forbidden = new Set<string>()
+  const lostAnswers = new Set<string>()
   const acceptedRecords: { resource: string; json: unknown }[] = []
   const standIn = await openStandIn({
     'POST /oauth/token': tokens.grant,
@@ -43,10 +44,19 @@ export async function openKlaviyo() {
       if (forbidden.has(resource)) return refusal(403, 'A required scope is missing.')
       if (text === '{}' || text.includes('@bounce.test')) return refusal(400, 'Invalid input.')
       if (method === 'POST') acceptedRecords.push({ resource, json })
+      if (lostAnswers.delete(resource)) return new Response(null, { status: 504 })
       return ANSWERS[resource] ?? new Response(null, { status: 202 })
     },
   })
   const bodiesOf = (resource: string) =>
     acceptedRecords.filter((one) => one.resource === resource).map((one) => one.json)
-  return { ...standIn, tokens, forbidden, accepted: acceptedRecords, bodiesOf }
+  return {
+    ...standIn,
+    tokens,
+    forbidden,
+    accepted: acceptedRecords,
+    bodiesOf,
+    /** It does what the next request asks of this resource, but doesn't say so. */
+    loseNextAnswer: (resource: string) => void lostAnswers.add(resource),
+  }
 }

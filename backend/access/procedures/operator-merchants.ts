@@ -18,4 +18,5 @@ export default {
   operator_recent_orders: 'operator',
   operator_store_stats: 'operator',
   operator_top_stores: 'operator',
+  store_closure_reason: 'signedIn',
 } satisfies Procedures

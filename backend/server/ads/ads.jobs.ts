@@ -14,9 +14,10 @@ import { runRules } from './runner.ts'
 const ACCOUNTS = `select store_id, 'google' as provider from google_ads_settings where ads_connected and customer_id is not null
   union all select store_id, 'meta' from meta_ads_settings where connected and ad_account_id is not null`
 
+/** The campaigns of a closed store go on spending, so its rules still run: see `runRules`. */
 const ENQUEUE = `select app.enqueue($1, jsonb_build_object('storeId', a.store_id, 'provider', a.provider),
     key => a.provider || a.store_id, store => a.store_id)
-  from (${ACCOUNTS}) a join stores s on s.id = a.store_id and s.is_active`
+  from (${ACCOUNTS}) a join stores s on s.id = a.store_id and (s.is_active or $1 = 'ads.rules')`
 
 const accountJob = (name: string, work: (account: AdAccount) => Promise<unknown>) =>
   defineJob({

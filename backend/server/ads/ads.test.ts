@@ -246,6 +246,21 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   expect(await notices()).toHaveLength(4)
 })
 
+test('a closed store’s campaigns are raised no more, and still stop at the cap', async () => {
+  const { shop, account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', { config: { enabled: true, max_monthly_spend_usd: 1000 } })
+  const setActive = (isActive: boolean) =>
+    backend.database.query('update stores set is_active = $2 where id = $1', [shop.id, isActive])
+  await setActive(false)
+  await later('1 hour')
+  expect(account).toMatchObject({ campaign: 'ENABLED', budget: 10 })
+  account.spent = 990
+  await later('25 hours')
+  expect(account).toMatchObject({ campaign: 'PAUSED', budget: 10 })
+  await setActive(true)
+})
+
 test('a rule raises no budget before there is a cap, which counts in the currency of the account', async () => {
   const { account, call, restock } = await openStore('google')
   await restock()

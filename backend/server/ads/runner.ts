@@ -61,7 +61,7 @@ async function runAutomations(account: AdAccount, review: Review, changes: Chang
   }
 }
 
-/** Applies a store's rules to its account: first what stops spending, then what may add to it. */
+/** Applies a store's rules to its account: first what stops spending, then, while it is open, what may add to it. */
 export async function runRules(account: AdAccount): Promise<void> {
   const { provider } = account
   const rules = await listRules(account, provider)
@@ -95,7 +95,11 @@ export async function runRules(account: AdAccount): Promise<void> {
   else if ((await readAdSettings(account, provider)).write_disabled_reason)
     await saveAdSettings(account, provider, { write_disabled_reason: null })
 
-  if (disapprovedCount <= MOST_DISAPPROVED_ADS) {
+  const [store] = await account.backend.database.query<{ is_active: boolean }>(
+    'select is_active from stores where id = $1',
+    [account.storeId],
+  )
+  if (store?.is_active && disapprovedCount <= MOST_DISAPPROVED_ADS) {
     if (isAutonomous || hasRule('shopping_coverage')) {
       for (const ad of ads) {
         const clearsFloor = productsOf(review, ad).every(

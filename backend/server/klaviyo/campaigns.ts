@@ -10,6 +10,7 @@ import type {
 import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { UnconfirmedSend } from '../marketing/unconfirmed-send.ts'
 import type { Connection } from '../oauth/connection.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { callKlaviyo, connectionOf, postKlaviyo, type Wire } from './client.ts'
@@ -101,11 +102,14 @@ export async function sendKlaviyoCampaign(
   const message = { listId, ...(await wordingOf(connection, campaign)) }
   const channels: string[] = []
   let reason: string | undefined
+  let doubt: UnconfirmedSend | undefined
   for (const channel of ['email', 'sms'].filter((one) => campaign.channels.includes(one))) {
+    let isReady = false
     try {
       const { id } = await (channel === 'email'
         ? draftEmail(connection, message)
         : createCampaign(connection, message, { channel: 'sms', content: { body: message.text } }))
+      isReady = true
       await postKlaviyo<CampaignSendJobCreateQuery>(connection, 'campaign-send-jobs', {
         data: { type: 'campaign-send-job', id },
       })
@@ -113,8 +117,13 @@ export async function sendKlaviyoCampaign(
     } catch (error) {
       // A channel that has gone out must still be reported, or the merchant would send it again.
       if (!(error instanceof HttpError)) throw error
-      reason = error.message
+      if (isReady && error instanceof ProviderError && error.mayHaveActed)
+        doubt = new UnconfirmedSend(
+          `Klaviyo has not confirmed the ${channel === 'email' ? 'emails' : 'texts'}.`,
+        )
+      reason = (doubt ?? error).message
     }
   }
+  if (doubt && !channels.length) throw doubt
   return { dispatched: channels.length > 0, channels, reason }
 }

@@ -273,3 +273,16 @@ test('a campaign goes to the list by each channel, and a refused channel is not 
   klaviyo.forbidden.add('templates')
   expect(await send()).toMatchObject({ channels: ['sms'], reason: expect.stringContaining('scope') })
 })
+
+test('a campaign whose sending Klaviyo leaves unanswered is not called unsent', async () => {
+  const { shop, klaviyo, call, insert, connect } = await openStore()
+  const dates = { start_date: '2020-03-01', end_date: '2099-03-31' }
+  const campaign_id = await insert('campaigns', { name: 'Spring', channels: ['sms'], ...dates })
+  await connect()
+  await call('save_list', { list_id: 'L1' })
+  klaviyo.loseNextAnswer('campaign-send-jobs')
+  expect(await connectorOf(backend, shop, 'campaign-sync').call('', { campaign_id })).toMatchObject({
+    error: { message: expect.stringContaining('look at your provider before you send it again') },
+  })
+  expect(klaviyo.bodiesOf('campaign-send-jobs')).toHaveLength(1)
+})

@@ -4,6 +4,8 @@ import { HttpError } from '../edge-function.ts'
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { readConnectorSettings } from '../integrations/connector-settings.ts'
 import { type CampaignOffer, sendKlaviyoCampaign } from '../klaviyo/campaigns.ts'
+import { ProviderError } from '../providers/provider-error.ts'
+import { UnconfirmedSend } from './unconfirmed-send.ts'
 
 interface Delivery {
   dispatched?: boolean
@@ -110,9 +112,13 @@ export async function sendCampaign(
   const { is_current: _, ...details } = campaign
   return sendOnce(backend, campaign.id, key, async () => {
     const answer = await callExtension<Delivery | null>(backend, extension, {
+      // The same when somebody tries again, so that the extension can tell.
+      id: key,
       type: 'campaign.send',
       store_id: storeId,
       data: { campaign: { ...details, channels }, audience_id: audienceId, recipients },
+    }).catch((error: unknown) => {
+      throw error instanceof ProviderError && error.mayHaveActed ? new UnconfirmedSend(error.message) : error
     })
     return {
       dispatched: answer?.dispatched !== false,

@@ -20,6 +20,11 @@ export class ProviderError extends HttpError {
   get isTemporary(): boolean {
     return this.code !== 'provider_refused' || (this.providerStatus ?? 0) >= 500
   }
+
+  /** Whether the provider may have done what it was asked, so that asking again could do it twice. */
+  get mayHaveActed(): boolean {
+    return this.isTemporary && this.code !== 'provider_busy'
+  }
 }
 
 /**

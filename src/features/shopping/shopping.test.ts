@@ -170,4 +170,10 @@ test('a day-old cart is listed with its shopper and announced once', async () =>
     await moveClock(backend, '2 hours')
   }
   expect(await take()).toMatchObject([{ type: 'cart.abandoned', payload: { session_id: 'old' } }])
+
+  // The other cart is a day old by now, but a suspended store reminds nobody.
+  await backend.database.query('update stores set is_active = false where id = $1', [shop.id])
+  await moveClock(backend, '1 day')
+  await runJobs(backend, { schedules: [announceAbandonedCarts] })
+  expect((await take()).filter(({ type }) => type === 'cart.abandoned')).toEqual([])
 })

@@ -1,8 +1,10 @@
+import { useQuery } from '@tanstack/react-query'
 import { Store as StoreIcon } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useSurfaces } from '@/foundation/auth/use-surfaces'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { closureReasonQuery } from '@/foundation/store/store-service'
 import { useStore, useStoreSwitcher } from '@/foundation/store/use-store'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -16,6 +18,13 @@ export function NoStore() {
   const { error, isLoading, lostStore, refreshStores } = useStore()
   const { stores, switchStore } = useStoreSwitcher()
   const surfaces = useSurfaces().filter(({ kind }) => kind !== 'stores')
+  const suspendedStore = user?.stores.find(
+    ({ store }) => !store.is_active && (!lostStore || store.id === lostStore.id),
+  )?.store
+  const { data: reason } = useQuery({
+    ...closureReasonQuery(suspendedStore?.id ?? ''),
+    enabled: Boolean(suspendedStore),
+  })
   if (error || isLoading) {
     return (
       <FailedState
@@ -42,15 +51,12 @@ export function NoStore() {
       <Button onClick={logout}>Sign out</Button>
     </>
   )
-  const suspendedStore = user?.stores.find(
-    ({ store }) => !store.is_active && (!lostStore || store.id === lostStore.id),
-  )?.store
   if (suspendedStore) {
     return (
       <EmptyState
         icon={<StoreIcon />}
         title={`${suspendedStore.store_name} is suspended`}
-        description="Nobody can work in it until the platform activates it again."
+        description={`Nobody can work in it until the platform activates it again.${reason ? ` The platform’s reason: ${reason}` : ''}`}
         action={ways}
       />
     )

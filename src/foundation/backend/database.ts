@@ -2135,6 +2135,7 @@ export interface Database {
       status_daily_uptime: { Args: { p_days?: number | null }; Returns: { day: string; total: number; ok_count: number; worst: "ok" | "degraded" | "down" }[] }
       stop_payment_wait: { Args: { p_store_id: string | null; p_checkout_key: string | null; p_leaves?: boolean | null }; Returns: undefined }
       store_available_agency_apps: { Args: { p_store_id: string | null }; Returns: { id: string; name: string; provides: string | null; installed: boolean; enabled: boolean; is_idle: boolean; config: Record<string, Json> | null; surface: { tab?: boolean; name?: string } | null; manifest: { config_schema?: { properties?: Record<string, { type?: string; title?: string; description?: string }> }; secrets?: { alias?: string; label?: string }[] } | null }[] }
+      store_closure_reason: { Args: { p_store_id: string | null }; Returns: string | null }
       store_defaults: { Args: Record<PropertyKey, never>; Returns: {
   roles: { name: string; label: string; hierarchy_level: number; can_manage_subordinates: boolean; description: string; permissions: string[] }[]
   account_types: { id: string; name: string; category: string; normal_balance: string; description: string }[]

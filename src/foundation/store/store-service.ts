@@ -1,6 +1,8 @@
 import { PostgrestError } from '@supabase/postgrest-js'
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Store } from '@/foundation/backend/records'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { deriveStoreCode } from '@/foundation/store/store-code'
 import type { AuthUser } from '@/foundation/users/auth-user'
 
@@ -34,6 +36,17 @@ export async function generateStoreCode(storeName: string): Promise<string> {
   }
   throw new Error('Unable to generate unique store code')
 }
+
+/** Why an operator closed the store. Only its owner learns it. */
+export const closureReasonQuery = (storeId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'closure-reason'],
+    queryFn: async () =>
+      unwrap(
+        await backendClient.rpc('store_closure_reason', { p_store_id: storeId }),
+        'Error reading why a store is closed:',
+      ),
+  })
 
 type StoreSeeker = Pick<AuthUser, 'id'> & Partial<Pick<AuthUser, 'email' | 'vendor_id' | 'store_id'>>
 

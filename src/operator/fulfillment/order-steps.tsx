@@ -43,7 +43,7 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
       step.action !== 'cancel' ||
       (await question.confirm({
         title: 'Cancel order?',
-        message: `Cancel order ${order.order_number}? What the platform took for it is then listed under “Refunds to send”.`,
+        message: `Cancel order ${order.order_number}? What the platform took for it is then listed under “Refunds to send”. Any other payment is the merchant’s to give back.`,
         confirmLabel: 'Cancel order',
         cancelLabel: 'Keep order',
         tone: 'danger',

@@ -3,7 +3,7 @@ import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
 import { addOperator } from '../../../backend/testing/operators.ts'
-import { openShop } from '../../../backend/testing/shops.ts'
+import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 import { classifyMerchantStatus } from './merchant-status'
 import type { MerchantListFilters } from './merchants-service'
 
@@ -81,6 +81,17 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
   expect(await seen()).toEqual(['Dodgy', 1])
   await order(id)
   expect((await mailsAbout('Dodgy is active again')).length).toBe(1)
+})
+
+test('only the owner of a suspended store reads why, and not once it is open again', async () => {
+  const shop = await openShop(backend, 'Closed')
+  const cashier = await addEmployee(backend, shop, 'cashier')
+  await service.suspendMerchant(shop.id, 'Counterfeit bags')
+  const reasonFor = async (token: string) =>
+    (await backend.client(token).rpc('store_closure_reason', { p_store_id: shop.id })).data
+  expect([await reasonFor(shop.token), await reasonFor(cashier)]).toEqual(['Counterfeit bags', null])
+  await service.reactivateMerchant(shop.id)
+  expect(await reasonFor(shop.token)).toBeNull()
 })
 
 test('the staff of a suspended store change nothing in it, while the platform ships what was paid', async () => {

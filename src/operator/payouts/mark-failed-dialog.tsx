@@ -6,7 +6,7 @@ export function MarkFailedDialog({ payout, onClose }: { payout: MarketplacePayou
   return (
     <TextEntryDialog
       title="Mark payout failed"
-      description={`The transfer ${payout.payout_reference} of ${formatAmount(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name} came back. It is due again, and the merchant is told.`}
+      description={`The transfer ${payout.payout_reference} of ${formatAmount(payout.net_payout, payout.currency)} to merchant ${payout.merchant_name} came back or was never made. It is due again, and the merchant is told why.`}
       label="Reason"
       placeholder="The merchant reads this"
       submitLabel="Mark failed"

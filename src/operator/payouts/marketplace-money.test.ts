@@ -245,7 +245,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   expect([second?.net_payout, await balance()]).toEqual([-670, -670])
 
   for (const _ of ['', 'repeated']) await payouts.markPayoutFailed(first?.id ?? '', 'TR-1', 'Account closed')
-  await expect(payouts.markPayoutPaid(first?.id ?? '', 'TR-1')).rejects.toThrow('has bounced')
+  await expect(payouts.markPayoutPaid(first?.id ?? '', 'TR-1')).rejects.toThrow('has failed')
   expect([(await seller.books()) as object, await balance()]).toMatchObject([{ 1105: 625 }, 625])
 
   await buyFrom([small])
@@ -270,7 +270,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
     'Payout statement for Duka: KES 1,295.00',
     'KES 1,295.00 is on its way to Duka',
     'Duka owes the marketplace KES 670.00',
-    'The payout of KES 1,295.00 to Duka has bounced',
+    'The payout of KES 1,295.00 to Duka has failed',
     'Payout statement for Duka: KES 995.00',
     'KES 995.00 is on its way to Duka',
   ])

@@ -58,7 +58,7 @@ export function OrderSplitsDialog({ payout, onClose }: { payout: MarketplacePayo
       onClose={onClose}
     >
       {payout.status === 'failed' && (
-        <Notice tone="danger" className="mb-4">{`The transfer bounced: ${payout.failure_reason}`}</Notice>
+        <Notice tone="danger" className="mb-4">{`The transfer failed: ${payout.failure_reason}`}</Notice>
       )}
       {payout.settled_in && (
         <Notice className="mb-4">This is part of a later payout, so nothing is transferred for it.</Notice>

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, expect, test, vi } from 'vitest'
 import { ensureSchema } from '../../../backend/server/database/schema.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
@@ -9,6 +10,8 @@ const backend = await openTestApp()
 const books = await import('./financial-statements.ts')
 const { postJournalEntryAtomic } = await import('./posting-engine.ts')
 const { getChartOfAccounts, updateAccount } = await import('./accounting-records.ts')
+const { createExpenseCategory } = await import('../expenses/expense-category-service.ts')
+const { createExpense, deleteExpense, updateExpense } = await import('../expenses/expense-service.ts')
 afterAll(() => backend.close())
 
 const shop = await openShop(backend, 'Corner')
@@ -158,6 +161,39 @@ test('the cash flow tells equipment, loans and owners from the business, and add
   const { assets } = await books.getBalanceSheet('2025-05-31', other.id)
   const cash = assets.filter(({ account_code }) => account_code.startsWith('100'))
   expect(cash.reduce((sum, line) => sum + line.current_balance, 0)).toBe(12870)
+  actAs(backend, shop.token)
+})
+
+test('a corrected expense sells no equipment and takes up no loan', async () => {
+  const other = await openShop(backend, 'Quay')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [other.id])
+  actAs(backend, other.token)
+  const category = async (name: string) =>
+    (await createExpenseCategory(other.id, { id: randomUUID(), name, budget: 0 })).id
+  const pay = async (category_id: string, amount: number) => {
+    const expense = { id: randomUUID(), date: '2025-06-10', category_id, amount, payment_method: 'Cash' }
+    await createExpense(other.id, { ...expense, status: 'paid' })
+    return expense.id
+  }
+  const [rent, shelves, loan] = [
+    await category('Rent'),
+    await category('Furniture & Fixtures'),
+    await category('Long-term Debt'),
+  ]
+  await updateExpense(other.id, { id: await pay(shelves, 900), amount: 600 })
+  await updateExpense(other.id, { id: await pay(shelves, 50), date: '2025-07-01' })
+  await deleteExpense(other.id, await pay(shelves, 222))
+  await updateExpense(other.id, { id: await pay(loan, 400), category_id: rent })
+  await updateExpense(other.id, { id: await pay(rent, 70), category_id: loan })
+  const flow = await books.getCashFlowStatement('2025-06-01', '2025-06-30', other.id)
+  const figures = [...flow.operatingActivities, ...flow.investingActivities, ...flow.financingActivities]
+  expect(
+    figures.filter(({ amount }) => amount).map(({ description, amount }) => [description, amount]),
+  ).toEqual([
+    ['Cash for Expenses', -400],
+    ['Purchase of Equipment', -600],
+    ['Loan Repayments', -70],
+  ])
   actAs(backend, shop.token)
 })
 

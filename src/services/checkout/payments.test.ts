@@ -304,15 +304,19 @@ test('a campaign goes to the marketing provider, for those who agreed to it', as
   expect(await sent()).toMatch(/^Only a campaign that is active/)
   await updateCampaign(id, { status: 'active' }, shop.id)
   expect(await sent()).toMatch(/^No marketing provider is connected/)
-  await install('MarketingProvider', await openEndpoint([{}, { dispatched: false }]))
+  const heard: { id: string }[] = []
+  const answers = [new Response(null, { status: 500 }), {}, { dispatched: false }]
+  await install('MarketingProvider', await openEndpoint(answers, heard))
   expect(await sent()).toMatch(/^None of your customers/)
   await backend.database.query(
     `insert into newsletter_subscribers (store_id, email) values ($1, 'ada@mail.example')`,
     [shop.id],
   )
   const key = newId()
+  await expect(sendCampaign(id, shop.id, key)).rejects.toThrow('may have gone out all the same')
   for (const _ of ['first', 'repeated'])
     expect(await sendCampaign(id, shop.id, key)).toEqual({ dispatched: true, channels: ['email'] })
+  expect(heard.map((event) => event.id)).toEqual([key, key])
   await expect(sendCampaign(shop.id, shop.id, newId())).rejects.toThrow('This campaign was not found.')
 })
 

@@ -512,6 +512,10 @@ test.each([
   )
   await buyers.updateBuyerAccount(seller.id, { id: account, tax_exempt: expected.exempt })
   const { total, tax, quoted = total } = expected
+  const listed = { variantId: cup, quantity: 100, accountId: account }
+  expect((await prices.resolveWholesalePrice(seller.id, listed))?.unit_price).toBeCloseTo(
+    expected.exempt ? total / 100 : 2.55,
+  )
   let [owed, earned] = [0, 0]
   for (const [orderId, amount] of [
     [(await order()).purchase_order_id, total],
