@@ -441,8 +441,11 @@ begin
 end $$;
 select app.callable('marketplace_payout_mark_paid');
 
-/** The transfer bounced, or was never made: the money is due again, and the seller's books no longer hold it. */
-create function marketplace_payout_mark_failed(p_payout_id uuid, p_reason text) returns void
+/**
+ * The transfer bounced, or was never made: the money is due again, and the seller's books no longer hold it. The
+ * reference says which one it was, since a colleague may have sent another in its place.
+ */
+create function marketplace_payout_mark_failed(p_payout_id uuid, p_reason text, p_reference text default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   payout marketplace_payouts;
@@ -452,6 +455,9 @@ begin
   payout := app.lock_payout(p_payout_id);
   if payout.status = 'failed' then return; end if;
   if payout.status <> 'paid' then raise exception 'Only a payout that was marked paid can bounce.'; end if;
+  if payout.payout_reference <> p_reference then
+    raise exception 'The transfer % was marked failed before, and % has taken its place.', p_reference, payout.payout_reference;
+  end if;
   update marketplace_payouts set status = 'failed', paid_at = null, failure_reason = trim(p_reason) where id = payout.id;
   perform app.post_payout(payout, 'Failed marketplace payout ' || payout.payout_reference,
     '{1105,Due from the marketplace again}', '{1002,Payout not received}');

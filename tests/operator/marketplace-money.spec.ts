@@ -96,6 +96,7 @@ test('an operator finds the refunds that shoppers are owed, and notes that they 
       amount: 800,
       provider: 'paystack',
       reference: 'ref_8',
+      by_platform: true,
     })
     .throwOnError()
   await signInOperator(page, '/super/payouts', ['money_movement'])

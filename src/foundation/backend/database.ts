@@ -1931,7 +1931,7 @@ export interface Database {
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
   bank_accounts: { name: string; details: { [field: string]: unknown } }[]
 } }
-      marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null }; Returns: undefined }
+      marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null; p_reference?: string | null }; Returns: undefined }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
       marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
       marketplace_refunds_to_send: { Args: Record<PropertyKey, never>; Returns: {

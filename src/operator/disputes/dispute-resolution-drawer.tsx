@@ -46,10 +46,11 @@ export function DisputeResolutionDrawer({
   dispute: MarketplaceDispute
   onClose: () => void
 }) {
-  const dispute = { ...listed, ...useQuery(disputeStandingQuery(listed.id)).data }
+  const standingQuery = disputeStandingQuery(listed.id)
+  const dispute = { ...listed, ...useQuery(standingQuery).data }
   const [typedAmount, setTypedAmount] = useState<number | null>(null)
   const { confirm, dialog } = useConfirmDialog()
-  const afterwards = { invalidates: [['operator', 'disputes']], onSuccess: onClose }
+  const afterwards = { invalidates: [['operator', 'disputes'], standingQuery.queryKey], onSuccess: onClose }
   const review = useAppMutation({
     mutationFn: (status: DisputeStatus) => setDisputeStatus(dispute.id, status),
     successToast: (_, status) => `Marked ${humanizeSnakeCase(status)}`,

@@ -11,7 +11,7 @@ export function MarkFailedDialog({ payout, onClose }: { payout: MarketplacePayou
       placeholder="The merchant reads this"
       submitLabel="Mark failed"
       pendingLabel="Saving…"
-      save={(reason) => markPayoutFailed(payout.id, reason)}
+      save={(reason) => markPayoutFailed(payout.id, payout.payout_reference ?? '', reason)}
       invalidates={PAYOUT_KEYS}
       successToast="Payout marked failed"
       errorToast="Could not mark the payout failed"

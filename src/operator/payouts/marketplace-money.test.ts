@@ -244,7 +244,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   const [second] = (await payouts.runPayoutCycle()).rows
   expect([second?.net_payout, await balance()]).toEqual([-670, -670])
 
-  for (const _ of ['', 'repeated']) await payouts.markPayoutFailed(first?.id ?? '', 'Account closed')
+  for (const _ of ['', 'repeated']) await payouts.markPayoutFailed(first?.id ?? '', 'TR-1', 'Account closed')
   await expect(payouts.markPayoutPaid(first?.id ?? '', 'TR-1')).rejects.toThrow('has failed')
   expect([(await seller.books()) as object, await balance()]).toMatchObject([{ 1105: 625 }, 625])
 
@@ -277,6 +277,19 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   expect(mails[2]?.text).toMatch(
     /Refunds and cancellations: -KES 400\.00\n(.+\n)*Penalty on order \S+: -KES 300\.00\n(.+\n)*Total: -KES 670\.00\n/,
   )
+})
+
+test('a window that still shows a bounced transfer leaves the one that replaced it paid', async () => {
+  await buyFrom([await openSeller(500)])
+  const [payout] = (await payouts.runPayoutCycle()).rows
+  const id = payout?.id ?? ''
+  await payouts.markPayoutPaid(id, 'TR-1')
+  await payouts.markPayoutFailed(id, 'TR-1', 'Account closed')
+  await payouts.markPayoutPaid(id, 'TR-2')
+  await expect(payouts.markPayoutFailed(id, 'TR-1', 'Account closed')).rejects.toThrow(
+    'TR-2 has taken its place',
+  )
+  expect(await value('select status from marketplace_payouts where id = $1', id)).toBe('paid')
 })
 
 test.each<Record<string, string>>([{ payment_status: 'refunded' }, { order_status: 'cancelled' }])(
@@ -672,7 +685,7 @@ test('a payout is found by its merchant, on whatever page it is', async () => {
   // A bounced payout is due again, and counts on the dashboard.
   await payouts.markPayoutPaid(found.rows[0]?.id ?? '', 'TR-1')
   expect((await list('early b', 0, 'due')).total).toBe(0)
-  await payouts.markPayoutFailed(found.rows[0]?.id ?? '', 'Account closed')
+  await payouts.markPayoutFailed(found.rows[0]?.id ?? '', 'TR-1', 'Account closed')
   expect((await list('early b', 0, 'due')).total).toBe(1)
   const { pending_payouts } = await (await import('../statistics/statistics-service')).getPlatformOverview()
   expect((await list('', 0, 'due')).total).toBe(pending_payouts)

@@ -52,8 +52,15 @@ export async function markPayoutPaid(id: string, reference: string): Promise<voi
   unwrap(await backendClient.rpc('marketplace_payout_mark_paid', { p_payout_id: id, p_reference: reference }))
 }
 
-export async function markPayoutFailed(id: string, reason: string): Promise<void> {
-  unwrap(await backendClient.rpc('marketplace_payout_mark_failed', { p_payout_id: id, p_reason: reason }))
+/** The reference is that of the transfer which came back. */
+export async function markPayoutFailed(id: string, reference: string, reason: string): Promise<void> {
+  unwrap(
+    await backendClient.rpc('marketplace_payout_mark_failed', {
+      p_payout_id: id,
+      p_reason: reason,
+      p_reference: reference,
+    }),
+  )
 }
 
 const getPayoutDestination = async (merchantId: string) =>

@@ -78,13 +78,16 @@ test('an edit from an older list lifts no restriction that another window has se
   expect(changesTo(card, giftCardSchema().parse(typed))).toEqual({ code: 'A2', balanceUpdateMode: 'topup' })
 })
 
-test.each<[ConflictChoice | null, number | undefined]>([
-  ['mine', 120],
-  ['theirs', undefined],
-  [null, undefined],
-])('a value that a colleague has raised meanwhile is only replaced on purpose: %s', async (choice, value) => {
+test.each<[Typed, ConflictChoice | null, number | undefined]>([
+  [{ value: '120' }, 'mine', 120],
+  [{ value: '120' }, 'theirs', undefined],
+  [{ value: '120' }, null, undefined],
+  [{ balanceUpdateMode: 'replace' }, 'mine', 100],
+  [{ balanceUpdateMode: 'replace' }, 'theirs', undefined],
+  [{ balanceUpdateMode: 'replace' }, null, undefined],
+])('%j undoes a value raised meanwhile only on purpose: %s', async (typed, choice, value) => {
   const seen = { value: 100, usage_restrictions: null } as GiftCard
-  const values = giftCardSchema().parse({ ...FILLED, value: '120' })
+  const values = giftCardSchema().parse({ ...FILLED, ...typed })
   const stopAnswering = answerConflicts(async () => choice)
   const changes = mergedChanges(seen, values, async () => ({ ...seen, value: 150 }))
   if (choice) expect((await changes).value).toBe(value)

@@ -150,8 +150,8 @@ export function mergedRestrictions(
 }
 
 /**
- * The balance moves by the difference of a new value to the stored one: had a colleague topped the card up meanwhile, it
- * would fall again, so whoever saves is asked.
+ * The balance moves by the difference of a new value to the stored one, or is reset to the value that the form shows: had
+ * a colleague topped the card up meanwhile, it would fall again, so whoever saves is asked.
  */
 export async function mergedChanges(
   card: GiftCard,
@@ -159,8 +159,13 @@ export async function mergedChanges(
   readAgain: () => Promise<GiftCard>,
 ): Promise<ReturnType<typeof changesTo>> {
   const changes = changesTo(card, values)
-  const { value } = await mergedEdits({ value: values.value }, card, readAgain)
-  if (value === undefined && values.value !== card.value) delete changes.value
+  const { value } = await mergedEdits(
+    { value: values.value, isReset: values.balanceUpdateMode === 'replace' },
+    { value: card.value, isReset: false },
+    async () => ({ value: (await readAgain()).value, isReset: false }),
+    ['value', 'isReset'],
+  )
+  if (value === undefined) delete changes.value
   if (changes.usage_restrictions === undefined) return changes
   const { usage_restrictions } = await readAgain()
   return {
