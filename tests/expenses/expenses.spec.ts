@@ -111,7 +111,7 @@ test('a recurring expense waits for approval, and is then paid', async ({ page }
 
   await page.getByRole('tab', { name: 'Templates' }).click()
   await button(page, 'Delete template').click()
-  await expect(page.getByText('permanently deleted')).toBeVisible()
+  await expect(page.getByText('wait for approval are dropped')).toBeVisible()
   await button(page, 'Delete').click()
   await page.getByRole('tab', { name: 'Expenses' }).click()
   await expect(

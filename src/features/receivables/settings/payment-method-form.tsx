@@ -90,8 +90,9 @@ export function PaymentMethodForm({ method, displayOrder, onClose }: Props) {
       )
       // The details repeat the name and the switch, which alone are no reason to write an account's number again.
       const { method_name, is_active } = row
-      const account_details = { ...Object(storedMethod.account_details), method_name, is_active }
-      return updatePaymentMethod(storeId, id, editedFields(row, { ...storedMethod, account_details }))
+      const storedRow = toRow(valuesOf(storedMethod))
+      const account_details = { ...storedRow.account_details, method_name, is_active }
+      return updatePaymentMethod(storeId, id, editedFields(row, { ...storedRow, account_details }))
     },
     invalidates: [['invoice-payment-methods']],
     successToast: method ? 'Payment method updated successfully' : 'Payment method added successfully',
