@@ -12,9 +12,9 @@ const BANNER = 'backend/demo/goods/pictures/crane-mug.webp'
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const row = (page: Page, name: string) => page.getByRole('row').filter({ hasText: name })
 
-/** The day before: on the store's clocks today may only begin in some hours. */
-async function runFromYesterday(page: Page) {
-  await page.getByLabel('Start Date').fill(new Date(Date.now() - 86_400_000).toISOString().slice(0, 10))
+async function runFromToday(page: Page) {
+  const today = new Date().toLocaleDateString('sv', { timeZone: 'America/New_York' })
+  await page.getByLabel('Start Date').fill(today)
   await page.getByLabel('End Date').fill('2999-12-31')
 }
 
@@ -66,7 +66,7 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
   await page.getByLabel('Bundle Price of Glass Dripper').fill('1,200')
   await expect(value).toHaveValue('Save KSh 300.00')
   await expect(page.getByLabel('Minimum Purchase')).toHaveValue('1400')
-  await runFromYesterday(page)
+  await runFromToday(page)
   await uploadBanner(button(page, 'Click to upload banner'))
   await expect(page.getByAltText('Promotion banner')).toBeVisible()
   await expectAccessible(page)
@@ -79,7 +79,7 @@ test('a bundle and a BOGO are made in the editor, given at the till and counted'
   await pick(page, 'Required Products', 'beans', 'Beans')
   await pick(page, 'Free Products', 'mug', 'Mug')
   await expect(value).toHaveValue('Get KSh 300.00 free')
-  await runFromYesterday(page)
+  await runFromToday(page)
   await button(page, 'Create Promotion').click()
   await expect(row(page, 'Mug on us')).toContainText('Used: 0')
 
@@ -120,7 +120,7 @@ test('a prepaid campaign posts to 1401, and the till spends it until it refuses'
   await signIn(page, store, '/marketing')
   await button(page, 'New Campaign').click()
   await page.getByLabel('Campaign Name').fill('Opening week')
-  await runFromYesterday(page)
+  await runFromToday(page)
   await page.getByRole('textbox', { name: 'Budget', exact: true }).fill('250')
   await page.getByLabel('Budget Type').selectOption('prepaid')
   await page.getByLabel('Discount Value').fill('10')
