@@ -306,6 +306,7 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   const row = (number: string) => page.getByRole('row', { name: number })
   await row('QK9').getByRole('button', { name: 'Find its sale' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'KSh 1,500.00' }).click()
+  await expect(page.getByText('The sale has its payment')).toBeVisible()
   await expect(row('QK9')).toHaveCount(0)
   expect(await lastSale(store)).toMatchObject({ payment_method: 'mpesa_c2b', payment_reference: 'QK9' })
   await row('QK8').getByRole('button', { name: 'Given back' }).click()

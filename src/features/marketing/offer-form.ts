@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { validateDateRange } from '@/foundation/locale/dates'
 import type { Campaign } from '@/services/marketing/campaigns-service'
+import { offerDay } from '@/services/marketing/offer-day'
 import type { Promotion } from '@/services/marketing/promotions-service'
 import type { FieldMessages } from '@/shared/forms/schemas'
 
@@ -79,7 +80,7 @@ export const offerMessages = (
   originalStartDate: string | null | undefined,
 ): FieldMessages => ({
   name: !name && `${noun} name is required`,
-  ...validateDateRange({ startDate, endDate, originalStartDate }),
+  ...validateDateRange({ startDate, endDate, originalStartDate, today: offerDay() }),
 })
 
 /** A window that lacks an end would hold all day at the till, and one that crosses midnight never. */

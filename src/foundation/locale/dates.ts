@@ -88,22 +88,24 @@ export function todayIsoDate(): string {
 }
 
 /** A date may lie in the past only where it was stored so and has not been changed. */
-const isNewlyPast = (date: string, original: string | null | undefined) =>
-  date !== original && date < todayIsoDate()
+const isNewlyPast = (date: string, original: string | null | undefined, today = todayIsoDate()) =>
+  date !== original && date < today
 
 export interface DateRules {
   label?: string
   required?: boolean
   /** The date as it is stored. */
   original?: string | null
+  /** Where it isn't this device's: a store has its own. */
+  today?: string
 }
 
 export function validateDateNotPast(
   date: string | null | undefined,
-  { label = 'Date', required, original }: DateRules = {},
+  { label = 'Date', required, original, today }: DateRules = {},
 ): string | undefined {
   if (!date) return required === false ? undefined : `${label} is required`
-  return isNewlyPast(date, original) ? `${label} cannot be in the past` : undefined
+  return isNewlyPast(date, original, today) ? `${label} cannot be in the past` : undefined
 }
 
 export interface DateRange {
@@ -112,6 +114,7 @@ export interface DateRange {
   originalStartDate?: string | null
   startLabel?: string
   endLabel?: string
+  today?: string
 }
 
 export function validateDateRange({
@@ -120,12 +123,14 @@ export function validateDateRange({
   originalStartDate,
   startLabel = 'Start date',
   endLabel = 'End date',
+  today,
 }: DateRange): { startDate?: string; endDate?: string } {
   const errors: { startDate?: string; endDate?: string } = {}
   if (!startDate) errors.startDate = `${startLabel} is required`
   if (!endDate) errors.endDate = `${endLabel} is required`
   if (!startDate || !endDate) return errors
-  if (isNewlyPast(startDate, originalStartDate)) errors.startDate = `${startLabel} cannot be in the past`
+  if (isNewlyPast(startDate, originalStartDate, today))
+    errors.startDate = `${startLabel} cannot be in the past`
   if (endDate < startDate) errors.endDate = `${endLabel} must be on or after the ${startLabel.toLowerCase()}`
   return errors
 }

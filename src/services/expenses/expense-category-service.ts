@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { todayIsoDate } from '@/foundation/locale/dates'
+import { openStoreDay } from '@/services/reports/open-store-day'
 import { softDeleteRow } from '@/services/soft-deletion'
 
 export type ExpenseCategory = Row<'expense_categories'>
@@ -27,7 +27,7 @@ export async function getExpenseCategoriesWithSpending(storeId: string): Promise
   await setStoreContext(storeId)
   const [categories, spending] = await Promise.all([
     getExpenseCategories(storeId),
-    backendClient.rpc('sum_category_spending', { p_store_id: storeId, p_day: todayIsoDate() }),
+    backendClient.rpc('sum_category_spending', { p_store_id: storeId, p_day: openStoreDay() }),
   ])
   const sums = unwrap(spending, 'Error fetching expense spending data:')
   const amountByCategory = new Map(sums.map((row) => [row.category_id, row.spent]))

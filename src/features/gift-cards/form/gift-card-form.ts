@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { validateDateNotPast } from '@/foundation/locale/dates'
 import type { GiftCard, GiftCardUsageRestrictions } from '@/services/marketing/gift-cards-service'
+import { offerDay } from '@/services/marketing/offer-day'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { mergedEdits } from '@/shared/forms/merged-edits'
 import { moneyAmount, optionalMoneyAmount, requiredText } from '@/shared/forms/schemas'
@@ -26,7 +27,8 @@ const fields = (card?: GiftCard) =>
       .object({ id: z.string(), name: z.string() })
       .refine(({ name }) => name !== '', 'Recipient name is required'),
     expiry_date: z.string().superRefine((date, context) => {
-      const message = validateDateNotPast(date, { label: 'Expiry date', original: card?.expiry_date })
+      const rules = { label: 'Expiry date', original: card?.expiry_date, today: offerDay() }
+      const message = validateDateNotPast(date, rules)
       if (message) context.addIssue({ code: 'custom', message })
     }),
     status: z.string(),
