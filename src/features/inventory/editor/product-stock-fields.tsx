@@ -76,7 +76,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             form={form}
             name="stock"
             label="Stock Quantity"
-            hint={product && 'In the books, fewer are lost, more are found again or delivered.'}
+            hint={product && 'A lower count is booked as a loss, a higher one as found again or delivered.'}
             required
             min={0}
             placeholder="0"
