@@ -57,8 +57,8 @@ test('a messy file: mistakes are pointed out, mended and imported in a second pa
     route.fulfill({ json: { content: [{ type: 'text', text: JSON.stringify([price, category]) }] } }),
   )
   await dialog(page).getByRole('button', { name: 'Try again' }).click()
-  await dialog(page).getByLabel('AI Suggestion: Price of row 3').fill('450')
-  await dialog(page).getByRole('button', { name: 'Accept Price of row 3' }).click()
+  await dialog(page).getByLabel('AI Suggestion: Price of row 4').fill('450')
+  await dialog(page).getByRole('button', { name: 'Accept Price of row 4' }).click()
   await expectAccessible(page)
   await dialog(page).getByRole('button', { name: 'Re-import fixed rows' }).click()
   await expect(dialog(page)).toContainText('1 row could not be imported')
@@ -141,7 +141,7 @@ test('an exported catalogue comes back unchanged, and edited it changes just tha
   await choose(page, text.replace('9.5,', '12,').replace('SN-7A', '"SN-7A, SN-7B"'))
   await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
   await expect(dialog(page)).toContainText('We found 2 products')
-  await expect(dialog(page).getByRole('region', { name: 'Row 1: - cup, small' })).toContainText(
+  await expect(dialog(page).getByRole('region', { name: 'Row 2: - cup, small' })).toContainText(
     'Major Changes',
   )
   await expectAccessible(page)

@@ -103,9 +103,9 @@ describe('checking a mapping', () => {
       return check(rows, isKnown).find(({ row }) => row === 0)?.message
     }
     expect(told()).toContain(
-      '7 products have no cost price (rows 1, 2, 3, 4, 5 and 2 more) and are left out.',
+      '7 products have no cost price (rows 2, 3, 4, 5, 6 and 2 more) and are left out.',
     )
-    expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 2) and are left out.')
+    expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 3) and are left out.')
     expect(told(() => true)).toBeUndefined()
   })
 
@@ -129,10 +129,10 @@ describe('checking a mapping', () => {
     expect(
       check(rows).map((issue) => `${issue.row} ${issue.severity} ${issue.message.slice(0, 36)}`),
     ).toEqual([
-      '1 warning Missing required value for "Product ',
-      '1 warning Invalid number format in "Price": "a',
-      '2 error BARCODE FORMAT ERROR: "6.162E+12" is',
-      '3 warning BARCODE FORMAT WARNING: "123.0" cont',
+      '2 warning Missing required value for "Product ',
+      '2 warning Invalid number format in "Price": "a',
+      '3 error BARCODE FORMAT ERROR: "6.162E+12" is',
+      '4 warning BARCODE FORMAT WARNING: "123.0" cont',
     ])
     expect(check(rows).some(isBlocking)).toBe(false)
   })

@@ -11,6 +11,7 @@ import {
   type ImportField,
   type ImportFile,
   type ImportTarget,
+  shownRowNumber,
 } from './target-fields'
 
 export interface ColumnMapping {
@@ -27,7 +28,7 @@ export interface ColumnMapping {
 }
 
 export interface ImportIssue {
-  /** 0 for issues of the mapping as a whole. */
+  /** Where the merchant's spreadsheet shows the row; 0 for issues of the mapping as a whole. */
   row: number
   field: ImportTarget
   message: string
@@ -323,7 +324,7 @@ export function validateMapping(
       const rowsWithoutCost = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
         const isGoods = cells[sku]?.trim() && !isKnownSku(cells[sku])
-        return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : index + 1
+        return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : shownRowNumber(file, index + 1)
       })
       if (rowsWithoutCost.length > 0) {
         const remainder = rowsWithoutCost.length > 5 ? ` and ${rowsWithoutCost.length - 5} more` : ''
@@ -353,7 +354,7 @@ export function validateMapping(
     if (product) groups.add(product)
     for (const { sourceField, targetField: field, required, dataType, label } of mappings) {
       if (!sourceField) continue
-      const row = index + 1
+      const row = shownRowNumber(file, index + 1)
       const cell = cells[headers.indexOf(sourceField)] ?? ''
       const text = cell.trim()
       if (!text) {
