@@ -138,7 +138,7 @@ test('an exported catalogue comes back unchanged, and edited it changes just tha
   await expect(dialog(page).getByLabel('Import Summary')).toContainText('3 products already up to date')
   await dialog(page).getByRole('button', { name: 'Close' }).click()
 
-  await choose(page, text.replace('9.5,', '12,').replace('SN-7A', '"SN-7A, SN-7B"'))
+  await choose(page, text.replace('9.5,', '12,').replace('SN-7A,', 'SN-7A, SN-7B'))
   await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
   await expect(dialog(page)).toContainText('We found 2 products')
   await expect(dialog(page).getByRole('region', { name: 'Row 2: - cup, small' })).toContainText(

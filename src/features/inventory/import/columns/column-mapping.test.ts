@@ -59,6 +59,11 @@ describe('finding columns', () => {
       value: null,
     }
     const mappings = buildInitialMappings(file(['SKU', ' shelf '], ['A', ''], ['B', ' 12 ']), [field])
+    // Not to be taken for the weight as well.
+    const weightClass = { ...field, field_label: 'Weight class' }
+    expect(taken(buildInitialMappings(file(['Weight class'], ['3']), [weightClass]))).toEqual({
+      'custom:shelf': 'Weight class',
+    })
     expect(mappings.at(-1)).toEqual({
       sourceField: ' shelf ',
       targetField: 'custom:shelf',

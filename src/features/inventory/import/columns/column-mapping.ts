@@ -118,6 +118,7 @@ function findMatchingHeader(
   field: ImportField,
   headers: readonly string[],
   samples: readonly string[][],
+  ownFields: ReadonlySet<string> = new Set(),
 ): Match | undefined {
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
   const synonyms: readonly string[] = COLUMN_NAMES[field]
@@ -141,7 +142,9 @@ function findMatchingHeader(
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.
     if (synonym.length < 3) continue
-    const alike = fittingHeaders.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
+    const alike = fittingHeaders.find(
+      (header) => !ownFields.has(plain(header)) && mayTake(field, plain(header)) && isAlike(header, synonym),
+    )
     if (alike !== undefined) return { header: alike, isGuess: true }
   }
   // Its rows are then refused one by one, with the text that is no number.
@@ -160,6 +163,8 @@ export function buildInitialMappings(
 ): ColumnMapping[] {
   const { headers } = file
   const samples = samplesOf(file)
+  // A column that is one of the store's own fields is no guess for another.
+  const ownFields = new Set(customFields.map(({ field_label }) => plain(field_label)))
   const category = findMatchingHeader('category_id', headers, samples)?.header
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -167,7 +172,7 @@ export function buildInitialMappings(
   })
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
-      const { header, isGuess } = findMatchingHeader(field.key, headers, samples) ?? {}
+      const { header, isGuess } = findMatchingHeader(field.key, headers, samples, ownFields) ?? {}
       // "Group" matches both fields; mapped to both, it would merge each category into one product.
       const isCategory = field.key === 'product_group' && header === category
       return {
