@@ -73,7 +73,7 @@ test('a template is made and reordered, and its file is imported and exported', 
   }
   const download = async (click: Promise<void>) => {
     const [file] = await Promise.all([page.waitForEvent('download'), click])
-    return readFileSync(await file.path(), 'utf8')
+    return readFileSync(await file.path(), 'utf8').replace(/^\uFEFF/, '')
   }
 
   await button(page, 'Manage Templates').click()
