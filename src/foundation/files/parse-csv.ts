@@ -46,8 +46,9 @@ const isNumber = (cell: string) => /^[\d.,\s]*\d$/.test(cell)
 /** Which row holds the headers. Reports have a title above them, and perhaps a date: a text or two where the others fill many cells. */
 function headerRowOf(rows: readonly string[][]): number {
   const firstRows = rows.slice(0, LINES_LOOKED_AT)
-  const widest = Math.max(...firstRows.map(countFilled))
-  const at = firstRows.findIndex((row) => countFilled(row) > 2 || countFilled(row) > widest / 2)
+  const counts = firstRows.map(countFilled)
+  const usual = counts.toSorted((one, other) => one - other)[counts.length >> 1] ?? 0
+  const at = counts.findIndex((count) => count > 2 || count > usual / 2)
   const isFound = at > 0 && !firstRows[at]?.some(isNumber)
   const first = isFound ? at : 0
   return rows[first] && isComment(rows[first]) ? first + 1 : first

@@ -87,10 +87,12 @@ test.each<[string, string, string[][]]>([
   ],
   [
     'few headers above many cells',
-    'SKU,Price\nA,4,x,y,z',
+    'SKU,Notes\nA,loose,green,dried,old\nB,x\nC,y',
     [
-      ['SKU', 'Price'],
-      ['A', '4', 'x', 'y', 'z'],
+      ['SKU', 'Notes'],
+      ['A', 'loose', 'green', 'dried', 'old'],
+      ['B', 'x'],
+      ['C', 'y'],
     ],
   ],
 ])('parses %s', (_, text, [headers = [], ...rows]) => {
