@@ -89,7 +89,7 @@ test('five thousand rows go in with the dialog closed, and the two that do not a
   await choose(page, ['Name,SKU,Category,Price,Cost,Qty', ...rows].join('\n'))
   await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
   await dialog(page).getByLabel('Show only rows that will fail').check()
-  await expect(dialog(page).locator('tbody tr')).toHaveText([/^1234 .*"Boks"/, /^5000 .*below 0/])
+  await expect(dialog(page).locator('tbody tr')).toHaveText([/^1235 .*"Boks"/, /^5001 .*below 0/])
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
   await dialog(page).getByRole('button', { name: 'Close' }).click()
   await page.getByText('2 rows could not be imported').waitFor()
