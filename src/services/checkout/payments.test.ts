@@ -171,6 +171,19 @@ test('asking after a PayPal order that was given up does not take the money', as
   ).toEqual([{ paid_at: null }])
 })
 
+test('a PayPal payment that is held for review is not called a failure, and pays once it is accepted', async () => {
+  const link = await links.openPaymentLink(ask('paypal'))
+  const payment = providers.payments.get(link.id)
+  if (payment) payment.isHeld = true
+  await providers.settle(link.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({
+    state: 'refused',
+    message: expect.stringMatching(/^The customer has paid, but PayPal holds the money/),
+  })
+  if (payment) payment.isHeld = false
+  expect(await links.checkPaymentLink(shop.id, link, false)).toMatchObject({ state: 'paid' })
+})
+
 /** Answers in place of a merchant's own endpoint, which takes signed requests only. */
 async function openEndpoint(answers: object[], heard: unknown[] = []): Promise<string> {
   const endpoint = await openStandIn({
