@@ -481,6 +481,15 @@ test('payments to the store’s own number end the wait for them, or can be pick
   await mpesa.sendMpesaPush(shop.id, '0712345678', 51, { checkoutKey: second })
   await report(confirmationUrl, 'T5', '51')
   expect(await Promise.all([first, second].map(seenBy))).toEqual([['own T1', 'T5'], ['T5']])
+
+  // It is reported only once, also while the database is away for a moment.
+  const away = Object.assign(new Error('The database is away'), { code: '08006' })
+  const lostQuery = vi.spyOn(backend.database, 'query').mockRejectedValueOnce(away)
+  expect(await report(confirmationUrl, 'T9', '9')).toMatchObject({ ResultCode: '0' })
+  lostQuery.mockRestore()
+  expect(await till.getTillPayments(shop.id, crypto.randomUUID())).toContainEqual(
+    expect.objectContaining({ reference: 'T9', amount: 9 }),
+  )
 })
 
 test('webhooks count only with the signature of the store that they name', async () => {
