@@ -92,6 +92,7 @@ export const paypal: PaymentPages = {
     const capture = await recordCapture(store, isApproved ? await ask(`/${id}/capture`, {}, id) : order)
     if (capture.status === 'COMPLETED')
       return { state: 'paid', provider: 'paypal', reference: capture.captureId }
-    return { state: 'refused', message: capture.status === 'PENDING' ? HELD : 'PayPal capture failed.' }
+    if (capture.status === 'PENDING') return { state: 'refused', message: HELD, isHeld: true }
+    return { state: 'refused', message: 'PayPal capture failed.' }
   },
 }

@@ -178,6 +178,7 @@ test('a PayPal payment that is held for review is not called a failure, and pays
   await providers.settle(link.id, 'paid')
   expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({
     state: 'refused',
+    isHeld: true,
     message: expect.stringMatching(/^The customer has paid, but PayPal holds the money/),
   })
   if (payment) payment.isHeld = false
