@@ -1,3 +1,4 @@
+import type { CompanyModel } from 'avatax/lib/models/CompanyModel.js'
 import type { PingResultModel } from 'avatax/lib/models/PingResultModel.js'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
@@ -29,18 +30,23 @@ export async function connectAvalara(backend: Backend, storeId: string, connecti
   const account = connection.accountId ?? (await readCredential(backend, storeId, 'avalara_account_id'))
   const key = connection.licenseKey ?? (await readCredential(backend, storeId, 'avalara_license_key'))
   if (!account || !key) throw new HttpError('invalid_request', 'Account ID and License Key are required.')
-  // A ping with wrong credentials succeeds too.
-  const { authenticated } = await callProvider<PingResultModel>(
-    backend,
-    'avalara',
-    '/api/v2/utilities/ping',
-    {
+  const ask = <Answer>(path: string, query?: Record<string, string>) =>
+    callProvider<Answer>(backend, 'avalara', `/api/v2/${path}`, {
       basic: [account, key],
       sandbox: connection.environment === 'sandbox',
-    },
-  )
+      query,
+    })
+  // A ping with wrong credentials succeeds too.
+  const { authenticated } = await ask<PingResultModel>('utilities/ping')
   if (!authenticated)
     throw new HttpError('provider_refused', 'Avalara does not accept this Account ID and License Key.')
+  // Avalara would refuse every quote, and the tills would go on with the store's own rates.
+  const code = connection.companyCode
+  const { value: companies } = await ask<{ value?: Pick<CompanyModel, 'companyCode'>[] }>('companies', {
+    $filter: `companyCode eq '${code.replaceAll("'", "''")}'`,
+  })
+  if (companies?.length === 0)
+    throw new HttpError('provider_refused', `This Avalara account has no company with the code ${code}.`)
   await saveConnectorSettings(backend.database, storeId, {
     avalara_enabled: connection.enabled,
     avalara_environment: connection.environment,
