@@ -8,9 +8,9 @@ import {
   readCredential,
   saveConnectorSettings,
 } from '../integrations/connector-settings.ts'
-import { tellDisconnected } from '../oauth/connection.ts'
+import { tellRefused } from '../oauth/connection.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { hasProviderStatus } from '../providers/provider-error.ts'
+import { isRefusedAccount } from '../providers/provider-error.ts'
 
 const TANGIBLE_GOODS = 'P0000000'
 
@@ -59,20 +59,6 @@ export async function connectAvalara(backend: Backend, storeId: string, connecti
   return { success: true, account_tail: account.slice(-4) }
 }
 
-/**
- * Meanwhile the tills charge the store's own rates, which may be none. Avalara stays switched on and is asked again with
- * the next sale, so the store is told once a day.
- */
-const tellRefusedKey = (backend: Backend, storeId: string) =>
-  tellDisconnected(
-    backend,
-    storeId,
-    'tax',
-    `select from stores where id = $1 and not exists (
-       select from transactional_notification_logs l where l.store_id = $1 and l.trigger_key = 'integration_disconnected'
-         and l.record_id = 'tax' and l.created_at > now() - interval '1 day')`,
-  )
-
 /** The store's production account, switched on or not; a sandbox account never sees real sales. */
 export async function avalaraAccountOf(backend: Backend, storeId: string) {
   const settings = await readConnectorSettings(backend.database, storeId)
@@ -93,7 +79,8 @@ export async function avalaraAccountOf(backend: Backend, storeId: string) {
           timeoutMs,
         })
       } catch (error) {
-        if (hasProviderStatus(error, 401)) await tellRefusedKey(backend, storeId)
+        // Meanwhile the tills charge the store's own rates, which may be none.
+        if (isRefusedAccount(error)) await tellRefused(backend, storeId, 'tax')
         throw error
       }
     },

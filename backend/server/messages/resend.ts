@@ -2,8 +2,8 @@ import type { CreateEmailResponseSuccess, ErrorResponse, ListDomainsResponseSucc
 import type { Backend, Mail } from '../backend.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { ProviderError } from '../providers/provider-error.ts'
-import { isRefusedAccount, switchOffSender } from './refused-sender.ts'
+import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
+import { switchOffSender } from './refused-sender.ts'
 
 export interface ResendSender {
   api_key: string

@@ -226,8 +226,8 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   clock.mockRestore()
 
   // The store is told once that its own rates apply, and a key that works again needs nothing more.
-  for (const _ of ['first', 'again']) {
-    provider.failNext('refuse')
+  for (const status of [401, 403]) {
+    provider.failNext(new Response(null, { status }))
     expect(await quoteAutomaticTax(cart)).toBeNull()
   }
   expect(
