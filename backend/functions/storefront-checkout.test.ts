@@ -562,9 +562,9 @@ test('an order can be scheduled for a time at which the store is open, as far ah
   expect((await checkout.mails())[0]?.text).toMatch(/Expected: .* 10:00 AM$/m)
 })
 
-test('without keys nothing is placed', async () => {
+test.each([null, 'sk_live_1'])('without keys that belong together nothing is placed: %s', async (key) => {
   const seller = await openSeller()
-  backend.settings.platformPaystackSecretKey = null
+  backend.settings.platformPaystackSecretKey = key
   expect((await openCheckout().place([seller.item])).code).toBe('not_configured')
   expect(await seller.orders()).toEqual([])
 })
