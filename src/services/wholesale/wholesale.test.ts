@@ -426,7 +426,10 @@ test('a price list or a branch that is sent again is kept once, as it was typed 
   ])
   // A second window that still shows no list asks for the default too.
   const first = { id: newId(), name: 'Other', currency: 'USD', is_default: true }
-  expect(await prices.createWholesalePriceList(seller.id, first)).toMatchObject({ ...first, is_default: false })
+  expect(await prices.createWholesalePriceList(seller.id, first)).toMatchObject({
+    ...first,
+    is_default: false,
+  })
 })
 
 test('the variant picker finds by name and by id, for the seller alone', async () => {
