@@ -18,6 +18,8 @@ interface Payment {
   callback?: string
   /** PayPal has taken the money that the customer approved. */
   isCaptured?: boolean
+  /** PayPal has taken the money, but waits for the merchant to accept it. */
+  isHeld?: boolean
 }
 
 export interface Providers extends StandIn {
@@ -83,7 +85,8 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
     }) satisfies OrderResponseBody
   const complete = (payment: Payment, id: string) => {
     const amount = { value: payment.amount.toFixed(2), currency_code: payment.currency }
-    const payments = { captures: [{ id: `capture_${id}`, status: 'COMPLETED' as const, amount }] }
+    const status = payment.isHeld ? ('PENDING' as const) : ('COMPLETED' as const)
+    const payments = { captures: [{ id: `capture_${id}`, status, amount }] }
     return {
       ...minimal(payment, id),
       purchase_units: [{ amount, ...(payment.isCaptured && { payments }) }],

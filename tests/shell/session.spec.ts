@@ -56,16 +56,25 @@ test('a session ends with the browser unless it is to be kept', async ({ page })
   }
 })
 
-test('signing out clears the screen before the server answers', async ({ page }) => {
+test('signing out clears the screen before the server answers, and holds where the window is closed', async ({
+  page,
+  browser,
+}) => {
+  await page.clock.install()
   await signIn(page, await openStore(), '/customers')
   await page.getByRole('button', { name: /^Account of/ }).click()
   await page.route('**/rpc/close_operator_sessions', () => undefined)
+  // It waits for the server for some seconds, which pass at once on a busy machine.
+  await page.clock.pauseAt(Date.now() + 60_000)
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
-  await expect(page.getByRole('heading', { name: 'Customer Management' })).toBeHidden({ timeout: 2000 })
-  await page.goto('/customers')
-  await expect(page).toHaveURL(/\/login/)
+  await expect(page.getByRole('heading', { name: 'Customer Management' })).toBeHidden()
+  const left = await page.context().storageState()
+
+  const next = await (await browser.newContext({ storageState: left })).newPage()
+  await next.goto('/customers')
+  await expect(next).toHaveURL(/\/login/)
   // The auth client looks for its session again when somebody comes back to the window.
-  await page.waitForFunction(
+  await next.waitForFunction(
     (key) => {
       // Not before it listens.
       window.dispatchEvent(new Event('visibilitychange'))
@@ -74,8 +83,8 @@ test('signing out clears the screen before the server answers', async ({ page })
     namespacedKey(storageNamespace(), 'session'),
     { polling: 100 },
   )
-  await page.goto('/customers')
-  await expect(page).toHaveURL(/\/login/)
+  await next.goto('/customers')
+  await expect(next).toHaveURL(/\/login/)
 })
 
 test('a session that was ended elsewhere leaves the form as it was, and its save goes on after signing in', async ({

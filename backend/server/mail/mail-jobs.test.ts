@@ -88,40 +88,50 @@ test('what a store sends beyond its allowance waits for the next hours, and the 
   }
 })
 
+/** A store opened just now, that may send so many mails an hour; `queue` has it write to a customer. */
+async function openYoungStore(name: string, mailAllowance: number) {
+  const { database, settings } = backend
+  const { id } = await openShop(backend, name)
+  await database.query('update stores set created_at = app.now() where id = $1', [id])
+  return {
+    id,
+    limited: { ...backend, settings: { ...settings, mailAllowance } },
+    async queue(template: string, times: number) {
+      for (let n = 0; n < times; n++)
+        await database.query(`select app.queue_template($1, $2, 'ada@mail.example', null, '{}')`, [
+          id,
+          template,
+        ])
+    },
+  }
+}
+
+const firstWords = () => backend.mails.map(({ subject }) => subject.split(' ')[0]).sort()
+
 test('what a suspended store had waiting is not sent, but news of its orders is', async () => {
   const { database, settings } = backend
-  const limited = { ...backend, settings: { ...settings, mailAllowance: 1 } }
-  const shop = await openShop(backend, 'Spam')
-  await database.query('update stores set created_at = app.now() where id = $1', [shop.id])
-  const queue = (template: string) =>
-    database.query(`select app.queue_template($1, $2, 'ada@mail.example', null, '{}')`, [shop.id, template])
+  const { id, limited, queue } = await openYoungStore('Spam', 1)
   for (let n = 0; n < 3; n++)
-    await queueCustomerMessage(database, shop.id, { to: 'ada@mail.example', subject: 'Win!', text: ['Now'] })
-  await queue('customer_welcome')
-  for (let n = 0; n < 3; n++) await queue('order_confirmation')
+    await queueCustomerMessage(database, id, { to: 'ada@mail.example', subject: 'Win!', text: ['Now'] })
+  await queue('customer_welcome', 1)
+  await queue('order_confirmation', 3)
   await runJobs(limited)
 
-  await database.query('update stores set is_active = false where id = $1', [shop.id])
+  await database.query('update stores set is_active = false where id = $1', [id])
   backend.mails.length = 0
   await moveClock(backend, '1 hour')
   await runJobs({ ...backend, settings: { ...settings, mailAllowance: 100 } })
   await moveClock(backend, '5 hours')
   await runJobs(backend)
-  expect(backend.mails.map(({ subject }) => subject.split(' ')[0])).toEqual(['Your', 'Your'])
+  expect(firstWords()).toEqual(['Your', 'Your'])
 })
 
 test('the confirmation of an order goes out when welcomes have used up the allowance', async () => {
-  const { database, settings } = backend
-  const limited = { ...backend, settings: { ...settings, mailAllowance: 2 } }
-  const shop = await openShop(backend, 'Launch')
-  await database.query('update stores set created_at = app.now() where id = $1', [shop.id])
-  const queue = (template: string) =>
-    database.query(`select app.queue_template($1, $2, 'ada@mail.example', null, '{}')`, [shop.id, template])
-  for (let n = 0; n < 5; n++) await queue('customer_welcome')
-  for (let n = 0; n < 2; n++) await queue('order_confirmation')
+  const { limited, queue } = await openYoungStore('Launch', 2)
+  await queue('customer_welcome', 5)
+  await queue('order_confirmation', 2)
   await runJobs(limited)
-  const subjects = backend.mails.map(({ subject }) => subject.split(' ')[0])
-  expect(subjects.sort()).toEqual(['Welcome', 'Welcome', 'Your', 'Your'])
+  expect(firstWords()).toEqual(['Welcome', 'Welcome', 'Your', 'Your'])
 })
 
 test("a store's message bears its name, reply address and attachment", async () => {

@@ -53,6 +53,10 @@ export async function captureOrder(store: PayingStore, id: string) {
   return recordCapture(store, present.status === 'COMPLETED' ? present : await ask(`/${id}/capture`, {}, id))
 }
 
+/** The customer has been charged, so nobody may take this for a payment that failed. */
+const HELD =
+  'The customer has paid, but PayPal holds the money for review. Accept it in the PayPal account and ask for the payment again: the sale is completed with it then. Refund it there before the customer pays in another way.'
+
 export const paypal: PaymentPages = {
   async open(store, { reference, charged, currency }) {
     const ask = await connectPaypal(store)
@@ -86,8 +90,9 @@ export const paypal: PaymentPages = {
     const isApproved = order.status === 'APPROVED' && isWanted
     if (order.status !== 'COMPLETED' && !isApproved) return { state: 'pending' }
     const capture = await recordCapture(store, isApproved ? await ask(`/${id}/capture`, {}, id) : order)
-    return capture.status === 'COMPLETED'
-      ? { state: 'paid', provider: 'paypal', reference: capture.captureId }
-      : { state: 'refused', message: 'PayPal capture failed.' }
+    if (capture.status === 'COMPLETED')
+      return { state: 'paid', provider: 'paypal', reference: capture.captureId }
+    if (capture.status === 'PENDING') return { state: 'refused', message: HELD, isHeld: true }
+    return { state: 'refused', message: 'PayPal capture failed.' }
   },
 }

@@ -171,6 +171,20 @@ test('asking after a PayPal order that was given up does not take the money', as
   ).toEqual([{ paid_at: null }])
 })
 
+test('a PayPal payment that is held for review is not called a failure, and pays once it is accepted', async () => {
+  const link = await links.openPaymentLink(ask('paypal'))
+  const payment = providers.payments.get(link.id)
+  if (payment) payment.isHeld = true
+  await providers.settle(link.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({
+    state: 'refused',
+    isHeld: true,
+    message: expect.stringMatching(/^The customer has paid, but PayPal holds the money/),
+  })
+  if (payment) payment.isHeld = false
+  expect(await links.checkPaymentLink(shop.id, link, false)).toMatchObject({ state: 'paid' })
+})
+
 /** Answers in place of a merchant's own endpoint, which takes signed requests only. */
 async function openEndpoint(answers: object[], heard: unknown[] = []): Promise<string> {
   const endpoint = await openStandIn({
@@ -468,6 +482,15 @@ test('payments to the store’s own number end the wait for them, or can be pick
   await mpesa.sendMpesaPush(shop.id, '0712345678', 51, { checkoutKey: second })
   await report(confirmationUrl, 'T5', '51')
   expect(await Promise.all([first, second].map(seenBy))).toEqual([['own T1', 'T5'], ['T5']])
+
+  // It is reported only once, also while the database is away for a moment.
+  const away = Object.assign(new Error('The database is away'), { code: '08006' })
+  const lostQuery = vi.spyOn(backend.database, 'query').mockRejectedValueOnce(away)
+  expect(await report(confirmationUrl, 'T9', '9')).toMatchObject({ ResultCode: '0' })
+  lostQuery.mockRestore()
+  expect(await till.getTillPayments(shop.id, crypto.randomUUID())).toContainEqual(
+    expect.objectContaining({ reference: 'T9', amount: 9 }),
+  )
 })
 
 test('webhooks count only with the signature of the store that they name', async () => {

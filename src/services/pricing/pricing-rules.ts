@@ -1,5 +1,4 @@
 import type { Row } from '@/foundation/backend/records'
-import { todayIsoDate } from '@/foundation/locale/dates'
 import { serverNow } from '@/foundation/runtime/server-clock'
 
 export type PricingRuleCondition = Pick<Row<'pricing_rule_conditions'>, 'condition_type' | 'value'> &
@@ -53,7 +52,7 @@ export function calculateAdjustedPrice<
   }
 }
 
-export function windowState(rule: Pick<PricingRule, 'start_date' | 'end_date'>, today = todayIsoDate()) {
+export function windowState(rule: Pick<PricingRule, 'start_date' | 'end_date'>, today: string) {
   if (rule.start_date && rule.start_date > today) return 'scheduled'
   return rule.end_date && rule.end_date < today ? 'expired' : 'live'
 }

@@ -4,6 +4,7 @@ import { refreshPricingCache, refreshStoreInfoCache } from '@/foundation/backend
 import type { RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { findPlaces } from '@/foundation/money/store-currency-service'
+import { offerDay } from '@/services/marketing/offer-day'
 import {
   calculateAdjustedPrice,
   isWithinTimeRestrictions,
@@ -55,7 +56,7 @@ async function saveRule(storeId: string, { id, conditions, ...changes }: RuleCha
   return savedRule
 }
 
-const isLive = (rule: PricingRule) => rule.is_active && windowState(rule) === 'live'
+const isLive = (rule: PricingRule) => rule.is_active && windowState(rule, offerDay()) === 'live'
 
 export const PricingService = {
   getRules,
@@ -73,7 +74,8 @@ export const PricingService = {
 
   async getRuleStats(storeId: string) {
     const rules = await getRules(storeId)
-    const count = (state: string) => rules.filter((rule) => windowState(rule) === state).length
+    const today = offerDay()
+    const count = (state: string) => rules.filter((rule) => windowState(rule, today) === state).length
     return {
       total: rules.length,
       active: rules.filter(isLive).length,

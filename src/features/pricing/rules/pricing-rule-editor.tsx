@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
+import { offerDay } from '@/services/marketing/offer-day'
 import { PRICING_PRIORITY_OPTIONS, windowState } from '@/services/pricing/pricing-rules'
 import { PricingService, type RuleChanges } from '@/services/pricing/pricing-service'
 import { NumberField, SelectField, SwitchField, TextField } from '@/shared/forms/fields'
@@ -32,7 +33,7 @@ function statusLine({ isActive, startDate, endDate }: RuleFields) {
     live: 'Active',
     scheduled: `Active, but not yet — it starts ${startDate}. Set under Advanced Options.`,
     expired: `Active, but finished — it ended ${endDate}. Set under Advanced Options.`,
-  }[windowState({ start_date: startDate, end_date: endDate })]
+  }[windowState({ start_date: startDate, end_date: endDate }, offerDay())]
 }
 
 interface PricingRuleEditorProps {
