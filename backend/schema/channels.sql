@@ -236,3 +236,20 @@ language sql set search_path = public as $$
     last_sync_error = coalesce(failure, case when finished_log.status = 'failed' then 'Every product was rejected.' end)
   from finished_log where id = channel_key
 $$;
+
+/**
+ * Google and Meta lead shoppers to the storefront, so a push follows at once when a store is closed or opened: it takes out
+ * what is no longer on sale. A Shopify shop sells what it lists itself.
+ */
+create function app.sync_channels_of_store() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.start_channel_sync(id, 'schedule') from sales_channels
+  where store_id = new.id and provider in ('google', 'meta') and environment = 'production'
+    and status = 'connected' and is_enabled;
+  return null;
+end $$;
+create trigger sync_channels after update of is_active, online_store_enabled, marketplace_status, listing_status on stores
+  for each row when ((new.is_active, new.online_store_enabled, new.marketplace_status, new.listing_status)
+    is distinct from (old.is_active, old.online_store_enabled, old.marketplace_status, old.listing_status))
+  execute function app.sync_channels_of_store();

@@ -47,6 +47,19 @@ end $$;
 create trigger queue_for_quickbooks after insert on journal_entries for each row
   when (new.status = 'POSTED') execute function app.queue_for_quickbooks();
 
+/** Whoever closes the books there would miss what QuickBooks has refused. Said once a day at most. */
+create function app.tell_of_refused_entry() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from transactional_notification_logs
+    where store_id = new.store_id and trigger_key = 'accounting_sync_failed' and created_at > now() - interval '1 day') then
+    perform app.notify(new.store_id, 'accounting_sync_failed', new.entry_id);
+  end if;
+  return null;
+end $$;
+create trigger tell_failed after update of status on app.quickbooks_entries for each row
+  when (new.status = 'failed' and old.status <> 'failed') execute function app.tell_of_refused_entry();
+
 /**
  * Queues the next 200 entries after an id, unless they are sent or waiting. Returns the id to go on from,
  * and null at the journal's end.

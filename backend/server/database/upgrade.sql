@@ -331,3 +331,10 @@ begin
   where not r.by_platform and o.id = coalesce(r.online_order_id, (select online_order_id from public.returns where id = r.return_id))
     and (o.marketplace_order_group_id is not null or o.payment_reference in (select reference from app.checkout_payments));
 end $$;
+
+-- Partial refunds gave back the commission as if delivery bore a part of it.
+do $$
+begin
+  if to_regproc('app.goods_share') is null then return; end if;
+  perform app.settle_split(order_id) from public.marketplace_order_splits where status = 'partially_refunded' order by order_id;
+end $$;

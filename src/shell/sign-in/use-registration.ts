@@ -8,7 +8,7 @@ import { useBranding } from '@/foundation/deployment/use-branding'
 import { isStoreCodeAvailable } from '@/foundation/store/store-code-service'
 import { useStoreValidation } from '@/foundation/store/use-store'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { confirmedEmailQuery } from './confirmed-email'
+import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
 import {
   type Account,
   accountSchema,
