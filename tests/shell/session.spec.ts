@@ -112,7 +112,9 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
   expect((await store.client.from('customers').select('name')).data).toEqual([{ name: 'Ada' }])
 })
 
-test('a page becomes that of whoever has signed in beside it, also where something was typed', async ({ page }) => {
+test('a page becomes that of whoever has signed in beside it, also where something was typed', async ({
+  page,
+}) => {
   const store = await openStore()
   await signIn(page, await hireCashier(store), '/customers')
   await page.getByRole('button', { name: 'Add Customer' }).first().click()
