@@ -230,6 +230,16 @@ describe('reads', () => {
     await backend.database.script('delete from writers where id > 2')
   })
 
+  it('gives a long response whole, and refuses one that would fill the memory', async () => {
+    const name = 'é😀'.repeat(125_000)
+    await backend.database.query('insert into writers select n, $1 from generate_series(3, 22) n', [name])
+    const names = (columns: string) => service.from('writers').select(columns).gt('id', 2)
+    expect((await read(names('name'))).every((row: { name: string }) => row.name === name)).toBe(true)
+    const { error } = await names('a:name, b:name, c:name, d:name, e:name')
+    expect(error?.message).toMatch(/longer than 64 MB/)
+    await backend.database.script('delete from writers where id > 2')
+  })
+
   it('gives JSON parts under their own names, and times and numbers as clients expect them', async () => {
     const columns = 'facts->pages, w:facts->size->>w, price, printed_at, tags'
     expect(await read(service.from('books').select(columns).eq('id', 1).single())).toEqual({
