@@ -5,11 +5,14 @@ import { currentSender, type Sender } from './sender.ts'
 const HALF_LIFE_MS = 5000
 const HEAVY_MS = 100
 const HEAVY_AT_ONCE = 3
-/** Whoever uses more leaves the last connections to others. A busy till uses less, also of a server under load. */
-const BUSY_MS = 2000
 /** Whoever takes longer turns than this lets the others go first, but no longer than `LONGEST_WAIT_MS` for one turn. */
 const LONG_MS = 50
 const LONGEST_WAIT_MS = 500
+/**
+ * So does whoever has used this much lately: many short turns hold up a sale as one long turn does. They also leave the
+ * last connections to others; a busy till uses less.
+ */
+const MUCH_MS = 1000
 /** Requests lie unread, and responses unsent, while the embedded database works. */
 const WORK_BETWEEN_PAUSES_MS = 50
 /**
@@ -52,7 +55,7 @@ class Share {
     this.running--
   }
 
-  isLong = () => this.longest > LONG_MS
+  isLong = () => this.longest > LONG_MS || this.add(0) > MUCH_MS
   isHeavy = (limit = HEAVY_MS) => this.running >= HEAVY_AT_ONCE || this.add(0) > limit
 
   /** Negative where this sender comes before the other. */
@@ -172,7 +175,7 @@ export class Turns {
 
   private next(): Share | undefined {
     const isCrowded = this.running >= this.connections - this.reserved
-    const sortedQueue = [...this.queue].filter((share) => !isCrowded || !share.isHeavy(BUSY_MS))
+    const sortedQueue = [...this.queue].filter((share) => !isCrowded || !share.isHeavy(MUCH_MS))
     if (sortedQueue.length < 2) return sortedQueue[0]
     sortedQueue.sort((a, b) => a.compare(b))
     const limit = performance.now() - LONGEST_WAIT_MS

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { gunzipSync } from 'node:zlib'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { SignJWT } from 'jose'
@@ -234,7 +235,8 @@ describe('reads', () => {
     const name = 'é😀'.repeat(125_000)
     await backend.database.query('insert into writers select n, $1 from generate_series(3, 22) n', [name])
     const names = (columns: string) => service.from('writers').select(columns).gt('id', 2)
-    expect((await read(names('name'))).every((row: { name: string }) => row.name === name)).toBe(true)
+    const isWhole = isDeepStrictEqual(await read(names('name')), Array(20).fill({ name }))
+    expect(isWhole).toBe(true)
     const { error } = await names('a:name, b:name, c:name, d:name, e:name')
     expect(error?.message).toMatch(/longer than 64 MB/)
     await backend.database.script('delete from writers where id > 2')
