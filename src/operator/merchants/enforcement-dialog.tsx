@@ -64,7 +64,8 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
     [
       open.orders_to_ship > 0 && `${formatCount(open.orders_to_ship, 'paid order')} still to be shipped`,
       ...open.owed.map(
-        ({ currency, amount }) => `${formatAmount(amount, currency)} still owed to the merchant`,
+        ({ currency, amount }) =>
+          `${formatAmount(Math.abs(amount), currency)} still owed ${amount > 0 ? 'to' : 'by'} the merchant`,
       ),
     ].filter(Boolean)
   return (
