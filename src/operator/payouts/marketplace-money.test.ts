@@ -342,7 +342,10 @@ test('a seller whose store is closed hears what is open, and can answer where th
   }
   expect((await newestMailTo(owing))?.text).toContain('You still owe us KES 925.00.')
   const bounced = await newestMailTo(leaving)
-  expect(bounced).toMatchObject({ replyTo: expect.any(String), text: expect.stringContaining('reply to this mail') })
+  expect(bounced).toMatchObject({
+    replyTo: expect.any(String),
+    text: expect.stringContaining('reply to this mail'),
+  })
   expect(bounced?.text).not.toContain('/settings/earnings')
 })
 
