@@ -424,14 +424,12 @@ test('a price list or a branch that is sent again is kept once, as it was typed 
     { name: 'North' },
     { name: 'Trade' },
   ])
-  await expect(
-    prices.createWholesalePriceList(seller.id, {
-      id: newId(),
-      name: 'Other',
-      currency: 'USD',
-      is_default: true,
-    }),
-  ).rejects.toThrow('default')
+  // A second window that still shows no list asks for the default too.
+  const first = { id: newId(), name: 'Other', currency: 'USD', is_default: true }
+  expect(await prices.createWholesalePriceList(seller.id, first)).toMatchObject({
+    ...first,
+    is_default: false,
+  })
 })
 
 test('the variant picker finds by name and by id, for the seller alone', async () => {
