@@ -102,6 +102,12 @@ async function buyFrom(sellers: { variant: string }[], isPaid = true) {
   return placed.orders.map(({ id }) => id)
 }
 
+/** What the seller was mailed, without word of single orders. */
+async function mailsOnMoney({ ownerId }: { ownerId: string }) {
+  const email = await value('select email from users where id = $1', ownerId)
+  return backend.mails.filter(({ to, subject }) => to === email && !/^New order|dispute/.test(subject))
+}
+
 test('two cycles with an adjustment between them pay each split once, and books and earnings agree', async () => {
   const [kept, refunding] = [await openSeller(999.99), await openSeller(400)]
   const [, refunded = ''] = await buyFrom([kept, refunding])
@@ -264,8 +270,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
     latest_payout: { status: 'paid', payout_reference: 'TR-2', lines: third?.lines },
   })
   await runJobs(backend)
-  const email = await value('select email from users where id = $1', seller.ownerId)
-  const mails = backend.mails.filter(({ to, subject }) => to === email && !subject.includes('dispute'))
+  const mails = await mailsOnMoney(seller)
   expect(mails.map(({ subject }) => subject)).toEqual([
     'Payout statement for Duka: KES 1,295.00',
     'KES 1,295.00 is on its way to Duka',
@@ -336,12 +341,8 @@ test('a seller whose store is closed hears what is open, and can answer where th
   const id = await value('select id from marketplace_payouts where merchant_store_id = $1', leaving.id)
   await payouts.markPayoutFailed(id, `TR-${id}`, 'Account closed')
   await runJobs(backend)
-  const newestMailTo = async (seller: { ownerId: string }) => {
-    const email = await value('select email from users where id = $1', seller.ownerId)
-    return backend.mails.findLast(({ to }) => to === email)
-  }
-  expect((await newestMailTo(owing))?.text).toContain('You still owe us KES 925.00.')
-  const bounced = await newestMailTo(leaving)
+  expect((await mailsOnMoney(owing)).at(-1)?.text).toContain('You still owe us KES 925.00.')
+  const bounced = (await mailsOnMoney(leaving)).at(-1)
   expect(bounced).toMatchObject({
     replyTo: expect.any(String),
     text: expect.stringContaining('reply to this mail'),

@@ -539,9 +539,9 @@ test('a suspended supplier takes no direct orders, and buyer and operator see wh
   await expect(order()).rejects.toThrow('not available')
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ is_closed: true }])
-  expect(await sql('select app.open_business($1) as open, app.open_business_note($1) as note')).toMatchObject([
-    { open: { wholesale_orders: 1, orders_to_ship: 0 }, note: 'Open orders of wholesale buyers: 1.' },
-  ])
+  expect(await sql('select app.open_business($1) as open, app.open_business_note($1) as note')).toMatchObject(
+    [{ open: { wholesale_orders: 1, orders_to_ship: 0 }, note: 'Open orders of wholesale buyers: 1.' }],
+  )
   actAs(backend, seller.token)
   await sql('update stores set is_active = true where id = $1')
   expect(await order()).toMatchObject({ requires_payment: false })
