@@ -410,6 +410,30 @@ begin
   return payout;
 end $$;
 
+/**
+ * A payout was transferred although a cycle, which a colleague may have run meanwhile, has made it part of a later one. That
+ * is then less by as much; where it was transferred as well, the merchant owes the difference.
+ */
+create function app.take_out_of_later(payout marketplace_payouts) returns void
+language plpgsql set search_path = public as $$
+declare
+  later marketplace_payouts := payout;
+  line constant jsonb := jsonb_build_object('amount', -payout.net_payout, 'label', format('Payout of %s, transferred on its own',
+    to_char(payout.period_end at time zone app.store_time_zone(payout.merchant_store_id), 'FMDD Mon YYYY')));
+begin
+  while later.settled_in is not null loop
+    select * into later from marketplace_payouts where id = later.settled_in for update;
+  end loop;
+  if later.status in ('pending', 'failed') then
+    update marketplace_payouts set net_payout = net_payout - payout.net_payout, lines = lines || line,
+      status = case when net_payout = payout.net_payout then 'settled' else status end
+    where id = later.id;
+  else
+    insert into marketplace_payouts (merchant_store_id, currency, period_start, period_end, net_payout, lines)
+    values (payout.merchant_store_id, payout.currency, now(), now(), -payout.net_payout, jsonb_build_array(line));
+  end if;
+end $$;
+
 create function app.mark_payout_paid(payout_key uuid, reference text) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -420,13 +444,16 @@ begin
   if payout.status = 'paid' then
     if payout.payout_reference = reference then return; end if;
     raise exception 'This payout was already marked paid, under the reference %.', payout.payout_reference;
+  elsif payout.settled_in is not null and payout.net_payout > 0 then
+    perform app.take_out_of_later(payout);
   elsif payout.status = 'settled' then
     raise exception 'This payout is part of a later one. Mark that one paid instead.';
   -- A repeat of the request that noted the first transfer must not count as a second one.
   elsif payout.status = 'failed' and payout.payout_reference = reference then
     raise exception 'The transfer % has failed. Enter the reference of the new one.', reference;
   end if;
-  update marketplace_payouts set status = 'paid', paid_at = now(), payout_reference = reference where id = payout.id;
+  update marketplace_payouts set status = 'paid', paid_at = now(), payout_reference = reference, settled_in = null
+  where id = payout.id;
   perform app.post_payout(payout, 'Marketplace payout ' || reference,
     '{1002,Payout received}', '{1105,Paid out by the marketplace}');
   perform app.audit_operator('MARK_PAYOUT_PAID', 'marketplace_payouts', payout.id::text,
@@ -493,6 +520,8 @@ create function app.mail_payout() returns trigger language plpgsql security defi
 declare
   contact record := app.merchant_contact(new.merchant_store_id);
   total text := app.money_text_in(new.merchant_store_id, new.currency, abs(new.net_payout));
+  -- Nobody can open its pages, so the seller answers the mail instead.
+  is_closed constant boolean := (select is_suspended from app.merchant_stores where id = new.merchant_store_id);
 begin
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', case
@@ -509,13 +538,16 @@ begin
         || 'Total: ' || app.money_text_in(new.merchant_store_id, new.currency, new.net_payout)] else '{}' end
       || case
         when new.status = 'failed' then format('The transfer %s has not reached you: %s. The marketplace still owes '
-          'you this. If the bank account that you gave is the reason, please correct it.', new.payout_reference, rtrim(new.failure_reason, '.'))
+          'you this. If the bank account that you gave is the reason, please %s.', new.payout_reference, rtrim(new.failure_reason, '.'),
+          case when is_closed then 'reply to this mail with the right one' else 'correct it' end)
         when new.status = 'paid' then 'Payment reference: ' || new.payout_reference
         when new.net_payout < 0 then 'The total comes off your next payout.'
         when new.net_payout = 0 then 'Nothing is left to pay out.'
         else 'The marketplace will transfer the total to you.' end,
-    'button', jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings')),
-    store => new.merchant_store_id);
+    'replyTo', case when is_closed then 'support' end,
+    'button', case when not is_closed then jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings') end),
+    -- In an agency's name, the reply would go to the agency, not to the operator.
+    store => case when not is_closed then new.merchant_store_id end);
   return null;
 end $$;
 create trigger mail_new after insert on marketplace_payouts for each row execute function app.mail_payout();

@@ -522,14 +522,19 @@ begin
   return contact.email;
 end $$;
 
-/** What a store leaves open when it is closed: paid orders to ship, booked ads, and what the marketplace still owes it. */
+/**
+ * What a store leaves open when it is closed: paid orders to ship, orders of wholesale buyers, booked ads, and what the
+ * marketplace owes it. A debt of its own is below 0.
+ */
 create function app.open_business(store uuid) returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object(
     'orders_to_ship', (select count(*) from online_orders where store_id = store and environment = 'production'
       and app.is_paid(payment_status, paid_at) and order_status in ('pending', 'confirmed', 'processing')),
+    'wholesale_orders', (select count(*) from b2b_purchase_orders where store_id = store and environment = 'production'
+      and status in ('issued', 'confirmed', 'partially_fulfilled')),
     'booked_ads', (select count(*) from ad_bookings where merchant_store_id = store and status in ('active', 'bid_placed')),
     'owed', (select coalesce(jsonb_agg(jsonb_build_object('currency', currency, 'amount', amount) order by currency), '[]')
-      from app.due_to_seller(store) where amount > 0))
+      from app.due_to_seller(store) where amount <> 0))
 $$;
 
 create function merchant_open_business(p_store_id uuid) returns jsonb
@@ -540,16 +545,22 @@ begin
 end $$;
 select app.callable('merchant_open_business');
 comment on function merchant_open_business is
-  '{{ orders_to_ship: number; booked_ads: number; owed: { currency: string; amount: number }[] }}';
+  '{{ orders_to_ship: number; wholesale_orders: number; booked_ads: number; owed: { currency: string; amount: number }[] }}';
 
 /** The same in words, for the merchant. */
 create function app.open_business_note(store uuid) returns text language sql stable set search_path = public as $$
   select nullif(concat_ws(' ',
     case when orders > 0 then format('Paid orders that wait to be shipped: %s.', orders) end,
-    'We still owe you ' || (select string_agg(format('%s %s', debt ->> 'currency',
-      to_char((debt ->> 'amount')::numeric, 'FM999,999,999,990.00')), ' and ') from jsonb_array_elements(open -> 'owed') debt)
-      || '.'), '')
-  from app.open_business(store) open, lateral (select (open -> 'orders_to_ship')::integer as orders) unshipped
+    'Open orders of wholesale buyers: ' || nullif((open -> 'wholesale_orders')::integer, 0) || '.',
+    'We still owe you ' || string_agg(total, ' and ') filter (where amount > 0) || '.',
+    'You still owe us ' || string_agg(total, ' and ') filter (where amount < 0) || '.'), '')
+  from app.open_business(store) open
+  cross join lateral (select (open -> 'orders_to_ship')::integer as orders) unshipped
+  left join lateral (
+    select (debt -> 'amount')::numeric as amount,
+      concat(debt ->> 'currency', ' ', to_char(abs((debt -> 'amount')::numeric), 'FM999,999,999,990.00')) as total
+    from jsonb_array_elements(open -> 'owed') debt) debts on true
+  group by orders, open
 $$;
 
 /** When an operator last closed the store, and why; null if none has. */

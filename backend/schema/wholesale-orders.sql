@@ -889,14 +889,15 @@ begin
     and lower(trim(c.email)) = lower(u.email) and app.buying_store(a.store_id, c.id) = s.id;
   return (select coalesce(jsonb_agg(mine order by supplier_name), '[]') from (
     select a.id as buyer_account_id, s.store_name as supplier_name, a.payment_terms, a.credit_limit, a.credit_used,
-      a.on_hold, app.wholesale_currency(s.id) as currency
+      a.on_hold, app.wholesale_currency(s.id) as currency,
+      exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended) as is_closed
     from b2b_buyer_accounts a join stores s on s.id = a.store_id
     where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
 end $$;
 select app.callable('b2b_my_suppliers');
 comment on function b2b_my_suppliers is '{{
   buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
-  on_hold: boolean; currency: string
+  on_hold: boolean; currency: string; is_closed: boolean
 }[]}';
 
 create function b2b_my_purchase_orders(p_buyer_store_id uuid) returns jsonb

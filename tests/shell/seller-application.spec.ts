@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { Row } from '../../src/foundation/backend/records.ts'
 import { connect, expect, expectAccessible, keys, mailTo, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 
@@ -7,23 +8,21 @@ test('a merchant applies to sell on the marketplace with the answers that are as
 }) => {
   const service = connect(keys().service)
   const name = `Food ${randomBytes(3).toString('hex')}`
+  const fields: Row<'merchant_onboarding_templates'>['fields'] = [
+    { key: 'tax', label: 'Tax number', type: 'text', required: true },
+    { key: 'volume', label: 'Orders a month', type: 'number', required: false },
+    { key: 'licence', label: 'Licence', type: 'file_url', required: true },
+    { key: 'fresh', label: 'I sell fresh food', type: 'checkbox', required: false },
+  ]
   const template = await service
     .from('merchant_onboarding_templates')
-    .insert({
-      name,
-      listing_required: true,
-      fields: [
-        { key: 'tax', label: 'Tax number', type: 'text', required: true },
-        { key: 'volume', label: 'Orders a month', type: 'number', required: false },
-        { key: 'licence', label: 'Licence', type: 'file_url', required: true },
-        { key: 'fresh', label: 'I sell fresh food', type: 'checkbox', required: false },
-      ],
-    })
+    .insert({ name, listing_required: true, fields })
     .select('id')
     .single()
+    .throwOnError()
   await service
     .from('merchant_template_scopes')
-    .insert({ template_id: template.data?.id ?? '', scope: 'selectable' })
+    .insert({ template_id: template.data.id, scope: 'selectable' })
 
   // Somebody who signed up as a shopper, which takes no proof of the address.
   const password = 'Sunny-day-42'
@@ -55,6 +54,18 @@ test('a merchant applies to sell on the marketplace with the answers that are as
   const file = { name: 'licence.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') }
   await page.locator('input[type=file]').setInputFiles(file)
   await expect(page.getByRole('link', { name: 'licence.pdf' })).toBeVisible()
+
+  // Meanwhile an operator asks for more.
+  await service
+    .from('merchant_onboarding_templates')
+    .update({ fields: [...fields, { key: 'owner', label: 'Owner', type: 'text', required: true }] })
+    .eq('id', template.data.id)
+    .throwOnError()
+  await page.getByRole('button', { name: 'Submit application' }).click()
+  await expect(page.getByRole('alert')).toHaveText('"Owner" is required.')
+  await page.getByLabel('Owner').fill('Ada')
+  await expect(page.getByLabel('Tax number')).toHaveValue('P051')
+
   await loseNextResponse(page, '**/merchant_applications*')
   await page.getByRole('button', { name: 'Submit application' }).click()
   await expect(page.getByRole('alert')).toHaveText('Check your connection and try again.')
@@ -74,6 +85,7 @@ test('a merchant applies to sell on the marketplace with the answers that are as
       volume: 12,
       licence: expect.stringContaining('licence.pdf'),
       fresh: false,
+      owner: 'Ada',
     },
   })
 })

@@ -20,6 +20,7 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { ClosedSuppliersNotice } from './closed-suppliers-notice'
 import { PayableList } from './payable-list'
 import { QuickOrderDialog } from './quick-order-dialog'
 import { SourcingPanel } from './sourcing/sourcing-panel'
@@ -70,6 +71,7 @@ export default function ProcurementPage() {
               },
             ]}
           />
+          <ClosedSuppliersNotice suppliers={suppliers} orders={orders} payables={payables} />
           <Tabs label="Procurement" items={TABS} value={tab} onValueChange={setTab}>
             <TabPanel value="sourcing">
               <SourcingPanel />

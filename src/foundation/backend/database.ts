@@ -1590,7 +1590,7 @@ export interface Database {
 }[] }
       b2b_my_suppliers: { Args: { p_buyer_store_id: string | null }; Returns: {
   buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number
-  on_hold: boolean; currency: string
+  on_hold: boolean; currency: string; is_closed: boolean
 }[] }
       b2b_order_shortages: { Args: { p_purchase_order_id: string | null }; Returns: { name: string; ordered: number; available: number }[] }
       b2b_price_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null }; Returns: {
@@ -1943,7 +1943,7 @@ export interface Database {
   has_place: boolean; has_delivery_prices: boolean; has_hours: boolean
   rejected_items: { product_id: string; name: string; reason: string | null; is_under_review: boolean }[]
 } }
-      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; booked_ads: number; owed: { currency: string; amount: number }[] } }
+      merchant_open_business: { Args: { p_store_id: string | null }; Returns: { orders_to_ship: number; wholesale_orders: number; booked_ads: number; owed: { currency: string; amount: number }[] } }
       mint_operator_key: { Args: { p_key_hash: string | null; p_environment: string | null; p_name?: string | null }; Returns: string }
       offer_store_credit: { Args: { p_return_id: string | null; p_store_id: string | null; p_amount?: number | null; p_actor?: string | null }; Returns: undefined }
       operator_audit_stats: { Args: { p_today: string | null; p_week: string | null }; Returns: ({ total_entries: number | null; today: number | null; last_7d: number | null; distinct_actors: number | null })[] }

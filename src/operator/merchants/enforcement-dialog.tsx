@@ -63,8 +63,10 @@ export function EnforcementDialog({ store, action, draft, onClose }: Enforcement
     open &&
     [
       open.orders_to_ship > 0 && `${formatCount(open.orders_to_ship, 'paid order')} still to be shipped`,
+      open.wholesale_orders > 0 && `${formatCount(open.wholesale_orders, 'open order')} of wholesale buyers`,
       ...open.owed.map(
-        ({ currency, amount }) => `${formatAmount(amount, currency)} still owed to the merchant`,
+        ({ currency, amount }) =>
+          `${formatAmount(Math.abs(amount), currency)} still owed ${amount > 0 ? 'to' : 'by'} the merchant`,
       ),
     ].filter(Boolean)
   return (

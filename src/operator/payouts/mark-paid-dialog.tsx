@@ -3,6 +3,7 @@ import { asSentence } from '@/foundation/text/words'
 import { Notice } from '@/ui/notice'
 import { TextEntryDialog } from '../text-entry-dialog'
 import { PayoutDestination } from './payout-destination'
+import { isTransferableAlone } from './payout-text'
 import { type MarketplacePayout, markPayoutPaid, PAYOUT_KEYS } from './payouts-service'
 
 export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout; onClose: () => void }) {
@@ -23,6 +24,12 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
       errorToast="Mark paid failed"
       onClose={onClose}
     >
+      {isTransferableAlone(payout) && (
+        <Notice tone="warning">
+          This has become part of a later payout. Mark it paid only if you have transferred it on its own: the
+          later one is then less by as much.
+        </Notice>
+      )}
       {payout.net_payout > 0 ? (
         <PayoutDestination merchantId={payout.merchant_store_id} />
       ) : (

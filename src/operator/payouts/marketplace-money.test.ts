@@ -102,6 +102,12 @@ async function buyFrom(sellers: { variant: string }[], isPaid = true) {
   return placed.orders.map(({ id }) => id)
 }
 
+/** What the seller was mailed, without word of single orders. */
+async function mailsOnMoney({ ownerId }: { ownerId: string }) {
+  const email = await value('select email from users where id = $1', ownerId)
+  return backend.mails.filter(({ to, subject }) => to === email && !/^New order|dispute/.test(subject))
+}
+
 test('two cycles with an adjustment between them pay each split once, and books and earnings agree', async () => {
   const [kept, refunding] = [await openSeller(999.99), await openSeller(400)]
   const [, refunded = ''] = await buyFrom([kept, refunding])
@@ -264,8 +270,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
     latest_payout: { status: 'paid', payout_reference: 'TR-2', lines: third?.lines },
   })
   await runJobs(backend)
-  const email = await value('select email from users where id = $1', seller.ownerId)
-  const mails = backend.mails.filter(({ to, subject }) => to === email && !subject.includes('dispute'))
+  const mails = await mailsOnMoney(seller)
   expect(mails.map(({ subject }) => subject)).toEqual([
     'Payout statement for Duka: KES 1,295.00',
     'KES 1,295.00 is on its way to Duka',
@@ -290,6 +295,59 @@ test('a window that still shows a bounced transfer leaves the one that replaced 
     'TR-2 has taken its place',
   )
   expect(await value('select status from marketplace_payouts where id = $1', id)).toBe('paid')
+})
+
+test.each([
+  { sent: [1], received: 1850 },
+  { sent: [2, 1], received: 2775 },
+])(
+  'the seller owes what was transferred beyond a cycle that ran meanwhile: payouts $sent',
+  async ({ sent, received }) => {
+    const seller = await openSeller(1000)
+    await buyFrom([seller])
+    const [refunded = ''] = await buyFrom([seller])
+    const [first] = (await payouts.runPayoutCycle()).rows
+    await seller.change(refunded, { payment_status: 'refunded' })
+    const [second] = (await payouts.runPayoutCycle()).rows
+    expect([first?.net_payout, second?.net_payout]).toEqual([1850, 925])
+    for (const one of sent) {
+      const { id = '' } = (one === 1 ? first : second) ?? {}
+      for (const _ of ['', 'repeated']) await payouts.markPayoutPaid(id, `TR-${one}`)
+    }
+    expect((await seller.earnings()).data?.balance).toBe(925 - received)
+    expect(await seller.books()).toMatchObject({ 1002: received, 1105: 925 - received })
+
+    for (const _ of [1, 2, 3]) await buyFrom([seller])
+    const [third] = (await payouts.runPayoutCycle()).rows
+    expect(third?.net_payout).toBe(4 * 925 - received)
+    const unbalanced = await sql(
+      `select from marketplace_payouts
+       where net_payout <> (select sum((line ->> 'amount')::numeric) from jsonb_array_elements(lines) line)`,
+    )
+    expect(unbalanced).toEqual([])
+  },
+)
+
+test('a seller whose store is closed hears what is open, and can answer where the money goes', async () => {
+  const { suspendMerchant } = await import('../merchants/merchants-service')
+  const [leaving, owing] = [await openSeller(1000), await openSeller(1000)]
+  const [, refunded = ''] = await buyFrom([leaving, owing])
+  for (const { id, net_payout } of (await payouts.runPayoutCycle()).rows) {
+    await payouts.markPayoutPaid(id, `TR-${id}`)
+    expect(net_payout).toBe(925)
+  }
+  await owing.change(refunded, { payment_status: 'refunded' })
+  for (const { id } of [leaving, owing]) await suspendMerchant(id, 'Leaves')
+  const id = await value('select id from marketplace_payouts where merchant_store_id = $1', leaving.id)
+  await payouts.markPayoutFailed(id, `TR-${id}`, 'Account closed')
+  await runJobs(backend)
+  expect((await mailsOnMoney(owing)).at(-1)?.text).toContain('You still owe us KES 925.00.')
+  const bounced = (await mailsOnMoney(leaving)).at(-1)
+  expect(bounced).toMatchObject({
+    replyTo: expect.any(String),
+    text: expect.stringContaining('reply to this mail'),
+  })
+  expect(bounced?.text).not.toContain('/settings/earnings')
 })
 
 test.each<Record<string, string>>([{ payment_status: 'refunded' }, { order_status: 'cancelled' }])(

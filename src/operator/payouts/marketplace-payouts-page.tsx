@@ -20,7 +20,7 @@ import { AdjustmentDialog } from './adjustment-dialog'
 import { MarkFailedDialog } from './mark-failed-dialog'
 import { MarkPaidDialog } from './mark-paid-dialog'
 import { OrderSplitsDialog } from './order-splits-dialog'
-import { netOf, otherOf, periodOf } from './payout-text'
+import { isTransferableAlone, netOf, otherOf, periodOf } from './payout-text'
 import { type MarketplacePayout, PAYOUT_KEYS, payoutsQuery, runPayoutCycle } from './payouts-service'
 import { RefundsToSend } from './refunds-to-send'
 
@@ -177,7 +177,7 @@ export default function MarketplacePayoutsPage() {
                   Mark failed
                 </Button>
               ) : (
-                row.status !== 'settled' && (
+                (row.status !== 'settled' || isTransferableAlone(row)) && (
                   <Button size="sm" onClick={() => setMarking(row)}>
                     Mark paid
                   </Button>

@@ -21,3 +21,7 @@ export function netOf(payouts: Pick<MarketplacePayout, 'currency' | 'net_payout'
 /** Penalties, corrections and what earlier payouts left open. Never -0, which would be shown. */
 export const otherOf = ({ net_payout, gross_sales, commission_deducted }: MarketplacePayout) =>
   roundToCents(net_payout - gross_sales + commission_deducted) || 0
+
+/** A cycle has made it part of a later payout, but it may have been transferred just before. */
+export const isTransferableAlone = ({ settled_in, net_payout }: MarketplacePayout) =>
+  settled_in !== null && net_payout > 0

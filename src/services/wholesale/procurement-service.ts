@@ -7,6 +7,12 @@ export type B2BSupplierAccount = Awaited<ReturnType<typeof listMyWholesaleSuppli
 export type B2BPlacedPurchaseOrder = Awaited<ReturnType<typeof listMyWholesalePurchaseOrders>>[number]
 export type B2BPayable = Awaited<ReturnType<typeof listMyWholesalePayables>>[number]
 
+export interface Procurement {
+  suppliers: B2BSupplierAccount[]
+  orders: B2BPlacedPurchaseOrder[]
+  payables: B2BPayable[]
+}
+
 export async function listMyWholesaleSuppliers(storeId: string) {
   await setStoreContext(storeId)
   return unwrap(await backendClient.rpc('b2b_my_suppliers', { p_buyer_store_id: storeId }))
@@ -65,7 +71,7 @@ export async function markWholesaleDirectOrderPaid(storeId: string, onlineOrderI
 }
 
 export const procurementQuery = (storeId: string) =>
-  wholesaleQuery(storeId, ['procurement'], async () => {
+  wholesaleQuery(storeId, ['procurement'], async (): Promise<Procurement> => {
     // First, because it links the accounts that the other two read through.
     const suppliers = await listMyWholesaleSuppliers(storeId)
     const [orders, payables] = await Promise.all([

@@ -46,6 +46,8 @@ const applicationSchema = (questions: () => TemplateField[]) =>
     }),
   })
 
+const SELECTABLE_TEMPLATES = ['onboarding-templates', 'selectable']
+
 const optionsOf = (rows: { id: string; name: string }[] | undefined, none: string) => [
   { value: '', label: none },
   ...(rows ?? []).map(({ id, name }) => ({ value: id, label: name })),
@@ -69,8 +71,12 @@ export default function SellerApplicationPage() {
       await queries.invalidateQueries({ queryKey: ownApplicationQuery(user?.id).queryKey })
       setAnother(false)
     },
-    onError: (error) =>
-      setFormError(getErrorMessage(error, 'Could not submit your application. Please try again.')),
+    onError: (error) => {
+      setFormError(getErrorMessage(error, 'Could not submit your application. Please try again.'))
+      // The operators may have changed or deleted the form since it was opened.
+      for (const queryKey of [['onboarding-template'], SELECTABLE_TEMPLATES])
+        void queries.invalidateQueries({ queryKey })
+    },
   })
   const form = useZodForm({
     schema: applicationSchema((): TemplateField[] => fields),
@@ -97,7 +103,7 @@ export default function SellerApplicationPage() {
 
   const categories = useQuery({ queryKey: ['platform-categories'], queryFn: listActiveCategories })
   const templates = useQuery({
-    queryKey: ['onboarding-templates', 'selectable'],
+    queryKey: SELECTABLE_TEMPLATES,
     queryFn: listSelectableOnboardingTemplates,
   })
   const { data: template, ...loading } = useQuery({

@@ -5,6 +5,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { isOrderToShip } from '@/services/wholesale/is-order-to-ship'
 import { type B2BPurchaseOrder, purchaseOrdersQuery } from '@/services/wholesale/orders-service'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
@@ -30,8 +31,6 @@ const STATUSES = [
   { value: 'cancelled', label: 'Cancelled' },
 ]
 
-const TO_SHIP = ['issued', 'confirmed', 'partially_fulfilled']
-
 export default function B2BPurchaseOrdersPage() {
   const query = useQuery(purchaseOrdersQuery(useStoreId()))
   const { formatPrice } = useCurrency()
@@ -42,7 +41,7 @@ export default function B2BPurchaseOrdersPage() {
   const { search, status } = list.filters
   const matchingOrders = (query.data ?? []).filter(
     (order) =>
-      (status === 'to_ship' ? TO_SHIP.includes(order.status) : ['all', order.status].includes(status)) &&
+      (status === 'to_ship' ? isOrderToShip(order) : ['all', order.status].includes(status)) &&
       matchesSearch([order.po_number, order.buyer_name, paymentTermsLabel(order.payment_terms)], search),
   )
   return (
