@@ -1,4 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { reportedOnce } from '../server/payments/mpesa.ts'
 import { payingStore } from '../server/payments/store.ts'
 
 const ACCEPTED = { ResultCode: '0', ResultDesc: 'Accepted' }
@@ -38,4 +39,4 @@ const c2bCallback: EdgeFunction = async (call) => {
   return ACCEPTED
 }
 
-export default c2bCallback
+export default reportedOnce(c2bCallback)

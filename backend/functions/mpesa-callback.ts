@@ -1,6 +1,6 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { recordAnswer, recordPayment } from '../server/payments/money.ts'
-import { callbackToken } from '../server/payments/mpesa.ts'
+import { callbackToken, reportedOnce } from '../server/payments/mpesa.ts'
 import { isSame } from '../server/payments/signature.ts'
 import { payingStore } from '../server/payments/store.ts'
 
@@ -63,4 +63,4 @@ const mpesaCallback: EdgeFunction = async (call) => {
   return RECEIVED
 }
 
-export default mpesaCallback
+export default reportedOnce(mpesaCallback)

@@ -360,6 +360,25 @@ begin
   perform app.follow_deleted_stock(variant, -units);
 end $$;
 
+/** Returns sold units to the stock; of coded ones those named, as far as they are still sold. */
+create function app.put_back(variant uuid, units numeric, unit_ids uuid[]) returns void
+language plpgsql set search_path = public as $$
+declare
+  goods product_variants;
+  units_back integer;
+begin
+  select * into goods from product_variants where id = variant;
+  -- Those of goods that are counted by now too: they may be tracked by unit again.
+  update barcode_inventory set status = 'available'
+  where id in (select unit from unnest(unit_ids) unit limit units) and status = 'sold';
+  get diagnostics units_back = row_count;
+  update inventory_tracking set stock = stock + units
+  where variant_id = variant and goods.tracking_mode is distinct from 'barcode';
+  -- Goods that have got codes since they were sold are back once they are scanned in.
+  perform app.write_off_units(variant, case when goods.deleted_at is not null then units
+    when goods.tracking_mode = 'barcode' then units - units_back else 0 end);
+end $$;
+
 -- == saving ==
 
 /** Writes the columns of one row that an object names; null clears them, and those it leaves out keep their values. */

@@ -299,14 +299,13 @@ language plpgsql set search_path = public as $$
 declare
   store uuid;
   line record;
-  units_back integer;
 begin
   update online_orders set stock_taken = is_taken where id = order_key and stock_taken <> is_taken
   returning store_id into store;
   if not found then return; end if;
   perform app.lock_stock(array(select variant_id from app.order_units(order_key)));
   for line in
-    select u.variant_id, u.units, v.tracking_mode, v.deleted_at from app.order_units(order_key) u
+    select u.variant_id, u.units, v.tracking_mode from app.order_units(order_key) u
     join product_variants v on v.id = u.variant_id and v.store_id = store where u.units > 0 order by u.variant_id
   loop
     if is_taken then
@@ -317,15 +316,7 @@ begin
           and id <> all (stock_unit_ids) order by created_at desc limit line.units)
       where id = order_key and line.tracking_mode = 'barcode';
     else
-      -- Those of goods that are counted by now too: they may be tracked by unit again.
-      update barcode_inventory set status = 'available'
-      where id in (select unit from app.units_of_order(order_key, line.variant_id) unit limit line.units);
-      get diagnostics units_back = row_count;
-      update inventory_tracking set stock = stock + line.units
-      where variant_id = line.variant_id and line.tracking_mode is distinct from 'barcode';
-      -- Goods that have got codes since they were sold are back once they are scanned in.
-      perform app.write_off_units(line.variant_id, case when line.deleted_at is not null then line.units
-        when line.tracking_mode = 'barcode' then line.units - units_back else 0 end);
+      perform app.put_back(line.variant_id, line.units, array(select app.units_of_order(order_key, line.variant_id)));
     end if;
   end loop;
   if not is_taken then update online_orders set stock_unit_ids = '{}' where id = order_key; end if;
@@ -367,6 +358,15 @@ $$;
 create function app.tax_left(order_key uuid) returns numeric language sql stable set search_path = public as $$
   select greatest(0, coalesce(nullif(-posted_tax.sold, 0), o.tax_amount, 0) - posted_tax.returned)
   from online_orders o, app.posted_for_order(o, '{2101}') posted_tax where o.id = order_key
+$$;
+
+/**
+ * The share of an order's goods, and so of their tax and commission, that this much of its money pays for. Money that is
+ * given back is for goods first, since delivery bears neither.
+ */
+create function app.goods_share(o online_orders, amount numeric) returns numeric language sql stable as $$
+  select coalesce(least(1, greatest(0, amount) / nullif(greatest(0, (o).total_amount
+    + app.paid_by_gift_card((o).attribution) - coalesce((o).shipping_amount, 0)), 0)), 0)
 $$;
 
 /**

@@ -128,6 +128,7 @@ insert into app.standard_expense_categories (category_name, account_code, is_ess
   ('Rent & Lease', '6001', true, 'Rent of shops, offices and warehouses'),
   ('Utilities', '6002', true, 'Electricity, water, internet and phone'),
   ('Salaries & Wages', '6003', true, 'Pay, benefits and payroll taxes'),
+  ('Goods for Resale', '3001', true, 'What suppliers are paid for goods that you sell'),
   ('Marketing & Advertising', '6004', true, 'Advertisements, promotions and campaigns'),
   ('Office Supplies', '6005', true, 'Stationery, receipt rolls and packaging'),
   ('Insurance', '6007', true, 'Premiums for premises, stock and liability'),

@@ -493,6 +493,13 @@ begin
 end $$;
 select app.callable('b2b_withdraw_quote');
 
+create function app.shipped_units(order_id uuid) returns table (variant_id uuid, units numeric)
+language sql stable set search_path = public as $$
+  select l.variant_id, sum(l.quantity)
+  from b2b_fulfillments, jsonb_to_recordset(line_items) l (variant_id uuid, quantity numeric)
+  where purchase_order_id = order_id group by l.variant_id
+$$;
+
 /** What these orders still have to ship of each variant; negative where more was shipped than ordered. */
 create function app.left_to_ship(orders uuid[]) returns table (variant_id uuid, units numeric)
 language sql stable set search_path = public as $$
@@ -570,7 +577,33 @@ begin
   return po;
 end $$;
 
-/** Ends the order. What has shipped of it stays billed, on an invoice of its own that takes over the payments. */
+/** Takes back what an order has shipped, into the stock and out of the cost of goods sold. */
+create function app.restock_shipped(po b2b_purchase_orders, invoice_number text) returns void
+language plpgsql set search_path = public as $$
+declare
+  line record;
+  cost numeric := 0;
+begin
+  perform app.lock_stock(array(select variant_id from app.shipped_units(po.id)));
+  for line in
+    select s.variant_id, s.units, greatest(0, v.cost_price) as cost_price
+    from app.shipped_units(po.id) s join product_variants v on v.id = s.variant_id order by s.variant_id
+  loop
+    perform app.put_back(line.variant_id, line.units, array(
+      -- Units are marked as sold in the transaction that ships them.
+      select u.id from barcode_inventory u join b2b_fulfillments f on f.created_at = u.updated_at
+      where f.purchase_order_id = po.id and u.variant_id = line.variant_id and u.status = 'sold'));
+    cost := cost + line.units * coalesce(line.cost_price, 0);
+  end loop;
+  perform app.post_transfer(po.store_id, 'B2B_COGS_VOID', po.id, 'B2B-COGS', 'wholesale invoice',
+    'Goods of void invoice ' || invoice_number, round(cost, 2), '{1201,Inventory restored}',
+    '{5001,Cost of goods sold reversed}');
+end $$;
+
+/**
+ * Ends the order. What has shipped of a part stays billed, on an invoice of its own that takes over the payments. An order
+ * that has shipped whole is as if it never had: its goods are in stock again.
+ */
 create function b2b_void_invoice(p_invoice_id uuid, p_reason text default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -593,6 +626,7 @@ begin
     raise exception 'Invoice % has payments and cannot be voided. Record a refund of % first.', invoice.invoice_number,
       app.money_text(invoice.store_id, invoice.amount_paid - coalesce(part.total, 0));
   end if;
+  if part.id is null then perform app.restock_shipped(po, invoice.invoice_number); end if;
   perform app.post_wholesale_invoice(invoice, -1);
 
   if part.id is null then
@@ -670,8 +704,7 @@ begin
   select line_items into earlier from b2b_fulfillments where purchase_order_id = po.id and idempotency_key = p_idempotency_key;
   if earlier = lines then return; end if;
   if earlier is not null then raise exception 'This shipment was already recorded with other quantities.'; end if;
-  if p_shipped <> (select coalesce(sum(l.quantity), 0) from b2b_fulfillments f
-    cross join jsonb_to_recordset(f.line_items) l (quantity numeric) where f.purchase_order_id = po.id) then
+  if p_shipped <> (select coalesce(sum(units), 0) from app.shipped_units(po.id)) then
     raise exception 'Somebody else has recorded a shipment of this order meanwhile. Open it again to see what is left.';
   end if;
 

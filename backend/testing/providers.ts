@@ -18,6 +18,10 @@ interface Payment {
   callback?: string
   /** PayPal has taken the money that the customer approved. */
   isCaptured?: boolean
+  /** PayPal has taken the money, but waits for the merchant to accept it. */
+  isHeld?: boolean
+  /** The customer's bank refuses what they have approved at PayPal. */
+  isDeclined?: boolean
 }
 
 export interface Providers extends StandIn {
@@ -83,7 +87,8 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
     }) satisfies OrderResponseBody
   const complete = (payment: Payment, id: string) => {
     const amount = { value: payment.amount.toFixed(2), currency_code: payment.currency }
-    const payments = { captures: [{ id: `capture_${id}`, status: 'COMPLETED' as const, amount }] }
+    const status = payment.isHeld ? ('PENDING' as const) : ('COMPLETED' as const)
+    const payments = { captures: [{ id: `capture_${id}`, status, amount }] }
     return {
       ...minimal(payment, id),
       purchase_units: [{ amount, ...(payment.isCaptured && { payments }) }],
@@ -114,6 +119,7 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
     'POST /v2/checkout/orders/:id/capture': (request, params) =>
       about(params.id, (payment, id) => {
         if (payment.state !== 'paid') return unprocessable('ORDER_NOT_APPROVED')
+        if (payment.isDeclined) return unprocessable('INSTRUMENT_DECLINED')
         if (payment.isCaptured && !request.headers['paypal-request-id'])
           return unprocessable('ORDER_ALREADY_CAPTURED')
         payment.isCaptured = true

@@ -57,8 +57,8 @@ test('a messy file: mistakes are pointed out, mended and imported in a second pa
     route.fulfill({ json: { content: [{ type: 'text', text: JSON.stringify([price, category]) }] } }),
   )
   await dialog(page).getByRole('button', { name: 'Try again' }).click()
-  await dialog(page).getByLabel('AI Suggestion: Price of row 3').fill('450')
-  await dialog(page).getByRole('button', { name: 'Accept Price of row 3' }).click()
+  await dialog(page).getByLabel('AI Suggestion: Price of row 4').fill('450')
+  await dialog(page).getByRole('button', { name: 'Accept Price of row 4' }).click()
   await expectAccessible(page)
   await dialog(page).getByRole('button', { name: 'Re-import fixed rows' }).click()
   await expect(dialog(page)).toContainText('1 row could not be imported')
@@ -89,7 +89,7 @@ test('five thousand rows go in with the dialog closed, and the two that do not a
   await choose(page, ['Name,SKU,Category,Price,Cost,Qty', ...rows].join('\n'))
   await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
   await dialog(page).getByLabel('Show only rows that will fail').check()
-  await expect(dialog(page).locator('tbody tr')).toHaveText([/^1234 .*"Boks"/, /^5000 .*below 0/])
+  await expect(dialog(page).locator('tbody tr')).toHaveText([/^1235 .*"Boks"/, /^5001 .*below 0/])
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()
   await dialog(page).getByRole('button', { name: 'Close' }).click()
   await page.getByText('2 rows could not be imported').waitFor()
@@ -138,10 +138,10 @@ test('an exported catalogue comes back unchanged, and edited it changes just tha
   await expect(dialog(page).getByLabel('Import Summary')).toContainText('3 products already up to date')
   await dialog(page).getByRole('button', { name: 'Close' }).click()
 
-  await choose(page, text.replace('9.5,', '12,').replace('SN-7A', '"SN-7A, SN-7B"'))
+  await choose(page, text.replace('9.5,', '12,').replace('SN-7A,', 'SN-7A, SN-7B'))
   await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
   await expect(dialog(page)).toContainText('We found 2 products')
-  await expect(dialog(page).getByRole('region', { name: 'Row 1: - cup, small' })).toContainText(
+  await expect(dialog(page).getByRole('region', { name: 'Row 2: - cup, small' })).toContainText(
     'Major Changes',
   )
   await expectAccessible(page)

@@ -186,6 +186,15 @@ test('Back and links ask before they drop what is typed', async ({ page }) => {
   await page.getByText('Changes saved').waitFor()
   await inventory.click()
   await expect(page).toHaveURL('/inventory')
+
+  // Where Back leads out of the app, or the page is reloaded, the browser asks.
+  await page.goto('/customers')
+  await page.getByRole('button', { name: 'Add Customer' }).first().click()
+  const customer = page.getByPlaceholder('Enter customer name')
+  await customer.fill('Ada')
+  for (const leave of [goBack, () => page.evaluate(() => setTimeout(() => location.reload()))])
+    await answer(false, leave)
+  await expect(customer).toHaveValue('Ada')
 })
 
 test('a product that loads slowly says so, and doesn’t open over what was opened since', async ({ page }) => {

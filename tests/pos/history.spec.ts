@@ -113,7 +113,8 @@ test('what sold best is told by quantity and by revenue', async ({ page }) => {
   const csv = await download(page, 'CSV')
   expect(csv.name).toBe('sold-items-last-30-days.csv')
   expect(csv.bytes.toString().split('\n')).toEqual([
-    'Product Name,SKU,Category,Quantity Sold,Revenue,Average Price,Times Sold',
+    // Spreadsheets know by the first character that it is UTF-8.
+    '\uFEFFProduct Name,SKU,Category,Quantity Sold,Revenue,Average Price,Times Sold',
     'Cake,CAKE,Uncategorized,1,250.00,250.00,1',
     'Tea,TEA,Uncategorized,3,30.00,10.00,1',
   ])

@@ -232,8 +232,22 @@ test('the wait for a link outlives a reload, and the cart is fixed until it ends
   await expect(code).toBeVisible()
   await scan(page, CODE)
   await expect(page.getByText('Finish or cancel the payment first.')).toBeVisible()
-  const receipt = page.waitForEvent('download')
+
+  // PayPal has the customer's money but holds it for review: asking again must not charge them twice.
+  const payment = providers.payments.get(latestPayment())
+  if (!payment) throw new Error('PayPal was not asked')
+  payment.isHeld = true
   await providers.settle(latestPayment(), 'paid')
+  const held = page.getByText('PayPal holds the money for review')
+  await expect(held).toBeVisible()
+  const paymentCount = providers.payments.size
+  const askAgain = summary(page).getByRole('button', { name: 'Show QR to customer' })
+  await askAgain.click()
+  await expect(held).toHaveCount(2)
+  expect(providers.payments.size).toBe(paymentCount)
+  payment.isHeld = false
+  const receipt = page.waitForEvent('download')
+  await askAgain.click()
   await expectSold(page, store, receipt, {
     payment_method: 'paypal',
     payment_reference: `capture_${latestPayment()}`,

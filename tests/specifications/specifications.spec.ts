@@ -73,7 +73,7 @@ test('a template is made and reordered, and its file is imported and exported', 
   }
   const download = async (click: Promise<void>) => {
     const [file] = await Promise.all([page.waitForEvent('download'), click])
-    return readFileSync(await file.path(), 'utf8')
+    return readFileSync(await file.path(), 'utf8').replace(/^\uFEFF/, '')
   }
 
   await button(page, 'Manage Templates').click()
@@ -108,7 +108,7 @@ test('a template is made and reordered, and its file is imported and exported', 
   for (const name of ['Next', 'Preview', 'Import']) await button(page, name).click()
   await expect(page.getByText('1 created, 0 updated, 1 rejected')).toBeVisible()
   expect(await download(button(page, 'Reasons (.txt)').click())).toBe(
-    'Row 1 (SKU SKU-001): SKU "SKU-001" does not match any product',
+    'Row 2 (SKU SKU-001): SKU "SKU-001" does not match any product',
   )
   await button(page, 'Done').click()
 

@@ -182,6 +182,8 @@ const OWN_NAMES = new Set([
   'variant_attributes',
   // Added by ourselves where a source states it once for all prices.
   'feed_currency',
+  // Where a spreadsheet shows the row.
+  'feed_row',
 ])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set(['size', 'color', 'item', 'product', 'option', 'group', 'class', 'section'])
@@ -520,10 +522,11 @@ export async function readRecords(
   let hasPrices = false
   let hasSalePrices = false
   let hasSkus = false
-  let row = 0
+  let count = 0
   for (const [position, record] of records.entries()) {
     for (const columns of rowsOf(record, position)) {
-      if (++row % 100 === 0) await pause()
+      if (++count % 100 === 0) await pause()
+      const row = Number(columns.get('feed_row')) || count
       const sku = line(pick(columns, SKU_NAMES))
       const isPriced = hasPrice(columns)
       hasPrices ||= isPriced
@@ -556,7 +559,7 @@ export async function readRecords(
           const { order } = dateOrderOf(dates)
           if (order) dateOrders.add(order)
         }
-        const group = groupName || row
+        const group = groupName || count
         if (!products.get(group)?.push(item)) products.set(group, [item])
         skus.add(sku)
         if (!foreign || hasForeignPrices) continue

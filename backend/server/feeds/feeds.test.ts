@@ -68,11 +68,11 @@ async function openStore(fields: object = {}) {
 test('on its schedule a feed changes the price, and leaves a name that was edited here', async () => {
   const { shop, sync, rows, catalogue } = await openStore()
   await rows('update categories set active = false where store_id = $1')
-  const feed = 'SKU;Name;Price;Cost Price;Qty;Origin\nA;Tea;"4,50";2;10;Kenya\nB;Mug;9;;3;\nC;Pot;free;;;\n'
+  const feed = 'SKU;Name;Price;Cost Price;Qty;Origin\nA;Tea;"4,50";2;10;Kenya\n\nB;Mug;9;;3;\nC;Pot;free;;;\n'
   expect(await sync(feed)).toMatchObject({
     status: 'partial',
     summary: { rows_created: 2, rows_failed: 1 },
-    errors: [{ row: 3, sku: 'C' }],
+    errors: [{ row: 5, sku: 'C' }],
   })
   expect(
     await rows(`select value from custom_field_values where store_id = $1 and field_name = 'origin'`),
@@ -534,7 +534,10 @@ test('a long file is read without holding up others, and a short one cannot make
   expect(turns).toBeGreaterThan(3)
   expect(records).toHaveLength(60_000)
   const expected = { sku: 'T-1', name: 'Tea', description: 'From the hills,\nof Kericho' }
-  expect(records.filter((one) => JSON.stringify(one) !== JSON.stringify(expected))).toEqual([])
+  const changed = records.filter(
+    (one, at) => JSON.stringify(one) !== JSON.stringify({ ...expected, feed_row: at + 2 }),
+  )
+  expect(changed).toEqual([])
 
   const sizes = `"${Array.from({ length: 60 }, (_, n) => n).join(',')}"`
   const columns = [1, 2, 3, 4].map((n) => `Variation ${n} Value`)

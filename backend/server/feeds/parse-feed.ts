@@ -72,25 +72,36 @@ async function parseJson(text: string): Promise<unknown> {
 }
 
 /** Some templates explain their columns in a line above the headers. */
-function withoutComment(text: string): string {
+function fromHeaders(text: string, headerRow = 1): { text: string; headerRow: number } {
   const { data, meta } = Papa.parse<string[]>(text.slice(0, CSV_CHUNK), { preview: 1, fastMode: false })
   if ((data[0]?.length ?? 0) > MOST_COLUMNS) throw tooWide()
   const cells = data[0]?.filter(Boolean) ?? []
-  return cells.length > 1 && cells.every((cell) => cell.startsWith('#')) ? text.slice(meta.cursor) : text
+  const isComment = cells.length !== 1 && cells.every((cell) => cell.startsWith('#'))
+  return isComment && meta.cursor < text.length
+    ? fromHeaders(text.slice(meta.cursor), headerRow + 1)
+    : { text, headerRow }
 }
 
 /** Reads one piece after the other, so that everybody else's requests needn't wait for the whole. */
-function readCsv(text: string): Promise<Table> {
-  const file: Table = { headers: [], rows: [] }
+function readCsv(feed: string): Promise<Table> {
+  const { text, headerRow } = fromHeaders(feed)
+  const rowNumbers: number[] = []
+  const file: Table = { headers: [], rows: [], rowNumbers }
+  let rowNumber = headerRow
   let cursor = 0
   return new Promise((resolve, reject) => {
     Papa.parse(text, {
       header: true,
-      skipEmptyLines: 'greedy',
       chunkSize: CSV_CHUNK,
       chunk({ data, errors, meta }: Papa.ParseResult<Record<string, string>>, parser: Papa.Parser) {
         file.headers = meta.fields ?? file.headers
-        for (const record of data) file.rows.push(file.headers.map((name) => record[name] ?? ''))
+        for (const record of data) {
+          rowNumber++
+          const cells = file.headers.map((name) => record[name] ?? '')
+          if (!cells.some((cell) => cell.trim())) continue
+          file.rows.push(cells)
+          rowNumbers.push(rowNumber)
+        }
         if (errors.some(({ code }) => code === 'MissingQuotes'))
           reject(brokenFeed('The feed is not valid CSV: a quotation mark is never closed.'))
         else if (file.headers.length > MOST_COLUMNS) reject(tooWide())
@@ -121,11 +132,12 @@ function completeFeed(file: Table): Table {
 }
 
 async function parseCsv(text: string): Promise<Fields[]> {
-  const { headers, rows } = completeFeed(await readCsv(withoutComment(text)))
+  const { headers, rows, rowNumbers } = completeFeed(await readCsv(text))
   const rowsAtOnce = Math.ceil(CELLS_AT_ONCE / headers.length)
   const records: Fields[] = []
-  for (const cells of rows) {
-    records.push(Object.fromEntries(headers.map((header, column) => [header, cells[column]])))
+  for (const [at, cells] of rows.entries()) {
+    const record = Object.fromEntries(headers.map((header, column) => [header, cells[column]]))
+    records.push({ ...record, feed_row: rowNumbers?.[at] })
     if (records.length % rowsAtOnce === 0) await pause()
   }
   return records

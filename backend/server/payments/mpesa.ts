@@ -1,5 +1,6 @@
 import type { Backend } from '../backend.ts'
-import { HttpError } from '../edge-function.ts'
+import { throughOutage } from '../database/through-outage.ts'
+import { type EdgeFunction, HttpError } from '../edge-function.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
@@ -7,6 +8,12 @@ import type { PayingStore } from './store.ts'
 /** Goes in M-Pesa's callback URL, since its callbacks are unsigned. */
 export const callbackToken = (backend: Backend, storeId: string) =>
   signatureOf(`mpesa-callback:${storeId}`, backend.keys.secret)
+
+/** For what M-Pesa reports, which it does only once: a payment must not be missed because the database is away for a moment. */
+export const reportedOnce =
+  (record: EdgeFunction): EdgeFunction =>
+  (call) =>
+    throughOutage(() => record(call))
 
 /** The time in Nairobi as M-Pesa writes it: 20260131235959. */
 function timestamp(now = new Date()): string {

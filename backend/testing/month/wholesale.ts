@@ -122,26 +122,28 @@ export async function openWholesale(month: Month): Promise<Business> {
     movePayment(month, method, amount)
   }
 
+  async function refund(order: Order, due: number) {
+    for (const method of ['cash', 'bank'] as const) {
+      const amount = Math.min(due, order.paid[method])
+      if (amount <= 0) continue
+      const payment = { invoiceId: order.invoiceId, amount, method, reference: crypto.randomUUID() }
+      await withRetries(month, () => recordWholesaleInvoiceRefund(storeId, payment))
+      movePayment(month, method, -amount)
+      order.paid[method] = roundToCents(order.paid[method] - amount)
+      order.balance = roundToCents(order.balance + amount)
+      tally.owed += amount
+      due = roundToCents(due - amount)
+    }
+  }
+
   /** The rest never ships: what was paid for it is given back, and what has shipped stays billed. */
   async function endUndelivered(order: Order) {
     const goods = worthOf([...order.shipped, ...order.toShip])
     const keptAmount = worthOf(order.shipped)
     const keptTax = roundToCents((order.tax * keptAmount) / goods)
     const remainder = roundToCents(goods + order.tax - keptAmount - keptTax)
-    const { invoiceId, paid } = order
-    let excess = Math.max(0, roundToCents(remainder - order.balance))
-    for (const method of ['cash', 'bank'] as const) {
-      const amount = Math.min(excess, paid[method])
-      if (amount <= 0) continue
-      const refund = { invoiceId, amount, method, reference: crypto.randomUUID() }
-      await withRetries(month, () => recordWholesaleInvoiceRefund(storeId, refund))
-      movePayment(month, method, -amount)
-      paid[method] = roundToCents(paid[method] - amount)
-      order.balance = roundToCents(order.balance + amount)
-      tally.owed += amount
-      excess = roundToCents(excess - amount)
-    }
-    await withRetries(month, () => voidWholesaleInvoice(storeId, invoiceId))
+    await refund(order, roundToCents(remainder - order.balance))
+    await withRetries(month, () => voidWholesaleInvoice(storeId, order.invoiceId))
     tally.billed -= remainder
     tally.owed -= remainder
     const open = (await listWholesaleInvoices(storeId)).find(
@@ -162,6 +164,12 @@ export async function openWholesale(month: Month): Promise<Business> {
     Object.assign(order, { balance: 0, toShip: [] })
   }
 
+  async function takeBackShipped(order: Order) {
+    await refund(order, order.paid.cash + order.paid.bank)
+    await voidInvoice(order)
+    moveStock(order.shipped.splice(0), 1)
+  }
+
   async function takeOrderAndVoid() {
     await takeOrder()
     for (const order of orders.slice(-1)) await voidInvoice(order)
@@ -177,6 +185,10 @@ export async function openWholesale(month: Month): Promise<Business> {
       'a wholesale order can’t be delivered in full': [
         2,
         onOrder(({ toShip }) => toShip.length > 0, endUndelivered),
+      ],
+      'a buyer sends wholesale goods back': [
+        1,
+        onOrder(({ toShip, shipped }) => toShip.length === 0 && shipped.length > 0, takeBackShipped),
       ],
     },
   }

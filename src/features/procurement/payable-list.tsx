@@ -48,6 +48,12 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
   }
   return (
     <>
+      {payables.length > 0 && (
+        <p className="mb-3 text-ink-soft text-sm">
+          Your own books don’t know these invoices: enter what you pay as an expense in the category “Goods
+          for Resale”, and count the goods in when they arrive.
+        </p>
+      )}
       <ResponsiveDataList
         label="Payables"
         items={payables}

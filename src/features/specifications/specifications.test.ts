@@ -351,10 +351,10 @@ describe('files', () => {
       csv('sku,litres', 'GONE,1', 'POT,"1,5"', ',1', 'POT,abc', 'POT,"12,345.6 l"'),
     )
     expect(errors.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
-      '1 SKU "GONE" does not match any product',
-      '2 litres: "1,5" is not a valid number — use a point for decimals',
-      '3 no SKU, variant_id, or product_id provided',
-      '4 no specification values provided',
+      '2 SKU "GONE" does not match any product',
+      '3 litres: "1,5" is not a valid number — use a point for decimals',
+      '4 no SKU, variant_id, or product_id provided',
+      '5 no specification values provided',
     ])
     expect((await sheets.getVariantSheets(shop.id, id))[0]?.specification_data).toEqual({ litres: 12345.6 })
     expect(await importFile(pots, csv('Variant ID,litres', '123,1', `${id},2`))).toMatchObject({
@@ -372,7 +372,7 @@ describe('files', () => {
     ['1 200,5', undefined],
   ])('the number cell %s', (cell, number) => {
     const [row] = importRowsOf(
-      { columns: ['n'], rows: [{ n: cell }] },
+      { columns: ['n'], rows: [{ n: cell }], rowNumbers: [2] },
       [{ ...field('n', 'number'), is_required: false }],
       { match: '', fields: ['n'] },
     )
@@ -415,9 +415,9 @@ describe('files', () => {
     const columns = ['product_name', 'Product_SKU', 'weight_kg', 'Net Size']
     const mapping = proposeMapping(columns, fields)
     expect(mapping).toEqual({ match: 'Product_SKU', fields: ['', 'weight_kg', 'Net Size', ''] })
-    expect(mappingIssues({ columns, rows: [{}] }, fields, mapping)).toEqual([
+    expect(mappingIssues({ columns, rows: [{}], rowNumbers: [2] }, fields, mapping)).toEqual([
       'Required field "name" is not mapped',
-      'Data row 1: Missing required value for "name"',
+      'Row 2: Missing required value for "name"',
     ])
   })
 })

@@ -9,7 +9,8 @@ export type PaymentOutcome =
   | { state: 'pending' }
   | { state: 'short' }
   | ({ state: 'paid' } & Confirmation)
-  | { state: 'refused'; message: string }
+  /** `isHeld` if the customer has paid all the same, and nobody may ask them again yet. */
+  | { state: 'refused'; message: string; isHeld?: boolean }
 
 /** A payment requested from a provider. Serializable, so that polling survives a reload. */
 export interface AskedPayment {

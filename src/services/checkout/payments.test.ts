@@ -162,6 +162,51 @@ test.each([
   },
 )
 
+test('a card that is declined when PayPal takes the money ends the wait, and the next one pays', async () => {
+  const request = ask('paypal')
+  const link = await links.openPaymentLink(request)
+  Object.assign(providers.payments.get(link.id) ?? {}, { isDeclined: true })
+  await providers.settle(link.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, link)).toEqual({
+    state: 'refused',
+    message: expect.stringContaining('INSTRUMENT_DECLINED'),
+  })
+  const second = await links.openPaymentLink(request)
+  await providers.settle(second.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, second)).toMatchObject({ state: 'paid' })
+})
+
+test.each(['stripe', 'paystack'] as const)(
+  '%s: a test key sells nothing while the till is set to live payments',
+  async (method) => {
+    const set = async (environment: 'test' | 'live', key: string) => {
+      actAs(backend, shop.token)
+      const name = `${method}_secret_key`
+      await store.updatePaymentSettings(shop.id, {
+        [`${method}_environment`]: environment,
+        [`${name}_vault_id`]: await settings.encryptPaymentCredential(
+          shop.id,
+          key,
+          `${name}_${shop.id}`,
+          method,
+        ),
+      })
+      actAs(backend, cashier)
+    }
+    await set('live', 'sk_test_1')
+    const failure = await links.openPaymentLink(ask(method)).catch((error: unknown) => error)
+    expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/set to live payments.* secret key is a test key/)
+    for (const [environment, key] of [
+      ['live', 'sk_live_1'],
+      ['test', 'sk_test_1'],
+    ] as const) {
+      await set(environment, key)
+      expect(await links.openPaymentLink(ask(method))).toMatchObject({ url: expect.any(String) })
+    }
+    await configure()
+  },
+)
+
 test('asking after a PayPal order that was given up does not take the money', async () => {
   const link = await links.openPaymentLink(ask('paypal'))
   await providers.settle(link.id, 'paid')
@@ -169,6 +214,20 @@ test('asking after a PayPal order that was given up does not take the money', as
   expect(
     await backend.database.query('select paid_at from app.payments where reference = $1', [link.id]),
   ).toEqual([{ paid_at: null }])
+})
+
+test('a PayPal payment that is held for review is not called a failure, and pays once it is accepted', async () => {
+  const link = await links.openPaymentLink(ask('paypal'))
+  const payment = providers.payments.get(link.id)
+  if (payment) payment.isHeld = true
+  await providers.settle(link.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({
+    state: 'refused',
+    isHeld: true,
+    message: expect.stringMatching(/^The customer has paid, but PayPal holds the money/),
+  })
+  if (payment) payment.isHeld = false
+  expect(await links.checkPaymentLink(shop.id, link, false)).toMatchObject({ state: 'paid' })
 })
 
 /** Answers in place of a merchant's own endpoint, which takes signed requests only. */
@@ -468,6 +527,15 @@ test('payments to the store’s own number end the wait for them, or can be pick
   await mpesa.sendMpesaPush(shop.id, '0712345678', 51, { checkoutKey: second })
   await report(confirmationUrl, 'T5', '51')
   expect(await Promise.all([first, second].map(seenBy))).toEqual([['own T1', 'T5'], ['T5']])
+
+  // It is reported only once, also while the database is away for a moment.
+  const away = Object.assign(new Error('The database is away'), { code: '08006' })
+  const lostQuery = vi.spyOn(backend.database, 'query').mockRejectedValueOnce(away)
+  expect(await report(confirmationUrl, 'T9', '9')).toMatchObject({ ResultCode: '0' })
+  lostQuery.mockRestore()
+  expect(await till.getTillPayments(shop.id, crypto.randomUUID())).toContainEqual(
+    expect.objectContaining({ reference: 'T9', amount: 9 }),
+  )
 })
 
 test('webhooks count only with the signature of the store that they name', async () => {

@@ -146,6 +146,9 @@ describe('an expense', () => {
   test.each([
     ['Apprentices', '6010'],
     ['Coffee', '6010'],
+    ['Goods for Resale', '3001'],
+    ['Stock purchases', '3001'],
+    ['Stock photos', '6010'],
     ['Repairs of the van', '6012'],
     ['sales tax payable', '2101'],
     ['Van', '6020'],

@@ -74,7 +74,7 @@ describe('a new store', () => {
     expect(first).toEqual({
       rolesCreated: 7,
       accountsCreated: 43,
-      categoriesCreated: 16,
+      categoriesCreated: 17,
       productCategoriesCreated: 76,
       templatesCreated: 76,
       errors: [],
@@ -177,7 +177,7 @@ describe('a set-up that fails', () => {
     expect(result).toMatchObject({
       success: false,
       attemptsUsed: 1,
-      categoriesCreated: 17,
+      categoriesCreated: 18,
       errors: ['Failed to provision default collections: out of order'],
     })
   })

@@ -424,14 +424,12 @@ test('a price list or a branch that is sent again is kept once, as it was typed 
     { name: 'North' },
     { name: 'Trade' },
   ])
-  await expect(
-    prices.createWholesalePriceList(seller.id, {
-      id: newId(),
-      name: 'Other',
-      currency: 'USD',
-      is_default: true,
-    }),
-  ).rejects.toThrow('default')
+  // A second window that still shows no list asks for the default too.
+  const first = { id: newId(), name: 'Other', currency: 'USD', is_default: true }
+  expect(await prices.createWholesalePriceList(seller.id, first)).toMatchObject({
+    ...first,
+    is_default: false,
+  })
 })
 
 test('the variant picker finds by name and by id, for the seller alone', async () => {
@@ -642,6 +640,54 @@ test('an order above a parent branch’s spend limit waits for another approver'
     },
     { subject: 'PO-00001 for $255.00: approved in your name' },
   ])
+})
+
+test('voiding the invoice of shipped goods takes them back, so that what the buyer keeps can be shipped and billed anew', async () => {
+  await sql(`update product_variants set tracking_mode = 'barcode' where store_id = $1 and id = $2`, lid)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode) select $1, $2, unnest('{L-1,L-2,L-3}'::text[])`,
+    lid,
+  )
+  const lidsLeft = async () =>
+    (
+      await sql<{ barcode: string }>(
+        `select barcode from barcode_inventory where store_id = $1 and status = 'available' order by barcode`,
+      )
+    ).map(({ barcode }) => barcode)
+  const sell = async (quantity: number, lids: number) => {
+    const lines = [...cups(quantity), ...(lids ? [{ variant_id: lid, quantity: lids }] : [])]
+    const quote = await orders.createWholesaleQuote(seller.id, {
+      id: newId(),
+      buyer_account_id: account,
+      line_items: lines.map((line) => ({ ...line, unit_price: 3 })),
+    })
+    const { purchase_order_id: orderId } = await orders.acceptWholesaleQuote(seller.id, quote.id)
+    const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+    for (const line of lines)
+      await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: [line], key: line.variant_id })
+    return invoiceId
+  }
+  const earlier = await sell(10, 1)
+  const invoiceId = await sell(100, 1)
+  const before = { 1101: 336, 1201: -124.32, 4001: 336, 5001: 124.32, credit: 336, stock: 390 }
+  expect(await standing()).toEqual(before)
+  expect(await lidsLeft()).toHaveLength(1)
+
+  await Promise.all([1, 2].map(() => orders.voidWholesaleInvoice(seller.id, invoiceId)))
+  expect(await standing()).toEqual({ 1101: 33, 1201: -12.21, 4001: 33, 5001: 12.21, credit: 33, stock: 490 })
+  expect(await lidsLeft()).toHaveLength(2)
+
+  await sell(60, 0)
+  expect(await standing()).toEqual({
+    1101: 213,
+    1201: -78.81,
+    4001: 213,
+    5001: 78.81,
+    credit: 213,
+    stock: 430,
+  })
+  await orders.voidWholesaleInvoice(seller.id, earlier)
+  expect(await lidsLeft()).toEqual(['L-1', 'L-2', 'L-3'])
 })
 
 test('a long overdue invoice holds the account; voiding it reverses the receivable and cancels the order', async () => {

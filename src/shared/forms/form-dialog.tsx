@@ -35,6 +35,7 @@ export function FormDialog<Input extends FieldValues, Output>({
     <DraftDialog
       // An owner that says itself when the dialog is guarded keeps the text of a closed one.
       unsaved={dialog.guarded === undefined && form.formState.isDirty}
+      saving={isSubmitting}
       guarded={form.formState.isDirty || isSubmitting}
       {...dialog}
       onSubmit={(event) => !submitDisabled && form.submit(event)}

@@ -23,7 +23,7 @@ function hintFor(category = '') {
     return (
       <>
         <strong>Goods to sell</strong> count as a cost when they are sold. Record what you pay their supplier
-        in a category named “Owners Capital”, or they count twice.
+        in a category named “Goods for Resale”, or they count twice.
       </>
     )
   }

@@ -192,7 +192,9 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
         to the product gallery and set as the primary image, and remain in the classic image field too.
         Assigning a disabled category or subcategory re-enables it automatically. What is inactive is not sold
         online, but the till still sells it. Don't count goods that are set aside for online orders: they have
-        left the stock.
+        left the stock. The books take a lower count for a loss, and a higher one for goods found again, or
+        delivered if they are more than were lost. Goods that went to another of your stores are no loss:
+        debit Owners Capital and credit Inventory Adjustments with their cost.
       </p>
       {dialog}
       {recountDialog}

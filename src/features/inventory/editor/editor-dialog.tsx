@@ -4,7 +4,6 @@ import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import type { DialogProps } from '@/ui/dialog'
 import { DraftDialog } from '@/ui/draft-dialog'
-import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { countErrors, FormAlert } from './form-alert'
 import { BeforeSaveContext, ClosingContext, type PendingWork } from './use-before-save'
 import { useScannerEnter } from './use-scanner-enter'
@@ -40,7 +39,6 @@ export function EditorDialog<Input extends FieldValues, Output>({
 }: EditorDialogProps<Input, Output>) {
   const { isDirty, errors } = form.formState
   const isUnsaved = isDirty || form.isSubmitting
-  useUnsavedChangesGuard(isUnsaved)
   const onKeyDown = useScannerEnter()
   const close = () => {
     closing.abort()

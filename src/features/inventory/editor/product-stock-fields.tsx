@@ -76,6 +76,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             form={form}
             name="stock"
             label="Stock Quantity"
+            hint={product && 'A lower count is booked as a loss, a higher one as found again or delivered.'}
             required
             min={0}
             placeholder="0"

@@ -70,6 +70,10 @@ async function readUnitBarcodes(storeId: string): Promise<Map<string, string[]>>
   }
 }
 
+/** In a file that can be imported, a comma after a single code says that it is one unit's, and not the product's. */
+const unitCodes = (codes: readonly string[] | undefined, format: ExportFormat) =>
+  codes?.length === 1 && (format === 'csv' || format === 'excel') ? `${codes[0]},` : codes?.join(', ')
+
 export interface InventoryExport {
   storeId: string
   items: readonly InventoryItem[]
@@ -121,7 +125,7 @@ export async function runInventoryExport({
   const rows = items.map(
     (item): ExportRow => ({
       ...item,
-      barcode: barcodes.get(item.variant_id)?.join(', ') ?? item.barcode,
+      barcode: unitCodes(barcodes.get(item.variant_id), format) ?? item.barcode,
       description: descriptions.get(item.id),
       custom: custom.get(item.id),
     }),

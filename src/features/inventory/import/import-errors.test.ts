@@ -22,7 +22,7 @@ test.each([
 
 test('failed rows come back as they were read, each with its reason under the last header', async () => {
   const file = { headers: ['SKU', 'Name'], rows: [['A'], ['B', 'Cups, "small"'], ['C', '=1']], filename: '' }
-  const failure = (row: number, reason: string) => ({ row, sku: '', name: '', reason })
+  const failure = (row: number, reason: string) => ({ row, shownRow: row + 1, sku: '', name: '', reason })
   const failures = [failure(1, 'No name'), failure(2, 'No price'), failure(3, '')]
   const csv = errorCsvFile({ file, failures, mappings: [], groups: new Map() })
   expect(csv.name).toMatch(/^import-errors-\d+\.csv$/)

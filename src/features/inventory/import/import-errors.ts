@@ -8,6 +8,8 @@ import { duplicateSkuText, type PlannedRow } from './import-plan'
 /** A row that was not imported. */
 export interface ImportFailure {
   row: number
+  /** Where the merchant's spreadsheet shows it. */
+  shownRow: number
   sku: string
   name: string
   reason: string
@@ -15,8 +17,9 @@ export interface ImportFailure {
   interrupted?: boolean
 }
 
-export const failureOf = ({ number, record }: PlannedRow, reason: string): ImportFailure => ({
+export const failureOf = ({ number, shownNumber, record }: PlannedRow, reason: string): ImportFailure => ({
   row: number,
+  shownRow: shownNumber,
   sku: record.sku ?? '',
   name: record.name ?? '',
   reason,
@@ -103,7 +106,9 @@ export function errorCsvFile(failedRows: FailedRows): File {
 export const downloadErrorCsv = (failed: FailedRows) => saveFile(errorCsvFile(failed))
 
 export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
-  const lines = failures.map(({ row, sku, reason }) => `Row ${row} (SKU ${sku || 'N/A'}): ${reason}`)
+  const lines = failures.map(
+    ({ shownRow, sku, reason }) => `Row ${shownRow} (SKU ${sku || 'N/A'}): ${reason}`,
+  )
   const name = `import-errors-${Date.now()}.txt`
   saveFile(new File([lines.join('\n')], name, { type: 'text/plain;charset=utf-8;' }))
 }

@@ -23,9 +23,8 @@ beforeAll(async () => {
   fields = await import('@/services/custom-fields.ts')
 })
 afterAll(() => backend.close())
-beforeEach(async () => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  shop = await openShop(backend, 'Corner')
+async function openEmptyShop(name: string) {
+  shop = await openShop(backend, name)
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
   actAs(backend, shop.token)
   // The catalogue cache asks for a session, which signing in would have left.
@@ -33,6 +32,10 @@ beforeEach(async () => {
   vi.spyOn(backendClient.auth, 'getSession').mockImplementation(
     async () => ({ data: { session: { access_token: shop.token } }, error: null }) as never,
   )
+}
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  await openEmptyShop('Corner')
 })
 
 type Cells = Record<string, string | number>
@@ -90,6 +93,52 @@ const worth = async () => {
 }
 
 describe('a first import', () => {
+  test('brings a catalogue from one store to another as it was', async () => {
+    const { runInventoryExport } = await import('../export/inventory-export.ts')
+    const { EXPORT_COLUMNS } = await import('../export/export-columns.ts')
+    const { getProducts } = await import('@/services/products/product-service.ts')
+    const name = {
+      'Product Name': '=Tea; "loose" 🍵\nand -more',
+      SKU: '-007',
+      Price: 1234567.89,
+      Barcode: '0012345678905',
+    }
+    await service.runImport(
+      await imported([
+        { ...name, 'Product Group': '', 'Variant Name': 'Default', 'Stock Quantity': 3 },
+        {
+          SKU: 'TEE-S',
+          Barcode: '',
+          'Product Group': 'Tee',
+          'Variant Name': 'S; small',
+          'Stock Quantity': 2,
+        },
+        { SKU: 'TEE-M', Barcode: '', 'Product Group': 'Tee', 'Variant Name': '-M', Price: 0.05 },
+        { SKU: 'PHONE', Barcode: 'IMEI-1, IMEI-2', 'Product Group': '', 'Variant Name': '' },
+        { SKU: 'LAST', Barcode: 'IMEI-3,', 'Product Group': '', 'Variant Name': '' },
+      ]),
+    )
+    const [before, value] = [await variants(), await worth()]
+    expect(before).toContainEqual(
+      expect.objectContaining({ sku: 'LAST', tracking_mode: 'barcode', stock: 1 }),
+    )
+    const file = await runInventoryExport({
+      storeId: shop.id,
+      items: await getProducts(shop.id),
+      columns: EXPORT_COLUMNS,
+      format: 'csv',
+      timeZone: 'UTC',
+      onGap: () => undefined,
+    })
+    await openEmptyShop('Second')
+    expect(await service.runImport(await read(await file.text()))).toMatchObject({
+      imported: 5,
+      failures: [],
+    })
+    expect(await variants()).toEqual(before)
+    expect(await worth()).toMatchObject({ goods: value?.goods, imbalance: 0 })
+  })
+
   test('creates products, joins the variants of a group and says of each other row what is wrong', async () => {
     await backend.database.query(
       `update categories set active = false where store_id = $1 and name = 'Books'`,

@@ -202,7 +202,7 @@ QUANTITY MODE (Default): Single barcode with manual stock count
 • Best for bulk items, consumables and non-serialised products
 
 BARCODE MODE: Multiple barcodes for individual item tracking
-• Separate the barcodes with commas (e.g. "123456,123457,123458")
+• Separate the barcodes with commas (e.g. "123456,123457,123458"); a single one ends with a comma too ("123456,")
 • Each barcode is one physical unit
 • Stock is calculated from the number of barcodes
 • Set Stock Quantity to 0

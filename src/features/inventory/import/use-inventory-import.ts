@@ -179,8 +179,15 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     change({ busy: true })
     try {
       const mappingState = await readImportFile(storeId, chosenFile)
-      if (mappingState) setState(mappingState)
-      else notifyWarning('Invalid file format. Please upload a CSV file with headers.')
+      if (mappingState) {
+        setState(mappingState)
+        if (!mappingState.mappings.some(({ sourceField }) => sourceField)) {
+          notifyWarning(
+            'No column was recognised',
+            'If the headings stand further down in your file, delete the rows above them and choose it again. Otherwise choose the columns here.',
+          )
+        }
+      } else notifyWarning('Invalid file format. Please upload a CSV file with headers.')
     } catch (error) {
       console.error('[import] the file could not be read:', error)
       notifyError("Failed to parse file. Please ensure it's a valid CSV file.")

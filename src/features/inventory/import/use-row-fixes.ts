@@ -1,7 +1,12 @@
 import { useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { getSubcategories } from '@/services/taxonomy/subcategory-service'
-import { IMPORT_TARGET_FIELDS, type ImportFile, type ImportTarget } from './columns/target-fields'
+import {
+  IMPORT_TARGET_FIELDS,
+  type ImportFile,
+  type ImportTarget,
+  shownRowNumber,
+} from './columns/target-fields'
 import { type CleanupFix, runImportCleanup } from './import-cleanup'
 import type { ImportFailure } from './import-errors'
 import { mappedTexts, type RowFixes } from './rows/row-record'
@@ -155,6 +160,7 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
     state,
     requestAiRowFixes,
     reimportFixedRows,
+    shownRow: (row: number) => (file ? shownRowNumber(file, row) : row),
     rowContext: (row: number, field: string) =>
       file ? buildRowContext(mappedTexts(file.rows[row - 1] ?? [], file.headers, mappings), field) : '',
     decide: (fix: CleanupFix, changes: Partial<FixDecision>) =>

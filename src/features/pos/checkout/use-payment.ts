@@ -33,14 +33,20 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
   const givenUp = () => memory.recall().givenUp ?? []
   const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
 
-  /** The first that was paid anyway. */
-  async function findEarlier(store: string) {
+  /** The first that was paid anyway. Fails if the provider holds the money for the sale that is to be asked for again. */
+  async function findEarlier(store: string, asksFor: TenderedSale | null) {
     const payments = givenUp()
     const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
-    return payments.flatMap(({ asked, sale }, at) => {
+    const [paid] = payments.flatMap(({ asked, sale }, at) => {
       const outcome = outcomes[at]
       return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
-    })[0]
+    })
+    if (paid) return paid
+    for (const [at, outcome] of outcomes.entries()) {
+      const isSameSale = payments[at]?.sale.details.checkoutKey === asksFor?.details.checkoutKey
+      if (isSameSale && outcome?.state === 'refused' && outcome.isHeld) throw new Error(outcome.message)
+    }
+    return undefined
   }
 
   return { givenUp, giveUp, findEarlier }
@@ -69,6 +75,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
   const [isPrinting, setIsPrinting] = useState(false)
+  const [isSilent, setIsSilent] = useState(false)
   const isCommitting = useRef(false)
   /** Incremented to discard responses in flight. */
   const attempt = useRef(0)
@@ -141,7 +148,14 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   )
   useEffect(() => {
     if (!awaitedPayment || !storeId) return
-    return watchPayment(storeId, awaitedPayment, earlierOf(), (end) => onEnd(awaitedPayment, end))
+    setIsSilent(false)
+    return watchPayment(
+      storeId,
+      awaitedPayment,
+      earlierOf(),
+      (end) => onEnd(awaitedPayment, end),
+      setIsSilent,
+    )
   }, [awaitedPayment, storeId])
 
   /** It buys the cart that it was asked for, and no other. */
@@ -174,7 +188,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     const isOver = () => attempt.current !== own
     setStage({ step: 'asking' })
     try {
-      const earlier = await findEarlier(storeId)
+      const earlier = await findEarlier(storeId, awaiting)
       if (isOver()) return
       if (earlier) return await settleEarlier(earlier.id, earlier.sale)
       if (awaiting) await holds.hold(awaiting)
@@ -198,5 +212,5 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     }
   }
 
-  return { stage, refund, isPrinting, begin, cancel, completePaymentAndSale }
+  return { stage, refund, isPrinting, isSilent, begin, cancel, completePaymentAndSale }
 }

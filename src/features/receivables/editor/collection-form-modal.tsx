@@ -72,7 +72,17 @@ export function CollectionFormModal({ collection, onClose }: Props) {
       <CustomerPicker form={form} collection={collection} />
       <InvoiceLines form={form} collection={collection} locked={isLocked} />
       {!isInvoice && (
-        <MoneyField form={form} required name="amount" label="Amount" placeholder="Enter amount due" />
+        <MoneyField
+          form={form}
+          required
+          name="amount"
+          label="Amount"
+          placeholder="Enter amount due"
+          hint={
+            !collection &&
+            'The books count it as a sale of its issue date. If that sale is in earlier books already, debit Sales Revenue and credit Owners Capital with it by a journal entry.'
+          }
+        />
       )}
       <TextField
         form={form}

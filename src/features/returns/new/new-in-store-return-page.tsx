@@ -6,6 +6,7 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { BACK_LINK, PageHeader } from '@/ui/page-header'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { createReturn, type ReturnableSaleItem, type SaleToReturn } from '../new-return-service'
 import { ReturnDetailsForm } from './return-details-form'
 import { returnSchema } from './return-form'
@@ -48,6 +49,7 @@ export default function NewInStoreReturnPage() {
       ),
   })
   useLeaveGuard(form.formState.isDirty)
+  useUnsavedChangesGuard(form.formState.isDirty)
   const choose = (sale: SaleToReturn, items: ReturnableSaleItem[]) => {
     form.setValue(
       'items',

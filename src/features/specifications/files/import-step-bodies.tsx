@@ -117,7 +117,9 @@ export function MappingStep({
 }
 
 export function PreviewStep({ file, fields, mapping }: MappedFileProps) {
-  const shownRows = file.rows.slice(0, ROWS_PREVIEWED).map((row, at) => ({ row, number: at + 1 }))
+  const shownRows = file.rows
+    .slice(0, ROWS_PREVIEWED)
+    .map((row, at) => ({ row, number: file.rowNumbers[at] }))
   return (
     <>
       <p>Review your data before importing.</p>

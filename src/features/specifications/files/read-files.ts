@@ -13,6 +13,8 @@ type Field = Pick<SpecificationField, 'field_name' | 'field_label' | 'field_type
 export interface ValuesFile {
   columns: string[]
   rows: Record<string, unknown>[]
+  /** Where a spreadsheet shows each of the rows. A list of objects has no headings above its first. */
+  rowNumbers: number[]
 }
 
 /** File columns, '' where none is chosen: the one that names the variant, and one for each field, in the fields' order. */
@@ -34,13 +36,15 @@ export async function readValuesFile(file: File): Promise<ValuesFile> {
     return {
       columns: [...new Set(parsedRows.data.flatMap(Object.keys))].filter(Boolean),
       rows: parsedRows.data,
+      rowNumbers: parsedRows.data.map((_, at) => at + 1),
     }
   }
-  const { headers, rows } = parseCsvText(text)
+  const { headers, rows, rowNumbers } = parseCsvText(text)
   const names = headers.map((header) => header.trim())
   return {
     columns: [...new Set(names)].filter(Boolean),
     rows: rows.map((cells) => Object.fromEntries(names.map((name, at) => [name, cells[at] ?? '']))),
+    rowNumbers,
   }
 }
 
@@ -63,7 +67,11 @@ export function proposeMapping(columns: string[], fields: Field[]): SpecColumnMa
 }
 
 /** The errors that block the import. Required values are looked for in the first rows only. */
-export function mappingIssues({ rows }: ValuesFile, fields: Field[], mapping: SpecColumnMapping): string[] {
+export function mappingIssues(
+  { rows, rowNumbers }: ValuesFile,
+  fields: Field[],
+  mapping: SpecColumnMapping,
+): string[] {
   const required = fields.flatMap((field, at) =>
     field.is_required ? [{ label: field.field_label, column: mapping.fields[at] }] : [],
   )
@@ -77,7 +85,7 @@ export function mappingIssues({ rows }: ValuesFile, fields: Field[], mapping: Sp
       .flatMap((row, at) =>
         required
           .filter(({ column }) => !cellText(row, column))
-          .map(({ label }) => `Data row ${at + 1}: Missing required value for "${label}"`),
+          .map(({ label }) => `Row ${rowNumbers[at]}: Missing required value for "${label}"`),
       ),
   ]
 }
@@ -127,7 +135,7 @@ function readValues(row: Record<string, unknown>, fields: Field[], mapping: Spec
 
 /** The name of the match column says whether it holds SKUs, variant ids or product ids. */
 export function importRowsOf(
-  { columns, rows }: ValuesFile,
+  { columns, rows, rowNumbers }: ValuesFile,
   fields: Field[],
   mapping: SpecColumnMapping,
 ): SpecImportRow[] {
@@ -137,7 +145,7 @@ export function importRowsOf(
       ? 'product_id'
       : 'sku'
   return rows.map((row, at) => ({
-    rowIndex: at + 1,
+    rowIndex: rowNumbers[at] ?? at + 1,
     [kind]: cellText(row, mapping.match),
     original: columns.map((column) => valueText(ownValue(row, column))),
     ...readValues(row, fields, mapping),

@@ -34,7 +34,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
     invalidates: [WHOLESALE_KEY],
     successToast: (_, { amount }) => ({
       title: `Refund of ${formatPrice(amount)} recorded`,
-      description: `${invoice.invoice_number} is open again. Void it if the order won’t be delivered.`,
+      description: `${invoice.invoice_number} is open again. Void it if the goods won’t be delivered, or have come back.`,
     }),
     errorToast: false,
     onSuccess: onClose,

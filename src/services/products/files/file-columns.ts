@@ -4,6 +4,8 @@ import { headerWords } from '../column-names.ts'
 export interface Table {
   headers: string[]
   rows: string[][]
+  /** Where a spreadsheet shows each of the rows. */
+  rowNumbers?: number[]
 }
 
 /** The columns with these names, if the file has them all. */
@@ -21,11 +23,12 @@ export function columnsOf<Name extends string>(
 
 /** Adds a column at the end, in place of one with the same name. */
 export function withColumn(
-  { headers, rows }: Table,
+  { headers, rows, ...file }: Table,
   name: string,
   textOf: (cells: readonly string[]) => string,
 ): Table {
   return {
+    ...file,
     headers: [...headers.filter((header) => header !== name), name],
     rows: rows.map((cells) => [
       ...headers.flatMap((header, column) => (header === name ? [] : (cells[column] ?? ''))),

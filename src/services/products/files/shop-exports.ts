@@ -210,7 +210,7 @@ function splitListedSizes(file: Table): Table {
   const pictures = columnsOf(headers, 'image')?.image
   const listIn = (text = '') => text.split(',').flatMap((one) => one.trim() || [])
   let sizeCount = 0
-  const rows = file.rows.flatMap((cells) => {
+  const rowsOfSizes = file.rows.map((cells) => {
     const lists = values.map((column) => listIn(cells[column])).filter((list) => list.length > 0)
     const rowSizes = lists.reduce((product, list) => product * list.length, 1)
     if (rowSizes > 1) sizeCount += rowSizes
@@ -227,7 +227,11 @@ function splitListedSizes(file: Table): Table {
       return [...row, sku || wholeRow[at.title] || '', size.join(' / ')]
     })
   })
-  return { ...file, headers: [...headers, 'Product Group', 'Variant Name'], rows }
+  return {
+    headers: [...headers, 'Product Group', 'Variant Name'],
+    rows: rowsOfSizes.flat(),
+    rowNumbers: file.rowNumbers?.flatMap((number, at) => rowsOfSizes[at]?.map(() => number) ?? []),
+  }
 }
 
 const apply = <File extends Table>(file: File, ...steps: ((file: Table) => Table)[]): File => ({

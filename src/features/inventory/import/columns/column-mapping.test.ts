@@ -59,6 +59,11 @@ describe('finding columns', () => {
       value: null,
     }
     const mappings = buildInitialMappings(file(['SKU', ' shelf '], ['A', ''], ['B', ' 12 ']), [field])
+    // Not to be taken for the weight as well.
+    const weightClass = { ...field, field_label: 'Weight class' }
+    expect(taken(buildInitialMappings(file(['Weight class'], ['3']), [weightClass]))).toEqual({
+      'custom:shelf': 'Weight class',
+    })
     expect(mappings.at(-1)).toEqual({
       sourceField: ' shelf ',
       targetField: 'custom:shelf',
@@ -103,9 +108,9 @@ describe('checking a mapping', () => {
       return check(rows, isKnown).find(({ row }) => row === 0)?.message
     }
     expect(told()).toContain(
-      '7 products have no cost price (rows 1, 2, 3, 4, 5 and 2 more) and are left out.',
+      '7 products have no cost price (rows 2, 3, 4, 5, 6 and 2 more) and are left out.',
     )
-    expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 2) and are left out.')
+    expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 3) and are left out.')
     expect(told(() => true)).toBeUndefined()
   })
 
@@ -129,10 +134,10 @@ describe('checking a mapping', () => {
     expect(
       check(rows).map((issue) => `${issue.row} ${issue.severity} ${issue.message.slice(0, 36)}`),
     ).toEqual([
-      '1 warning Missing required value for "Product ',
-      '1 warning Invalid number format in "Price": "a',
-      '2 error BARCODE FORMAT ERROR: "6.162E+12" is',
-      '3 warning BARCODE FORMAT WARNING: "123.0" cont',
+      '2 warning Missing required value for "Product ',
+      '2 warning Invalid number format in "Price": "a',
+      '3 error BARCODE FORMAT ERROR: "6.162E+12" is',
+      '4 warning BARCODE FORMAT WARNING: "123.0" cont',
     ])
     expect(check(rows).some(isBlocking)).toBe(false)
   })

@@ -11,6 +11,7 @@ import {
   type ImportField,
   type ImportFile,
   type ImportTarget,
+  shownRowNumber,
 } from './target-fields'
 
 export interface ColumnMapping {
@@ -27,7 +28,7 @@ export interface ColumnMapping {
 }
 
 export interface ImportIssue {
-  /** 0 for issues of the mapping as a whole. */
+  /** Where the merchant's spreadsheet shows the row; 0 for issues of the mapping as a whole. */
   row: number
   field: ImportTarget
   message: string
@@ -117,6 +118,7 @@ function findMatchingHeader(
   field: ImportField,
   headers: readonly string[],
   samples: readonly string[][],
+  ownFields: ReadonlySet<string> = new Set(),
 ): Match | undefined {
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
   const synonyms: readonly string[] = COLUMN_NAMES[field]
@@ -140,7 +142,9 @@ function findMatchingHeader(
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.
     if (synonym.length < 3) continue
-    const alike = fittingHeaders.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
+    const alike = fittingHeaders.find(
+      (header) => !ownFields.has(plain(header)) && mayTake(field, plain(header)) && isAlike(header, synonym),
+    )
     if (alike !== undefined) return { header: alike, isGuess: true }
   }
   // Its rows are then refused one by one, with the text that is no number.
@@ -159,6 +163,8 @@ export function buildInitialMappings(
 ): ColumnMapping[] {
   const { headers } = file
   const samples = samplesOf(file)
+  // A column that is one of the store's own fields is no guess for another.
+  const ownFields = new Set(customFields.map(({ field_label }) => plain(field_label)))
   const category = findMatchingHeader('category_id', headers, samples)?.header
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -166,7 +172,7 @@ export function buildInitialMappings(
   })
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
-      const { header, isGuess } = findMatchingHeader(field.key, headers, samples) ?? {}
+      const { header, isGuess } = findMatchingHeader(field.key, headers, samples, ownFields) ?? {}
       // "Group" matches both fields; mapped to both, it would merge each category into one product.
       const isCategory = field.key === 'product_group' && header === category
       return {
@@ -323,7 +329,7 @@ export function validateMapping(
       const rowsWithoutCost = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
         const isGoods = cells[sku]?.trim() && !isKnownSku(cells[sku])
-        return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : index + 1
+        return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : shownRowNumber(file, index + 1)
       })
       if (rowsWithoutCost.length > 0) {
         const remainder = rowsWithoutCost.length > 5 ? ` and ${rowsWithoutCost.length - 5} more` : ''
@@ -353,7 +359,7 @@ export function validateMapping(
     if (product) groups.add(product)
     for (const { sourceField, targetField: field, required, dataType, label } of mappings) {
       if (!sourceField) continue
-      const row = index + 1
+      const row = shownRowNumber(file, index + 1)
       const cell = cells[headers.indexOf(sourceField)] ?? ''
       const text = cell.trim()
       if (!text) {

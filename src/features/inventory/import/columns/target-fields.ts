@@ -57,11 +57,13 @@ export const isNumberField = (target: ImportTarget): target is NumberField =>
 export const isCustomTarget = (target: ImportTarget): target is CustomTarget => target.startsWith('custom:')
 export const customFieldName = (target: CustomTarget) => target.slice('custom:'.length)
 
-/** An uploaded file. Row 1 is the first below the headers. */
+/** An uploaded file. Inside the import, row 1 is the first below the headers; people are told its `rowNumbers`. */
 export interface ImportFile {
   headers: string[]
   rows: string[][]
   filename: string
+  /** Where a spreadsheet shows each of the rows. */
+  rowNumbers?: number[]
   /** What stands between its columns, where it isn't a comma. */
   delimiter?: string
   /** As the merchant has answered, where the numbers don't tell. */
@@ -73,3 +75,6 @@ export interface ImportFile {
   /** The stock of new products that the file doesn't count. */
   stock?: number
 }
+
+/** Where the merchant's spreadsheet shows a row. */
+export const shownRowNumber = ({ rowNumbers }: ImportFile, row: number) => rowNumbers?.[row - 1] ?? row + 1

@@ -76,8 +76,35 @@ test.each<[string, string, string[][]]>([
       ['1', 'Tea'],
     ],
   ],
+  [
+    'a title above the headers',
+    'Stock list, March 2026\n\nPrinted;1.3.2026\nSKU;Name;Price;Stock\nA;Tea;4,50;3\nB;Mug;4,50;3',
+    [
+      ['SKU', 'Name', 'Price', 'Stock'],
+      ['A', 'Tea', '4,50', '3'],
+      ['B', 'Mug', '4,50', '3'],
+    ],
+  ],
+  [
+    'few headers above many cells',
+    'SKU,Notes\nA,loose,green,dried,old\nB,x\nC,y',
+    [
+      ['SKU', 'Notes'],
+      ['A', 'loose', 'green', 'dried', 'old'],
+      ['B', 'x'],
+      ['C', 'y'],
+    ],
+  ],
 ])('parses %s', (_, text, [headers = [], ...rows]) => {
   expect(parseCsvText(text)).toMatchObject({ headers, rows })
+})
+
+test.each([
+  ['blank lines and quoted line breaks', 'SKU,Name\n\nA,"Tea\r\nloose"\r\n,\r\nB,Mug\rC,Pot', [3, 5, 6]],
+  ['a title', 'Stock list\n\nSKU,Name\nA,Tea', [4]],
+  ['the line that names the delimiter', '\uFEFFsep=;\r\nSKU;Name\r\nA;Tea', [2]],
+])('counts rows as a spreadsheet does, below %s', (_, text, rowNumbers) => {
+  expect(parseCsvText(text).rowNumbers).toEqual(rowNumbers)
 })
 
 test('a quotation mark that is never closed does not swallow the rows below it', () => {

@@ -15,6 +15,7 @@ import {
   type ImportTarget,
   isCustomTarget,
   isNumberField,
+  shownRowNumber,
 } from '../columns/target-fields'
 
 /** One row of a file as values. A field whose column is not mapped is absent. */
@@ -66,6 +67,8 @@ export interface ImportRowRecord {
 export interface ImportRow {
   /** Counted from 1, the first row below the headers. */
   number: number
+  /** Where the merchant's spreadsheet shows it. */
+  shownNumber: number
   record: ImportRowRecord
   /** The fields with non-empty cells, the only ones that an update may touch. */
   given: ReadonlySet<ImportTarget>
@@ -294,7 +297,14 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (fault)
         unreadable.push(`${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (${fault})`)
     }
-    return { number, record, given: givenTargets, unreadable, guessedFrom: row.guessedFrom }
+    return {
+      number,
+      shownNumber: shownRowNumber(file, number),
+      record,
+      given: givenTargets,
+      unreadable,
+      guessedFrom: row.guessedFrom,
+    }
   }
 }
 

@@ -23,7 +23,7 @@ interface ConflictCardProps {
 
 function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
   const isMajor = conflictTypeOf(row) === 'major_changes'
-  const title = `Row ${row.number}: ${row.record.name || row.existing?.name || 'Unknown Product'}`
+  const title = `Row ${row.shownNumber}: ${row.record.name || row.existing?.name || 'Unknown Product'}`
   return (
     <section
       aria-label={title}
@@ -41,7 +41,7 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
           </p>
         </div>
         <Badge tone={isMajor ? 'danger' : 'warning'}>{isMajor ? 'Major Changes' : 'Minor Changes'}</Badge>
-        <fieldset className="flex gap-1" aria-label={`What to do with row ${row.number}`}>
+        <fieldset className="flex gap-1" aria-label={`What to do with row ${row.shownNumber}`}>
           {ACTIONS.map(([value, label]) => (
             <Button
               key={value}

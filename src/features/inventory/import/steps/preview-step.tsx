@@ -136,7 +136,7 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
         </thead>
         <tbody>
           {rows.map((row) => {
-            const { number, problem, changedFields, codeOwner } = row
+            const { number, shownNumber, problem, changedFields, codeOwner } = row
             const type = conflictTypeOf(row)
             return (
               <tr
@@ -148,13 +148,13 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
               >
                 <TableCell className="w-10 py-0 pr-0">
                   <Checkbox
-                    aria-label={`Select row ${number}`}
+                    aria-label={`Select row ${shownNumber}`}
                     checked={selection.has(number)}
                     onCheckedChange={() => toggle(number)}
                   />
                 </TableCell>
                 <TableCell className={cn('align-top tabular-nums', (problem || codeOwner) && 'min-w-52')}>
-                  {number}{' '}
+                  {shownNumber}{' '}
                   {problem ? (
                     <Dot type="major_changes" title={problem} />
                   ) : (

@@ -11,7 +11,13 @@ import type { RowFixesState } from '../use-row-fixes'
 import { SEO_REVIEW_AT_ONCE, type SeoReview } from '../use-seo-review'
 
 const COLUMNS: DataListColumn<ImportFailure>[] = [
-  { key: 'row', header: 'Row', cell: ({ row }) => row, className: 'tabular-nums', mobile: 'hidden' },
+  {
+    key: 'row',
+    header: 'Row',
+    cell: ({ shownRow }) => shownRow,
+    className: 'tabular-nums',
+    mobile: 'hidden',
+  },
   { key: 'sku', header: 'SKU', cell: ({ sku }) => sku || '-', className: 'font-mono text-xs' },
   { key: 'name', header: 'Name', cell: ({ name }) => name || '-', mobile: 'hidden' },
   {
@@ -29,7 +35,7 @@ function FailureList({ failures, label }: { failures: ImportFailure[]; label: st
       items={failures}
       columns={COLUMNS}
       rowKey={({ row, reason }) => `${row} ${reason}`}
-      primary={({ row, name }) => `Row ${row}: ${name || '-'}`}
+      primary={({ shownRow, name }) => `Row ${shownRow}: ${name || '-'}`}
       maxHeight="45dvh"
     />
   )

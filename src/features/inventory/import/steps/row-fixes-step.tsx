@@ -16,12 +16,13 @@ function Fix({ fix, rowFixes }: { fix: CleanupFix; rowFixes: RowFixesState }) {
   const { accepted, value } = rowFixes.state.decisions.get(fixKey(fix)) ?? firstDecision(fix)
   const isFlagged = fix.action === 'flagged'
   const context = isFlagged && !value ? rowFixes.rowContext(fix.row, fix.field) : ''
-  const name = `${labelOf(fix.field)} of row ${fix.row}`
+  const row = rowFixes.shownRow(fix.row)
+  const name = `${labelOf(fix.field)} of row ${row}`
   return (
     <tr className="block border-line-soft border-t py-3 align-top md:table-row [&>td]:md:py-3 [&>td]:md:pr-4">
       <td className="mr-2 inline tabular-nums md:table-cell">
         <span className="md:sr-only">Row </span>
-        {fix.row}
+        {row}
       </td>
       <td className="inline font-medium text-ink md:table-cell md:font-normal">{labelOf(fix.field)}</td>
       <td className="block break-words text-ink-faint md:table-cell">

@@ -91,7 +91,11 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
               <Help lead="Single barcode:"> Use one barcode value (quantity-based tracking)</Help>
             </li>
             <li>
-              <Help lead="Multiple barcodes:"> Separate with commas for barcode-based tracking</Help>
+              <Help lead="Multiple barcodes:">
+                {' '}
+                Separate with commas for barcode-based tracking. After the code of a single unit, write a
+                comma too.
+              </Help>
             </li>
             <li>
               <Help lead="Example:">
