@@ -19,26 +19,30 @@ const CARD_KEYS = {
   PLATFORM_STRIPE_SECRET_KEY: 'sk_test_e2e',
 }
 
-/** In the test runner's own process: one server for each deployment mode, started when a worker first asks for it. */
+/** An embedded database answers one request at a time, and would hold up more workers than this. */
+const WORKERS_PER_SERVER = 3
+
+/** In the test runner's own process: the servers of each deployment mode, started when a worker first asks for one. */
 export async function openServerPool(): Promise<() => Promise<void>> {
   const root = mkdtempSync(join(tmpdir(), 'merovant-e2e-'))
   const servers = new Map<string, Promise<RunningServer>>()
-  async function serverFor(mode: string) {
-    const folder = join(root, mode)
+  async function serverFor(mode: string, group = '0') {
+    const name = `${mode}-${group}`
+    const folder = join(root, name)
     const server =
-      servers.get(mode) ??
+      servers.get(name) ??
       startServer(folder, {
         ...OAUTH_APPS,
         ...PLATFORM_KEYS,
         ...(mode === 'marketplace' && CARD_KEYS),
         DEPLOYMENT_MODE: mode,
       })
-    servers.set(mode, server)
+    servers.set(name, server)
     return { address: (await server).address, folder }
   }
   // This one builds the client for all of them.
   const standard = await serverFor('standard')
-  const pool = await openStandIn({ 'GET /:mode': (_, { mode = '' }) => serverFor(mode) })
+  const pool = await openStandIn({ 'GET /:mode/:group': (_, { mode = '', group }) => serverFor(mode, group) })
   Object.assign(process.env, { E2E_POOL: pool.url, E2E_ADDRESS: standard.address, E2E_DATA: standard.folder })
   return async () => {
     await pool.close()
@@ -47,9 +51,10 @@ export async function openServerPool(): Promise<() => Promise<void>> {
   }
 }
 
-/** In a worker: points `E2E_ADDRESS` and `E2E_DATA`, and so every helper, at the server of this mode. */
+/** In a worker: points `E2E_ADDRESS` and `E2E_DATA`, and so every helper, at its server of this mode. */
 export async function selectServer(mode: DeploymentMode): Promise<string> {
-  const response = await fetch(`${process.env.E2E_POOL}/${mode}`)
+  const group = Math.floor(Number(process.env.TEST_PARALLEL_INDEX) / WORKERS_PER_SERVER)
+  const response = await fetch(`${process.env.E2E_POOL}/${mode}/${group}`)
   if (!response.ok) throw new Error(`The ${mode} server did not start; see the output above.`)
   const { address, folder }: { address: string; folder: string } = await response.json()
   Object.assign(process.env, { E2E_ADDRESS: address, E2E_DATA: folder })
