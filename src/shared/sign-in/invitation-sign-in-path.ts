@@ -1,5 +1,6 @@
-/** Signing in leads back to the invitation, or on if that has been used: the answer to accepting it may have got lost. */
-export function invitationSignInPath(invitation: string, failure: Error | null, next: string): string {
-  const isUsed = failure?.message.includes('already been used')
-  return `/login?redirect=${encodeURIComponent(isUsed ? next : invitation)}`
-}
+/**
+ * Signing in leads back to the invitation. If that has been used, perhaps by an attempt whose answer got lost, it leads on:
+ * `next` asks to sign in if need be.
+ */
+export const invitationSignInPath = (invitation: string, failure: Error | null, next: string): string =>
+  failure?.message.includes('already been used') ? next : `/login?redirect=${encodeURIComponent(invitation)}`
