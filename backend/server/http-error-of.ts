@@ -10,6 +10,8 @@ export const TRY_AGAIN: Record<string, string | undefined> = {
   // A deadlock that came again and again.
   '40P01': BUSY,
   '08006': 'The database does not answer at the moment. Please try again.',
+  // While another server takes over, or its disk is nearly full. No request begins such a transaction itself.
+  '25006': 'The database takes no changes at the moment. Please try again.',
   '53100': 'The server has no room left, so nothing can be saved. Tell whoever runs it, and try again later.',
 }
 

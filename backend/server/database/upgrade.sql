@@ -262,6 +262,23 @@ begin
   on conflict do nothing;
 end $$;
 
+-- Stores from before a standard expense category existed. One that a store has renamed or deleted since doesn't come back.
+do $$
+begin
+  if to_regclass('public.expense_category_templates') is null then return; end if;
+  insert into public.expense_categories (store_id, name)
+  select o.store_id, s.category_name from app.standard_expense_categories s
+  cross join (select distinct store_id from public.expense_category_templates) o
+  where not exists (select from public.expense_category_templates t
+      where t.store_id = o.store_id and t.category_name = s.category_name)
+    and not exists (select from public.expense_categories c
+      where c.store_id = o.store_id and lower(c.name) = lower(s.category_name))
+    -- The others get theirs when they are set up.
+    and exists (select from public.expense_categories c where c.store_id = o.store_id);
+  perform app.offer_expense_categories(store_id, business_type)
+  from (select distinct store_id, business_type from public.expense_category_templates) o;
+end $$;
+
 -- Databases from before the table of listings. The words that a search finds follow by jobs: they take longer.
 do $$
 begin

@@ -6,6 +6,11 @@ import { openTestDatabase } from '../../testing/database.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../settings.ts'
 import { ensureSchema } from './schema.ts'
 
+/** Stores get the accounts that automatic entries have come to need, and standard categories that are new. */
+const GROWING = ['chart_of_accounts', 'expense_categories', 'expense_category_templates'].map(
+  (name) => `public.${name}`,
+)
+
 describe.each([
   { sample: 'till-only', withDroppedColumns: [] },
   { sample: 'before-storefront', withDroppedColumns: ['b2b_catalog_items'] },
@@ -53,8 +58,7 @@ describe.each([
 
     for (const [table, rows] of older) {
       const aside = setAside.find(({ name }) => table === `public.${name}`)
-      // Charts get the accounts that automatic entries have come to need.
-      if (table !== 'public.chart_of_accounts') expect(await rowsOf(table), table).toHaveLength(rows.length)
+      if (!GROWING.includes(table)) expect(await rowsOf(table), table).toHaveLength(rows.length)
       expect(await rowsOf(aside ? `${kept}.${aside.name}` : table), table).toEqual(
         expect.arrayContaining(rows.map((row) => expect.objectContaining(row))),
       )
@@ -72,6 +76,7 @@ describe.each([
         (select bool_and(outcome = 'sale') from pending_c2b_payments where sale_id is not null) as payments_are_used,
         (select bool_and(is_system_account and is_active) from chart_of_accounts
           where account_code in ('3001', '5002')) as accounts_are_kept,
+        (select count(*)::int from expense_categories where name = 'Goods for Resale') as categories_for_goods,
         (select sum(debit) from ledger_days) = (select sum(debit_amount) from journal_entry_lines) as days_add_up,
         (select array_agg(variant_id order by variant_id) from app.listings)
           = (select array_agg(variant_id order by variant_id) from marketplace_products_view) as shoppers_find_them`),
@@ -83,6 +88,7 @@ describe.each([
         sales_earned_as_much: true,
         payments_are_used: true,
         accounts_are_kept: true,
+        categories_for_goods: 1,
         days_add_up: true,
         shoppers_find_them: true,
       },

@@ -20,7 +20,6 @@ export const tooIntricate = () =>
 const BY_CODE: Record<string, number> = {
   '23503': 409,
   '23505': 409,
-  '25006': 405,
   '42883': 404,
   '42P01': 404,
   '42P17': 500,

@@ -398,6 +398,13 @@ describe('errors', () => {
       'function public.add(p_x) in the schema',
     ],
     ['a record that is gone', () => member.rpc('refuse', { p_code: 'P0002' }), 404, 'P0002', 'no more paper'],
+    [
+      'a database that is being taken over by another server',
+      () => member.rpc('refuse', { p_code: '25006' }),
+      503,
+      '25006',
+      'takes no changes at the moment',
+    ],
     ['its right', () => visitor.rpc('add', { p_a: 1 }), 401, '42501', 'permission denied for function add'],
   ])('say what is wrong with %s', async (_, ask, status, code, message) => {
     expect(await ask()).toMatchObject({

@@ -56,7 +56,8 @@ export default function AcceptClientInvitePage() {
       title={`Join ${brandName}`}
       subtitle="Set up your account and store to get started."
       // Somebody who has other stores would land in one of those.
-      nextPath={`/dashboard-redirect?store=${accept.data?.store_id}`}
+      nextPath={`/dashboard-redirect${accept.data ? `?store=${accept.data.store_id}` : ''}`}
+      failure={accept.error}
       done={
         accept.isSuccess &&
         `Your store is ready.${isOwnAccount ? '' : ` You can now sign in to ${brandName}.`}`

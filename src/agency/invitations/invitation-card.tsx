@@ -11,6 +11,7 @@ import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
 import { HaveAccount } from '@/shared/sign-in/have-account'
+import { invitationSignInPath } from '@/shared/sign-in/invitation-sign-in-path'
 
 /** Accepting never changes the password of an account that is in use, whatever was typed. */
 export const PASSWORD_HINT = 'If you already have an account, its password stays as it is.'
@@ -55,6 +56,8 @@ interface Props {
   done: string | false
   /** Where it goes on then. That page asks to sign in if need be. */
   nextPath: string
+  /** Why it could not be accepted. */
+  failure: Error | null
   children: ReactNode
 }
 
@@ -69,7 +72,7 @@ export function InvitationCard(props: Props) {
   )
 }
 
-function Card({ eyebrow, title, subtitle, done, nextPath, children }: Props) {
+function Card({ eyebrow, title, subtitle, done, nextPath, failure, children }: Props) {
   const { token, brandName } = useInvitation()
   const ownAccount = useOwnAccount()
   const { pathname, search } = useLocation()
@@ -100,7 +103,7 @@ function Card({ eyebrow, title, subtitle, done, nextPath, children }: Props) {
       {...frame}
       title={title}
       subtitle={subtitle}
-      footer={<HaveAccount signInPath={`/login?redirect=${encodeURIComponent(pathname + search)}`} />}
+      footer={<HaveAccount signInPath={invitationSignInPath(pathname + search, failure, nextPath)} />}
     >
       {children}
     </AuthLayout>

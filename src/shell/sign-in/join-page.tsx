@@ -13,6 +13,7 @@ import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
 import { HaveAccount } from '@/shared/sign-in/have-account'
+import { invitationSignInPath } from '@/shared/sign-in/invitation-sign-in-path'
 
 /** The message for each rejection, by a marker in the backend's error; the first match wins. */
 const REFUSALS: [marker: string, text: string][] = [
@@ -114,8 +115,11 @@ export default function JoinPage() {
           ? `You join with the account that you are signed in to: ${user.email}`
           : 'Choose a password to finish setting up your account.'
       }
-      // Comes back to the invitation.
-      footer={<HaveAccount signInPath={`/login?redirect=${encodeURIComponent(`/join?token=${token}`)}`} />}
+      footer={
+        <HaveAccount
+          signInPath={invitationSignInPath(`/join?token=${token}`, accept.error, '/dashboard-redirect')}
+        />
+      }
     >
       {/* A form for the sake of password managers; only the button sends it. */}
       <form className="flex flex-col gap-5">
