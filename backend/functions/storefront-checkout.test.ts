@@ -1036,7 +1036,7 @@ test('outside a marketplace the operator sees what to pass on to a store, and fo
     const checkout = openCheckout()
     return (await checkout.pay(await checkout.place([seller.item]))).orders[0]
   }
-  const change = (p_order_id: string, p_changes: object) =>
+  const change = (p_order_id: string, p_changes: Record<string, string>) =>
     merchant.rpc('update_online_order', { p_store_id: seller.id, p_order_id, p_changes }).throwOnError()
   const [kept, reduced, cancelled] = [await place(), await place(), await place()]
   const part = { p_order_id: reduced.id, p_refund_id: randomUUID(), p_amount: 100.01 }
@@ -1044,7 +1044,7 @@ test('outside a marketplace the operator sees what to pass on to a store, and fo
   await change(cancelled.id, { order_status: 'cancelled' })
 
   // The merchant was paid for this one, though it names a payment that the platform took.
-  const [{ payment_reference }] = await seller.orders()
+  const payment_reference = (await seller.orders())[0]?.payment_reference
   const own = { store_id: seller.id, order_number: `OWN-${seller.id}`, total_amount: 5000, payment_reference }
   const forged = await merchant.from('online_orders').insert({ ...own, paid_to_platform: true })
   expect(forged.error?.code).toBe('42501')

@@ -57,6 +57,7 @@ export default function AcceptClientInvitePage() {
       subtitle="Set up your account and store to get started."
       // Somebody who has other stores would land in one of those.
       nextPath={`/dashboard-redirect?store=${accept.data?.store_id}`}
+      isOwnAccount={isOwnAccount}
       done={
         accept.isSuccess &&
         `Your store is ready.${isOwnAccount ? '' : ` You can now sign in to ${brandName}.`}`

@@ -49,6 +49,7 @@ export default function AcceptTeamInvitePage() {
       }
       // A member without a store has no page in the back office to land on.
       nextPath="/agency"
+      isOwnAccount={ownAccount !== null}
       done={
         accept.isSuccess &&
         `You have joined the ${brandName} team.${ownAccount ? '' : ' Sign in to get started.'}`

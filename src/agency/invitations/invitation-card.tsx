@@ -47,14 +47,18 @@ function Branded({ name, children }: { name: string; children: ReactNode }) {
   return <BrandingContext value={{ branding, isAgency: true, ready: true }}>{children}</BrandingContext>
 }
 
+const signInTo = (path: string) => `/login?redirect=${encodeURIComponent(path)}`
+
 interface Props {
   eyebrow: string
   title: string
   subtitle: string
   /** What to say once the invitation is accepted; false until then. */
   done: string | false
-  /** Where it goes on then. That page asks to sign in if need be. */
+  /** Where it goes on then. */
   nextPath: string
+  /** Whether they are signed in to the account that joins. */
+  isOwnAccount: boolean
   children: ReactNode
 }
 
@@ -69,9 +73,8 @@ export function InvitationCard(props: Props) {
   )
 }
 
-function Card({ eyebrow, title, subtitle, done, nextPath, children }: Props) {
+function Card({ eyebrow, title, subtitle, done, nextPath, isOwnAccount, children }: Props) {
   const { token, brandName } = useInvitation()
-  const ownAccount = useOwnAccount()
   const { pathname, search } = useLocation()
   const frame = { eyebrow, documentTitle: `Invitation · ${brandName}` }
   if (!token)
@@ -90,8 +93,11 @@ function Card({ eyebrow, title, subtitle, done, nextPath, children }: Props) {
           {done}
         </p>
         {/* A full page load, so that nothing read before joining stays cached. */}
-        <AuthButton type="button" onClick={() => window.location.assign(nextPath)}>
-          {ownAccount ? 'Continue' : 'Sign in'}
+        <AuthButton
+          type="button"
+          onClick={() => window.location.assign(isOwnAccount ? nextPath : signInTo(nextPath))}
+        >
+          {isOwnAccount ? 'Continue' : 'Sign in'}
         </AuthButton>
       </AuthLayout>
     )
@@ -100,7 +106,7 @@ function Card({ eyebrow, title, subtitle, done, nextPath, children }: Props) {
       {...frame}
       title={title}
       subtitle={subtitle}
-      footer={<HaveAccount signInPath={`/login?redirect=${encodeURIComponent(pathname + search)}`} />}
+      footer={<HaveAccount signInPath={signInTo(pathname + search)} />}
     >
       {children}
     </AuthLayout>
