@@ -246,7 +246,8 @@ test('a colleague without an account joins in a browser where somebody else is s
   const other = await openStore()
   await confirmAddress(other)
   const shared = await (await browser.newContext()).newPage()
-  await shared.goto(await invitationTo(email))
+  const link = await invitationTo(email)
+  await shared.goto(link)
   await shared.getByRole('link', { name: 'Sign in' }).click()
   await expect(shared.getByRole('heading', { name: 'Welcome back' })).toBeVisible()
   await shared.getByLabel('Email').fill(other.email)
@@ -261,4 +262,10 @@ test('a colleague without an account joins in a browser where somebody else is s
   await shared.getByLabel('Password', { exact: true }).fill(password)
   await shared.getByRole('button', { name: 'Sign in' }).click()
   await enterAgencyCode(shared, email)
+
+  // Later the mail is still a way in.
+  await shared.goto(link)
+  await expect(shared.getByText('This invitation has already been used')).toBeVisible()
+  await shared.getByRole('button', { name: 'Continue' }).click()
+  await expect(shared.getByText('Agency portal')).toBeAttached()
 })

@@ -56,7 +56,7 @@ export default function AcceptClientInvitePage() {
       title={`Join ${brandName}`}
       subtitle="Set up your account and store to get started."
       // Somebody who has other stores would land in one of those.
-      nextPath={`/dashboard-redirect?store=${accept.data?.store_id}`}
+      nextPath={`/dashboard-redirect${accept.data ? `?store=${accept.data.store_id}` : ''}`}
       isOwnAccount={isOwnAccount}
       done={
         accept.isSuccess &&

@@ -1521,7 +1521,6 @@ export interface Database {
       agency_go_live: { Args: { p_agency_id: string | null; p_otp_code?: string | null }; Returns: { already_live: boolean } }
       agency_integration_config_delete: { Args: { p_agency_id: string | null; p_provider: string | null; p_otp_code?: string | null }; Returns: undefined }
       agency_integration_config_set: { Args: { p_agency_id: string | null; p_provider: string | null; p_config?: Json | null; p_secret_refs?: Json | null; p_enabled?: boolean | null; p_otp_code?: string | null }; Returns: undefined }
-      agency_invitation_name: { Args: { p_token: string | null }; Returns: string }
       agency_member_capabilities_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_capabilities: string[] | null }; Returns: undefined }
       agency_member_remove: { Args: { p_agency_id: string | null; p_user_id: string | null }; Returns: undefined }
       agency_member_set: { Args: { p_agency_id: string | null; p_user_id: string | null; p_role: string | null; p_status?: string | null }; Returns: undefined }
@@ -1690,6 +1689,7 @@ export interface Database {
 } }
       delete_agency_onboarding_step: { Args: { p_agency_id: string | null; p_step_id: string | null }; Returns: undefined }
       delete_agency_onboarding_workflow: { Args: { p_agency_id: string | null; p_workflow_id: string | null }; Returns: undefined }
+      describe_agency_invitation: { Args: { p_token: string | null }; Returns: { agency_name: string; is_used: boolean } | null }
       dev_application_approve: { Args: { p_application_id: string | null; p_client_id: string | null; p_scopes: string[] | null }; Returns: { client_id: string; client_secret: string } }
       dev_application_reject: { Args: { p_application_id: string | null; p_reason: string | null }; Returns: undefined }
       dev_client_ack_secret: { Args: { p_client_id: string | null }; Returns: undefined }
