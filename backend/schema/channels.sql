@@ -135,14 +135,16 @@ create function app.channel_offers(store uuid, provider text default null) retur
   from marketplace_products_view m
   join product_variants v on v.id = m.variant_id
   join products p on p.id = m.product_id
-  left join lateral (
-    select (array_agg(s.specification_data ->> 'gtin' order by s.updated_at desc)
-        filter (where s.specification_data ->> 'gtin' <> ''))[1] as gtin,
-      (array_agg(lower(s.specification_data ->> 'condition') order by s.updated_at desc)
-        filter (where lower(s.specification_data ->> 'condition') in ('new', 'refurbished', 'used')))[1] as condition
-    from product_specifications s where s.variant_id = m.variant_id and s.status = 'published'
-    group by s.variant_id
-  ) sheet on true
+  -- Each is looked up only where it is asked for: a preview goes through the whole catalogue.
+  cross join lateral (
+    select (
+      select s.specification_data ->> 'gtin' from product_specifications s
+      where s.variant_id = m.variant_id and s.status = 'published' and s.specification_data ->> 'gtin' <> ''
+      order by s.updated_at desc limit 1) as gtin, (
+      select lower(s.specification_data ->> 'condition') from product_specifications s
+      where s.variant_id = m.variant_id and s.status = 'published'
+        and lower(s.specification_data ->> 'condition') in ('new', 'refurbished', 'used')
+      order by s.updated_at desc limit 1) as condition) sheet
   where m.store_id = store
 $$;
 

@@ -61,20 +61,20 @@ create trigger tell_failed after update of status on app.quickbooks_entries for 
   when (new.status = 'failed' and old.status <> 'failed') execute function app.tell_of_refused_entry();
 
 /**
- * Queues the next 500 entries after an id, unless they are sent or waiting. Returns the id to go on from,
+ * Queues the next 200 entries after an id, unless they are sent or waiting. Returns the id to go on from,
  * and null at the journal's end.
  */
 create function app.requeue_for_quickbooks(store uuid, realm text, after_id uuid) returns uuid
 language sql set search_path = public as $$
   with batch as (
-    select id, status, created_at from journal_entries where store_id = store and id > after_id order by id limit 500
+    select id, status, created_at from journal_entries where store_id = store and id > after_id order by id limit 200
   ), queued_entries as (
     insert into app.quickbooks_entries as q (entry_id, realm_id, store_id, due_at)
     select id, realm, store, least(created_at, app.now()) from batch where status = 'POSTED'
     on conflict (entry_id, realm_id) do update set status = 'pending', attempts = 0, due_at = excluded.due_at
     where q.status in ('skipped', 'failed')
   )
-  select id from batch order by id offset 499
+  select id from batch order by id offset 199
 $$;
 
 /** An entry's lines on the accounts they are mapped to; debits are positive. */

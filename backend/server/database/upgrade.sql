@@ -163,6 +163,9 @@ exception
       coalesce(condition, quote_ident(nullif(missing, '')) || ' is null'), about);
 end $$;
 
+-- Without statistics, what follows would search the whole of a large store for each of its products.
+analyze;
+
 -- == backfills ==
 
 do $$
