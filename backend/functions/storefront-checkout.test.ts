@@ -990,7 +990,8 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   ])
 })
 
-test('the operator finds what is to be refunded also outside a marketplace, and of a store that was closed', async () => {
+/** A seller with books, of whom `place` buys one item and pays for it. */
+async function openOutsideMarketplace() {
   await sql(`update deployment_config set mode = 'standard'`)
   const seller = await openSeller()
   await sql(`select app.provision_store($1, 'retail')`, seller.id)
@@ -999,6 +1000,11 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
     const checkout = openCheckout()
     return (await checkout.pay(await checkout.place([seller.item]))).orders[0]
   }
+  return { seller, merchant, place }
+}
+
+test('the operator finds what is to be refunded also outside a marketplace, and of a store that was closed', async () => {
+  const { seller, merchant, place } = await openOutsideMarketplace()
   const [reduced, cancelled] = [await place(), await place()]
   const part = { p_refund_id: randomUUID(), p_amount: 100 }
   await merchant
@@ -1028,14 +1034,7 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
 })
 
 test('outside a marketplace the operator sees what to pass on to a store, and for which orders', async () => {
-  await sql(`update deployment_config set mode = 'standard'`)
-  const seller = await openSeller()
-  await sql(`select app.provision_store($1, 'retail')`, seller.id)
-  const merchant = backend.client(seller.token)
-  const place = async () => {
-    const checkout = openCheckout()
-    return (await checkout.pay(await checkout.place([seller.item]))).orders[0]
-  }
+  const { seller, merchant, place } = await openOutsideMarketplace()
   const change = (p_order_id: string, p_changes: Record<string, string>) =>
     merchant.rpc('update_online_order', { p_store_id: seller.id, p_order_id, p_changes }).throwOnError()
   const [kept, reduced, cancelled] = [await place(), await place(), await place()]
