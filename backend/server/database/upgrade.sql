@@ -341,3 +341,15 @@ begin
   if to_regproc('app.goods_share') is null then return; end if;
   perform app.settle_split(order_id) from public.marketplace_order_splits where status = 'partially_refunded' order by order_id;
 end $$;
+
+-- Wholesale shipments didn't name their units, which were marked as sold in the same transaction.
+do $$
+begin
+  if to_regclass('public.b2b_fulfillments') is null or to_regclass('public.barcode_inventory') is null then return; end if;
+  update public.b2b_fulfillments f set unit_ids = units.ids
+  from (
+    select s.id, array_agg(u.id) as ids from public.b2b_fulfillments s
+    join public.barcode_inventory u on u.store_id = s.store_id and u.updated_at = s.created_at and u.status = 'sold'
+    where s.unit_ids = '{}' group by s.id
+  ) units where f.id = units.id;
+end $$;

@@ -690,6 +690,23 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
   expect(await lidsLeft()).toEqual(['L-1', 'L-2', 'L-3'])
 })
 
+test('goods of a void invoice come back at today’s cost, with their units, even if they were deleted meanwhile', async () => {
+  await sql(`update product_variants set tracking_mode = 'barcode' where store_id = $1 and id = $2`, cup)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode) select $1, $2, unnest('{C-1,C-2,C-3}'::text[])`,
+    cup,
+  )
+  const orderId = await acceptedOrder(2)
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(2), key: 'first' })
+  for (const deleted of ['now()', 'null'])
+    await sql(`update products set deleted_at = ${deleted} where store_id = $1 and name = 'Cup'`)
+  await sql('update product_variants set cost_price = 2 where store_id = $1 and id = $2', cup)
+  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+  // 2 × (2.00 - 1.11)
+  expect(await standing()).toEqual({ 1201: 1.78, 5002: -1.78, credit: 0, stock: 3 })
+})
+
 test('a long overdue invoice holds the account; voiding it reverses the receivable and cancels the order', async () => {
   const { invoice_id } = await orders.confirmWholesalePurchaseOrder(seller.id, await acceptedOrder(100))
   await runJobs(backend, { schedules: [ageWholesale] })
