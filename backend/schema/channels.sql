@@ -191,7 +191,7 @@ language sql stable set search_path = public as $$
   order by array_position(variant_ids, o.variant_id)
 $$;
 
-/** Logs a push and queues it, unless one is under way. */
+/** Logs a push and queues it, unless one waits. It follows a push that is under way, which has passed products already. */
 create function app.start_channel_sync(channel_key uuid, started_by text) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -199,10 +199,13 @@ declare
   run uuid;
 begin
   select * into channel from sales_channels where id = channel_key for update;
-  if exists (select from app.jobs where name = 'channels.push' and key = channel_key::text) then return; end if;
+  if exists (select from app.jobs where name = 'channels.push' and key = channel_key::text and not started) then
+    return;
+  end if;
   -- A run that lost its job in a crash.
-  update channel_sync_logs set status = 'failed', errors = '[{"error": "The sync was interrupted."}]'
-  where store_id = channel.store_id and provider = channel.provider and status = 'in_progress';
+  update channel_sync_logs l set status = 'failed', errors = '[{"error": "The sync was interrupted."}]'
+  where store_id = channel.store_id and provider = channel.provider and status = 'in_progress' and not exists (
+    select from app.jobs where name = 'channels.push' and key = channel_key::text and payload ->> 'runId' = l.id::text);
   insert into channel_sync_logs (store_id, provider, status, trigger, created_at)
   values (channel.store_id, channel.provider, 'in_progress', started_by, app.now()) returning id into run;
   update sales_channels set last_sync_at = app.now(), last_sync_status = 'in_progress', last_sync_error = null
@@ -211,7 +214,10 @@ begin
     key => channel_key::text, store => channel.store_id);
 end $$;
 
-/** Closes a run. Its figures are counted from the verdicts, so a batch that was repeated counts once. */
+/**
+ * Closes a run. Its figures are counted from the verdicts, so a batch that was repeated counts once. The channel shows
+ * the run that follows, if one waits.
+ */
 create function app.finish_channel_sync(channel_key uuid, run uuid, failure text) returns void
 language sql set search_path = public as $$
   with totals as (
@@ -234,7 +240,9 @@ language sql set search_path = public as $$
   update sales_channels c set last_sync_status = finished_log.status,
     status = case when c.status = 'error' and failure is null then 'connected' else c.status end,
     last_sync_error = coalesce(failure, case when finished_log.status = 'failed' then 'Every product was rejected.' end)
-  from finished_log where id = channel_key
+  from finished_log where c.id = channel_key and not exists (
+    select from channel_sync_logs l where l.store_id = c.store_id and l.provider = c.provider and l.environment = c.environment
+      and l.status = 'in_progress' and l.id <> run)
 $$;
 
 /**

@@ -89,6 +89,7 @@ export const channelSweep = defineSchedule({
     backend.database.query(
       `select app.start_channel_sync(c.id, 'schedule') from sales_channels c join stores s on s.id = c.store_id
        where c.environment = 'production' and c.status = 'connected' and c.is_enabled
+         and not exists (select from app.jobs where name = 'channels.push' and key = c.id::text)
          and case when s.is_active then c.last_sync_at is null
              or c.last_sync_at + coalesce(c.sync_frequency_hours, 24) * interval '1 hour' < app.now() + interval '10 minutes'
            else c.provider in ('google', 'meta') and exists (select from channel_item_status where channel_id = c.id) end`,

@@ -429,6 +429,17 @@ test.each(['google', 'meta'] as const)(
     expect(await listed('online_store_enabled = false')).toEqual([])
     expect(await listed('online_store_enabled = true')).toEqual(['Tea-1'])
 
+    // Opened again while the push that withdraws its products is under way.
+    store.outside.failNext('down')
+    await store.sql('update stores set online_store_enabled = false where id = $1')
+    await runJobs(backend, { mayFail: true })
+    await store.sql('update stores set online_store_enabled = true where id = $1')
+    await moveClock(backend, '5 minutes')
+    await runJobs(backend)
+    expect([...store.outside.listings.keys()]).toEqual(['Tea-1'])
+    expect((await store.runs()).map(({ status }) => status)).not.toContain('in_progress')
+    expect(await store.row()).toMatchObject({ last_sync_status: 'success' })
+
     // A suspension while the channel is down.
     store.outside.failNext('down', 6)
     await store.sql('update stores set is_active = false where id = $1')

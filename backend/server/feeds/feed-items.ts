@@ -184,6 +184,8 @@ const OWN_NAMES = new Set([
   'feed_currency',
   // Where a spreadsheet shows the row.
   'feed_row',
+  // Its server stopped amid the row.
+  'feed_is_cut',
 ])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set(['size', 'color', 'item', 'product', 'option', 'group', 'class', 'section'])
@@ -548,6 +550,8 @@ export async function readRecords(
       if (groupName && optionNames.size) namesOfOptions.set(groupName, optionNames)
       joinOptions(columns, optionNames)
       try {
+        if (columns.has('feed_is_cut'))
+          refuse('The feed stops in the middle of this row. If the row is whole, end it with a line break.')
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
         settlePrices(columns, doubt)

@@ -108,6 +108,17 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
   ])
 })
 
+test('a row in which the feed was cut off changes no price', async () => {
+  const { sync, catalogue } = await openStore()
+  const feed = 'sku,name,price,stock\nA,Tea,199,5\nB,Mug,1990,7\n'
+  await sync(feed)
+  expect(await sync(feed.slice(0, feed.indexOf('90,7')))).toMatchObject({
+    status: 'partial',
+    errors: [{ row: 3, sku: 'B', reason: expect.stringContaining('stops in the middle') }],
+  })
+  expect(await catalogue()).toMatchObject([{ price: 199 }, { price: 1990, stock: 7 }])
+})
+
 test.each([
   [{ field_ownership: { name: 'feed', price: 'merchant' } }, { name: 'Green tea', price: 7 }],
   [{ update_strategy: 'create_only' }, { name: 'Mine', price: 7 }],

@@ -82,11 +82,17 @@ function fromHeaders(text: string, headerRow = 1): { text: string; headerRow: nu
     : { text, headerRow }
 }
 
+interface CsvFeed extends Table {
+  /** Whether the last row alone lacks cells, as in a feed whose server stopped amid it: "19" may be all that came of 1990. */
+  endsShort: boolean
+}
+
 /** Reads one piece after the other, so that everybody else's requests needn't wait for the whole. */
-function readCsv(feed: string): Promise<Table> {
+function readCsv(feed: string): Promise<CsvFeed> {
   const { text, headerRow } = fromHeaders(feed)
   const rowNumbers: number[] = []
-  const file: Table = { headers: [], rows: [], rowNumbers }
+  const file: CsvFeed = { headers: [], rows: [], rowNumbers, endsShort: false }
+  let shortRowCount = 0
   let rowNumber = headerRow
   let cursor = 0
   return new Promise((resolve, reject) => {
@@ -101,6 +107,9 @@ function readCsv(feed: string): Promise<Table> {
           if (!cells.some((cell) => cell.trim())) continue
           file.rows.push(cells)
           rowNumbers.push(rowNumber)
+          const isShort = record[file.headers.at(-1) ?? ''] === undefined
+          if (isShort) shortRowCount++
+          file.endsShort = isShort && shortRowCount === 1
         }
         if (errors.some(({ code }) => code === 'MissingQuotes'))
           reject(brokenFeed('The feed is not valid CSV: a quotation mark is never closed.'))
@@ -131,13 +140,16 @@ function completeFeed(file: Table): Table {
   }
 }
 
-async function parseCsv(text: string): Promise<Fields[]> {
-  const { headers, rows, rowNumbers } = completeFeed(await readCsv(text))
+async function parseCsv(text: string, endsWithLine: boolean): Promise<Fields[]> {
+  const file = await readCsv(text)
+  const cutRow = file.endsShort && !endsWithLine ? file.rowNumbers?.at(-1) : undefined
+  const { headers, rows, rowNumbers } = completeFeed(file)
   const rowsAtOnce = Math.ceil(CELLS_AT_ONCE / headers.length)
   const records: Fields[] = []
   for (const [at, cells] of rows.entries()) {
     const record = Object.fromEntries(headers.map((header, column) => [header, cells[column]]))
-    records.push({ ...record, feed_row: rowNumbers?.[at] })
+    const feed_row = rowNumbers?.[at]
+    records.push({ ...record, feed_row, ...(feed_row && feed_row === cutRow && { feed_is_cut: true }) })
     if (records.length % rowsAtOnce === 0) await pause()
   }
   return records
@@ -211,7 +223,7 @@ function currencyIn(document: unknown): unknown {
 export async function parseFeed(text: string, format: string): Promise<unknown[]> {
   const content = text.trim()
   if (!content) return []
-  if (format === 'csv') return parseCsv(content)
+  if (format === 'csv') return parseCsv(content, /[\r\n]\s*$/.test(text))
   const document = format.endsWith('xml') ? await parseXml(content) : await parseJson(content)
   const currency = currencyIn(document)
   const records = findRecords(document)

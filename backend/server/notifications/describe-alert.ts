@@ -123,6 +123,12 @@ const CONNECTION = {
       ('google-ads', 'Google Ads'), ('meta-ads', 'Meta Ads'), ('notifications', 'Email & SMS'),
       ('sales-channels', 'Sales channels'), ('tax', 'Avalara')) tabs (id, name)
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
+  // What it costs meanwhile, and what else than the sign-in may be wrong.
+  facts: `select fact from (values
+      ('tax', 'Until Avalara accepts your account again, your tills charge your own tax rates. If its key is right, its plan may have lapsed.'),
+      ('marketing', 'If its key is right, it may lack the right to write events and profiles, or the plan may have lapsed.'),
+      ('notifications', 'Emails to your customers come from the platform''s address while Resend refuses your account, and text messages wait while Twilio does.')) tabs (id, fact)
+    where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
 }
 const AD_CHANGE = { ...integration('google-ads'), names: namesOf('ads_write_log', 'summary') }
 const WORKFLOW = {

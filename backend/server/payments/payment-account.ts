@@ -5,7 +5,7 @@ import type { PayingStore } from './store.ts'
 /** What the backend asks of a merchant's account with a payment provider. */
 export interface PaymentAccount {
   /** Records what a payment has brought, whether or not a till still waits for it. */
-  check(store: PayingStore, reference: string): Promise<unknown>
+  check(store: PayingStore, reference: string): Promise<PaymentOutcome | undefined>
 }
 
 export interface PageRequest extends Charge {

@@ -15,15 +15,24 @@ interface Followed {
   minutes: number
 }
 
-/** Records what a payment has brought that no webhook reported and no till waits for any more. */
-async function checkProvider(store: PayingStore, { provider, reference }: Followed): Promise<void> {
+/**
+ * Records what a payment has brought that no webhook reported and no till waits for any more. True while the provider
+ * holds the customer's money for review.
+ */
+async function checkProvider(store: PayingStore, { provider, reference }: Followed): Promise<boolean> {
   const own = PAYMENT_PROVIDERS.find((id) => id === (provider === 'mpesa_api' ? 'mpesa' : provider))
-  if (own) return void (await PAYMENT_ACCOUNTS[own].check(store, reference))
+  if (own) {
+    const outcome = await PAYMENT_ACCOUNTS[own].check(store, reference)
+    return outcome?.state === 'refused' && outcome.isHeld === true
+  }
   const output = await askCustomProvider(store, provider, 'status', { reference })
   if (output) await recordOutput(store, provider, reference, output)
+  return false
 }
 
-const LONGEST_MINUTES = 24 * 60
+const DAY = 24 * 60
+/** A payment that nobody accepts goes back to the customer after 30 days. */
+const LONGEST_MINUTES = 31 * DAY
 
 /** Finds a payment that came after its till had given up, and tells the store of one that has no sale. */
 export const followUp = defineJob({
@@ -37,18 +46,22 @@ export const followUp = defineJob({
        from app.payments where id = $1`,
       [paymentId],
     )
-    if (payment?.isOpen && payment.minutes < 2 * LONGEST_MINUTES) {
+    if (payment?.isOpen && payment.minutes < LONGEST_MINUTES) {
+      const askAgainAfter = (minutes: number) =>
+        database.query('select app.follow_payment($1, $2, make_interval(mins => $3))', [
+          paymentId,
+          payment.storeId,
+          Math.ceil(Math.max(10, minutes)),
+        ])
       // Asked less and less often; a payment that is found is looked at again for its sale.
-      await database.query('select app.follow_payment($1, $2, make_interval(mins => $3))', [
-        paymentId,
-        payment.storeId,
-        Math.ceil(Math.max(10, payment.minutes)),
-      ])
+      await askAgainAfter(payment.minutes)
       const store = await payingStore(backend, payment.storeId)
-      await checkProvider(store, payment).catch((error: unknown) => {
+      const isHeld = await checkProvider(store, payment).catch((error: unknown) => {
         // Its keys may be missing, or it is down: it is asked again.
         if (!(error instanceof HttpError)) throw error
+        return false
       })
+      if (isHeld) await askAgainAfter(Math.min(payment.minutes, DAY))
     } else await database.query('select app.notify_if_unclaimed($1)', [paymentId])
   },
 })

@@ -6,7 +6,7 @@ import type { PaymentAccount } from './payment-account.ts'
 import type { PayingStore } from './store.ts'
 
 /** Records a push that was paid though M-Pesa's report of it never came. Without an answer to it, M-Pesa knows no name of ours. */
-async function checkPush(store: PayingStore, reference: string): Promise<void> {
+async function checkPush(store: PayingStore, reference: string): Promise<undefined> {
   if (!isUuid(reference) && (await isPushPaid(store, reference)))
     await recordPayment(store, 'mpesa_api', reference, {})
 }

@@ -1,6 +1,7 @@
 import { inspect } from 'node:util'
 import { afterAll, expect, test, vi } from 'vitest'
 import { newId } from '@/foundation/runtime/new-id'
+import { describeAlert } from '../../../backend/server/notifications/describe-alert.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import { moveClock, runJobs } from '../../../backend/testing/jobs.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
@@ -70,10 +71,9 @@ test('an edited template arrives once its order ships, also after an outage, and
     id,
   )
   await runJobs(backend)
-  expect(backend.mails.at(-1)).toMatchObject({
-    to: 'ada@buyer.test',
-    subject: 'Your order W-1 has been received',
-  })
+  expect(backend.mails.map(({ to, subject }) => `${to}: ${subject}`)).toContain(
+    'ada@buyer.test: Your order W-1 has been received',
+  )
 
   await messages.saveResend(id, RESEND)
   await messages.saveTwilio(id, TWILIO)
@@ -236,6 +236,10 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
       id,
     ),
   ).toHaveLength(1)
+  const alert = { event: 'integration_disconnected', count: 1, recordIds: ['tax'], earlier: [] }
+  expect((await describeAlert(backend.database, id, alert))?.mail.text.join()).toMatch(
+    /your tills charge your own tax rates.* plan may have lapsed/,
+  )
   expect(await quoteAutomaticTax(cart)).toMatchObject({ tax_amount: 7.25 })
 
   await saveAvalaraSettings(id, { ...AVALARA, environment: 'sandbox', accountId: '', licenseKey: '' })

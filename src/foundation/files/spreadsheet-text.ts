@@ -13,7 +13,7 @@ export function readProtectedText(cell: string): string {
 
 /** With what spreadsheets write for TRUE in the languages of Europe. */
 const YES = new Set(
-  'true 1 yes y wahr vrai verdadero vero verdadeiro waar prawda sant sann sand tosi pravda igaz doğru истина'.split(
+  'true 1 yes y visible wahr vrai verdadero vero verdadeiro waar prawda sant sann sand tosi pravda igaz doğru истина'.split(
     ' ',
   ),
 )

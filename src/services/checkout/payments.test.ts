@@ -230,6 +230,33 @@ test('a PayPal payment that is held for review is not called a failure, and pays
   expect(await links.checkPaymentLink(shop.id, link, false)).toMatchObject({ state: 'paid' })
 })
 
+test('a held PayPal payment that is accepted when its till has long closed is offered to every till', async () => {
+  const link = await links.openPaymentLink(ask('paypal'))
+  const payment = providers.payments.get(link.id)
+  if (payment) payment.isHeld = true
+  await providers.settle(link.id, 'paid')
+  await links.checkPaymentLink(shop.id, link)
+  const pass = async (days: number) => {
+    for (let hour = 0; hour < days * 24; hour += 6) {
+      await moveClock(backend, '6 hours')
+      await runJobs(backend)
+    }
+  }
+  await pass(6)
+  if (payment) payment.isHeld = false
+  await pass(1.5)
+  expect(await till.getTillPayments(shop.id, crypto.randomUUID())).toContainEqual(
+    expect.objectContaining({ reference: `capture_${link.id}`, amount: 130 }),
+  )
+  expect(
+    await backend.database.query(
+      `select from transactional_notification_logs l join app.payments p on p.id::text = l.record_id
+       where l.trigger_key = 'payment_unclaimed' and p.reference = $1`,
+      [link.id],
+    ),
+  ).toHaveLength(1)
+})
+
 /** Answers in place of a merchant's own endpoint, which takes signed requests only. */
 async function openEndpoint(answers: object[], heard: unknown[] = []): Promise<string> {
   const endpoint = await openStandIn({

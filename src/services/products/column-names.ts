@@ -10,6 +10,16 @@ export const COLUMN_NAMES = {
     'item',
     'product',
     'article',
+    'bezeichnung',
+    'artikelbezeichnung',
+    'artikelname',
+    'produktname',
+    'artikel',
+    'désignation',
+    'nom',
+    'nom du produit',
+    'produit',
+    'libellé',
   ],
   sku: [
     'sku',
@@ -22,8 +32,11 @@ export const COLUMN_NAMES = {
     'product number',
     'article no',
     'article number',
+    'reference',
     'product id',
     'ref',
+    'artikelnummer',
+    'artikel nr',
     'id',
   ],
   price: [
@@ -36,6 +49,12 @@ export const COLUMN_NAMES = {
     'msrp',
     'precio',
     'sale price',
+    'verkaufspreis',
+    'vk preis',
+    'preis',
+    'prix de vente',
+    'prix ttc',
+    'prix',
   ],
   cost_price: [
     'cost price',
@@ -47,6 +66,13 @@ export const COLUMN_NAMES = {
     'purchase price',
     'wholesale price',
     'coste',
+    'supply price',
+    'unit cost',
+    'einkaufspreis',
+    'ek preis',
+    "prix d'achat",
+    "coût d'achat",
+    'coût',
   ],
   stock: [
     'stock',
@@ -61,6 +87,11 @@ export const COLUMN_NAMES = {
     'on hand',
     'en inventario',
     'quantity to sell on facebook',
+    'current quantity',
+    'bestand',
+    'lagerbestand',
+    'menge',
+    'quantité',
   ],
   threshold: [
     'threshold',
@@ -72,6 +103,11 @@ export const COLUMN_NAMES = {
     'minimum',
     'reorder point',
     'existencias bajas',
+    'stock alert count',
+    'mindestbestand',
+    'meldebestand',
+    'stock minimum',
+    "seuil d'alerte",
   ],
   category_id: [
     'category',
@@ -85,8 +121,20 @@ export const COLUMN_NAMES = {
     'section',
     'class',
     'group',
+    'kategorie',
+    'warengruppe',
+    'catégorie',
+    'famille',
   ],
-  subcategory_id: ['subcategory', 'sub category', 'sub-category', 'subcat', 'sub cat'],
+  subcategory_id: [
+    'subcategory',
+    'sub category',
+    'sub-category',
+    'subcat',
+    'sub cat',
+    'unterkategorie',
+    'sous-catégorie',
+  ],
   description: [
     'description',
     'body (html)',
@@ -96,8 +144,21 @@ export const COLUMN_NAMES = {
     'notes',
     'summary',
     'short description',
+    'beschreibung',
   ],
-  brand: ['brand', 'supplier', 'vendor', 'manufacturer', 'make'],
+  brand: [
+    'brand',
+    'supplier',
+    'vendor',
+    'manufacturer',
+    'make',
+    'marke',
+    'hersteller',
+    'lieferant',
+    'marque',
+    'fabricant',
+    'fournisseur',
+  ],
   image: [
     'image',
     'image src',
@@ -108,8 +169,18 @@ export const COLUMN_NAMES = {
     'photo',
     'picture',
     'photo url',
+    'bild',
   ],
-  barcode: ['barcode', 'variant barcode', 'bar code', 'scan code', 'scancode', 'codigo de barras'],
+  barcode: [
+    'barcode',
+    'variant barcode',
+    'bar code',
+    'scan code',
+    'scancode',
+    'codigo de barras',
+    'strichcode',
+    'code-barres',
+  ],
   gtin: ['gtin', 'upc', 'ean', 'upc/ean', 'ean13', 'global trade item number'],
   condition: ['condition', 'item condition', 'product condition'],
   mpn: [
@@ -132,6 +203,8 @@ export const COLUMN_NAMES = {
     'weight in grams',
     'gross weight',
     'shipping weight',
+    'gewicht',
+    'poids',
   ],
   dimensions_cm: [
     'dimensions',
@@ -172,7 +245,16 @@ export const COLUMN_NAMES = {
     'parent',
     'parent group',
   ],
-  variant_name: ['variant name', 'variant_name', 'variant', 'option', 'option name', 'variant title'],
+  variant_name: [
+    'variant name',
+    'variant_name',
+    'variant',
+    'option',
+    'option name',
+    'variant title',
+    'variante',
+    'déclinaison',
+  ],
   seo_title: ['seo title', 'seo_title', 'meta title', 'page title', 'seo name', 'search title'],
   seo_description: [
     'seo description',
@@ -220,7 +302,9 @@ export const headerWords = (text: string) =>
 
 /** A column with what tells a product's variants apart, such as "Option1 Value". */
 export const isOptionHeader = (header: string) =>
-  /^ (option|opcion|attribute) \d+ (value|valor) |^ product option description \d+ /.test(headerWords(header))
+  /^ (variant )?(option|opcion|attribute) (\d+|one|two|three) (value|valor) |^ product option description \d+ /.test(
+    headerWords(header),
+  )
 
 /** Some exports have a column "Type" that tells products from their sizes, and is no category. */
 export const isRowKind = (text: string) =>

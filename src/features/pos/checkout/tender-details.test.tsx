@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest'
-import { render } from '@/ui/testing/render'
+import { act, useState } from 'react'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { click, render } from '@/ui/testing/render'
 import { TenderDetails } from './tender-details.tsx'
 import type { Checkout } from './use-checkout'
 
@@ -12,4 +13,32 @@ test('a customer is not told to pay nothing while the total is unknown', async (
   const checkout = { selectedPayment: 'mpesa_c2b', totals: { total: 0 }, due: null, phoneNumber: '' }
   await render(<TenderDetails checkout={checkout as Checkout} />)
   expect(document.body.textContent).toContain('Amount: …')
+})
+
+function Till() {
+  const [c2bWaiting, setWaiting] = useState(false)
+  return (
+    <>
+      <TenderDetails
+        checkout={
+          { selectedPayment: 'mpesa_c2b', missing: 130, due: 130, phoneNumber: '', c2bWaiting } as Checkout
+        }
+      />
+      <button type="button" onClick={() => setWaiting(true)}>
+        Wait
+      </button>
+    </>
+  )
+}
+
+test('a cashier learns what to do with a payment to the store’s number that is never reported', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  await render(<Till />)
+  await click('button', 'Wait')
+  const isTold = async () => {
+    await act(async () => vi.advanceTimersByTime(60_000))
+    return document.body.textContent?.includes('Take the sale as cash')
+  }
+  expect([await isTold(), await isTold()]).toEqual([false, true])
 })

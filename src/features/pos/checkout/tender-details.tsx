@@ -7,6 +7,8 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { MoneyInput } from '@/ui/money-input'
 import { moneyText } from '@/ui/money-text'
+import { Notice } from '@/ui/notice'
+import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { isTouch } from '../focus'
 import { likelyCash } from './cash'
 import { QrPaymentPanel } from './qr-payment-panel'
@@ -87,9 +89,13 @@ function PushDetails({ checkout }: { checkout: Checkout }) {
   )
 }
 
+/** M-Pesa reports within seconds, and once: what the server didn't hear then never arrives. */
+const LONGEST_REPORT_MS = 120_000
+
 function TillDetails({ checkout }: { checkout: Checkout }) {
   const { formatPrice, currency } = useCurrency()
   const { c2bWaiting, missing } = checkout
+  const isOverdue = useDebouncedValue(c2bWaiting, LONGEST_REPORT_MS)
   const number = checkout.paymentSettings?.mpesa_business_number || '—'
   const total = checkout.due === null ? '…' : formatPrice(missing)
   const asked =
@@ -101,6 +107,13 @@ function TillDetails({ checkout }: { checkout: Checkout }) {
         <p className="text-ink-soft">Ask the customer to pay:</p>
         <p className="font-semibold text-ink text-lg tabular-nums">{`Till/Paybill ${number} · Amount ${asked}`}</p>
         <Waiting text="Waiting for the M-Pesa confirmation…" onStop={checkout.cancelQrPayment} />
+        {isOverdue && (
+          <Notice tone="warning" title="Has the customer paid?">
+            If their phone shows M-Pesa's message and the payment isn't listed here, its report was missed and
+            won't come again. Take the sale as cash and keep the code in the message: whoever does the books
+            has to move the amount from cash to the bank.
+          </Notice>
+        )}
       </div>
     )
   }

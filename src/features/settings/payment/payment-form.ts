@@ -32,6 +32,23 @@ export function lacksKeys(form: PaymentSettingsForm, method: PaymentMethod): boo
   return !businessNumber || (stkEnabled ? isKeyMissing : !c2bEnabled)
 }
 
+/** Set to live payments, with keys that were given for test payments: the till takes none with them. */
+export function hasTestKeys(
+  form: PaymentSettingsForm,
+  known: PaymentSettingsForm,
+  method: PaymentMethod,
+): boolean {
+  const provider = PAYMENT_PROVIDERS.find((id) => id === method)
+  if (!provider || !isAccepted(form, method)) return false
+  const environment = form.environment[provider]
+  if (environment !== PAYMENT_METHODS[provider].environments.live) return false
+  return PAYMENT_CREDENTIAL_NAMES.some((name) => {
+    if (PAYMENT_CREDENTIALS[name].provider !== provider) return false
+    const value = form.credentials[name]
+    return isMaskedSecret(value) ? known.environment[provider] !== environment : /^[prs]k_test_/.test(value)
+  })
+}
+
 /** Those that someone typed for a provider that is switched on, be it for the till alone. */
 export function typedCredentials(form: PaymentSettingsForm): PaymentCredential[] {
   return PAYMENT_CREDENTIAL_NAMES.filter((name) => {

@@ -54,9 +54,11 @@ export function PaymentSettingsTab() {
     inStore: form.inStore[method],
     warning: lacksKeys(form, method)
       ? 'Needs keys'
-      : settings.isSwitchSaved(method)
-        ? undefined
-        : 'Not saved',
+      : settings.hasTestKeys(method)
+        ? 'Needs live keys'
+        : settings.isSwitchSaved(method)
+          ? undefined
+          : 'Not saved',
     onToggle: (isOn: boolean) => setForm(switchMethod(form, method, 'enabled', isOn)),
     onToggleInStore: (isOn: boolean) => setForm(switchMethod(form, method, 'inStore', isOn)),
   })

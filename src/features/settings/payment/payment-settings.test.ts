@@ -8,7 +8,7 @@ import {
 import { actAs, openTestApp } from '../../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../../../../backend/testing/shops.ts'
-import { switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
+import { hasTestKeys, switchMethod, toPaymentForm, toPaymentRow } from './payment-form.ts'
 
 let backend: TestBackend
 let shop: Shop
@@ -177,4 +177,14 @@ test('a method accepted online is accepted at the till, and stays there when it 
   expect(switchMethod(online, 'paypal', 'inStore', false).inStore.paypal).toBe(true)
   const off = switchMethod(online, 'paypal', 'enabled', false)
   expect([off.enabled.paypal, off.inStore.paypal]).toEqual([false, true])
+})
+
+test('keys that were given for test payments are asked for anew when these become live', () => {
+  const stored = typed(STRIPE, { stripe_publishable_key: MASKED_SECRET, stripe_secret_key: MASKED_SECRET })
+  const newKeys = { stripe_publishable_key: 'pk_live_1', stripe_secret_key: 'sk_live_1' }
+  const asked = (form: PaymentSettingsForm, known = stored) => hasTestKeys(form, known, 'stripe')
+  expect(
+    [stored, live(STRIPE), live(stored), live(typed(stored, newKeys))].map((form) => asked(form)),
+  ).toEqual([false, true, true, false])
+  expect(asked(live(stored), live(stored))).toBe(false)
 })

@@ -9,7 +9,7 @@ import type { PaymentMethod } from '@/services/payments/payment-methods'
 import type { PaymentSettingsForm } from '@/services/settings/payment-settings'
 import { getPaymentSettings } from '@/services/settings/store-settings-service'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { toPaymentForm, withStoredCredentials } from './payment-form'
+import { hasTestKeys, toPaymentForm, withStoredCredentials } from './payment-form'
 import { storePaymentForm } from './store-payment-form'
 import { useProviderTests } from './use-provider-tests'
 
@@ -84,6 +84,7 @@ export function usePaymentSettingsForm() {
     reload: storedSettings.refetch,
     success: write.isSuccess,
     error: failure ? getErrorMessage(failure, 'Failed to save settings') : null,
+    hasTestKeys: (method: PaymentMethod) => hasTestKeys(form, known, method),
     isSwitchSaved: (method: PaymentMethod) =>
       form.enabled[method] === known.enabled[method] && form.inStore[method] === known.inStore[method],
     formState: { isDirty },

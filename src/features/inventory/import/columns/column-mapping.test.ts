@@ -35,6 +35,41 @@ describe('finding columns', () => {
     [['Manufacturer', 'Part #'], { brand: 'Manufacturer', mpn: 'Part #' }],
     [['Article', 'Item no.', 'Part no.'], { name: 'Article', sku: 'Item no.', mpn: 'Part no.' }],
     [['Weight (kg)', 'Net weight'], { weight_grams: 'Weight (kg)' }],
+    [
+      ['Stock Alert Count', 'Current Quantity Main St'],
+      { stock: 'Current Quantity Main St', threshold: 'Stock Alert Count' },
+    ],
+    [
+      [
+        'Artikel-Nr.',
+        'Bezeichnung',
+        'Warengruppe',
+        'Verkaufspreis',
+        'Einkaufspreis',
+        'Bestand',
+        'Mindestbestand',
+      ],
+      {
+        sku: 'Artikel-Nr.',
+        name: 'Bezeichnung',
+        category_id: 'Warengruppe',
+        price: 'Verkaufspreis',
+        cost_price: 'Einkaufspreis',
+        stock: 'Bestand',
+        threshold: 'Mindestbestand',
+      },
+    ],
+    [
+      ['Référence', 'Désignation', 'Catégorie', "Prix d'achat", 'Prix', 'Quantité'],
+      {
+        sku: 'Référence',
+        name: 'Désignation',
+        category_id: 'Catégorie',
+        price: 'Prix',
+        cost_price: "Prix d'achat",
+        stock: 'Quantité',
+      },
+    ],
   ])('%j', (headers, expected) => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })
@@ -112,6 +147,13 @@ describe('checking a mapping', () => {
     )
     expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 3) and are left out.')
     expect(told(() => true)).toBeUndefined()
+  })
+
+  test('a row that only its sizes name as their parent needs no price, cost or stock', () => {
+    const sizes = [...headers, 'Parent']
+    const parent = [...row({ SKU: 'TEE', Price: '', Cost: '', Stock: '' }), '']
+    const size = (SKU: string) => [...row({ SKU, Category: '' }), 'TEE']
+    expect(check([parent, size('TEE-S'), size('TEE-M')], undefined, sizes)).toEqual([])
   })
 
   test('a file of goods that the store has may change their prices alone', () => {

@@ -52,7 +52,7 @@ const ONLINE_HEADER_PATTERN =
 
 /** Headings that resemble a field's names and hold something else. */
 const OTHER_HEADER =
-  / (tracker|policy|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option \d+ (name|linked)|variation \d+|field type|compare at|included item) /
+  / (tracker|policy|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option (\d+|one|two|three) (name|linked)|variation \d+|field type|compare at|included item) /
 
 const plain = (text: string) => text.trim().toLowerCase()
 
@@ -64,6 +64,9 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
   }
 }
 
+/** Counts of something else than the goods that are there. */
+const OTHER_COUNT = / (alert|minimum|reorder|restock|composite|track|tracking) /
+
 /** Whether either contains all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
   const [headerText, synonymText] = [headerWords(header), headerWords(synonym)]
@@ -74,6 +77,7 @@ function mayTake(field: ImportField, header: string): boolean {
   const words = headerWords(header)
   const owners = EXACT_NAMES.get(words)
   if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
+  if (field === 'stock') return !OTHER_COUNT.test(words)
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
   if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
@@ -298,6 +302,12 @@ export function validateMapping(
   const columnOf = (target: ImportTarget) =>
     headers.indexOf(mappings.find(({ targetField }) => targetField === target)?.sourceField || '\0')
   const [cost, sku, group] = [columnOf('cost_price'), columnOf('sku'), columnOf('product_group')]
+  const textIn = (cells: readonly string[], column: number) => cells[column]?.trim() ?? ''
+  const parents = new Set(rows.map((cells) => textIn(cells, group)))
+  const price = columnOf('price')
+  /** Only the sizes that name it are goods. */
+  const isParent = (cells: readonly string[]) =>
+    !textIn(cells, group) && !textIn(cells, price) && parents.has(textIn(cells, sku))
   const isUpdate = rows.length > 0 && rows.every((cells) => isKnownSku(cells[sku] ?? ''))
   /** The merchant has given one answer for all rows. */
   const isAnswered = (field: ImportTarget) =>
@@ -328,7 +338,7 @@ export function validateMapping(
     } else {
       const rowsWithoutCost = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
-        const isGoods = cells[sku]?.trim() && !isKnownSku(cells[sku])
+        const isGoods = cells[sku]?.trim() && !isKnownSku(cells[sku]) && !isParent(cells)
         return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : shownRowNumber(file, index + 1)
       })
       if (rowsWithoutCost.length > 0) {
@@ -357,13 +367,14 @@ export function validateMapping(
     const product = cells[group]?.trim()
     const continues = product !== undefined && groups.has(product)
     if (product) groups.add(product)
+    else if (isParent(cells)) groups.add(textIn(cells, sku))
     for (const { sourceField, targetField: field, required, dataType, label } of mappings) {
       if (!sourceField) continue
       const row = shownRowNumber(file, index + 1)
       const cell = cells[headers.indexOf(sourceField)] ?? ''
       const text = cell.trim()
       if (!text) {
-        if (required && !continues && !isAnswered(field)) {
+        if (required && !continues && !isAnswered(field) && !isParent(cells)) {
           issues.push({ row, field, severity: 'warning', message: `Missing required value for "${label}"` })
         }
         continue
