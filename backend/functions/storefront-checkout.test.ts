@@ -990,7 +990,8 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   ])
 })
 
-test('the operator finds what is to be refunded also outside a marketplace, and of a store that was closed', async () => {
+/** A seller with books, of whom `place` buys one item and pays for it. */
+async function openOutsideMarketplace() {
   await sql(`update deployment_config set mode = 'standard'`)
   const seller = await openSeller()
   await sql(`select app.provision_store($1, 'retail')`, seller.id)
@@ -999,6 +1000,11 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
     const checkout = openCheckout()
     return (await checkout.pay(await checkout.place([seller.item]))).orders[0]
   }
+  return { seller, merchant, place }
+}
+
+test('the operator finds what is to be refunded also outside a marketplace, and of a store that was closed', async () => {
+  const { seller, merchant, place } = await openOutsideMarketplace()
   const [reduced, cancelled] = [await place(), await place()]
   const part = { p_refund_id: randomUUID(), p_amount: 100 }
   await merchant
@@ -1025,6 +1031,37 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   await sql('update stores set is_active = true where id = $1', seller.id)
   const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }
   expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
+})
+
+test('outside a marketplace the operator sees what to pass on to a store, and for which orders', async () => {
+  const { seller, merchant, place } = await openOutsideMarketplace()
+  const change = (p_order_id: string, p_changes: Record<string, string>) =>
+    merchant.rpc('update_online_order', { p_store_id: seller.id, p_order_id, p_changes }).throwOnError()
+  const [kept, reduced, cancelled] = [await place(), await place(), await place()]
+  const part = { p_order_id: reduced.id, p_refund_id: randomUUID(), p_amount: 100.01 }
+  await merchant.rpc('refund_order_in_part', { p_store_id: seller.id, ...part }).throwOnError()
+  await change(cancelled.id, { order_status: 'cancelled' })
+
+  // The merchant was paid for this one, though it names a payment that the platform took.
+  const payment_reference = (await seller.orders())[0]?.payment_reference
+  const own = { store_id: seller.id, order_number: `OWN-${seller.id}`, total_amount: 5000, payment_reference }
+  const forged = await merchant.from('online_orders').insert({ ...own, paid_to_platform: true })
+  expect(forged.error?.code).toBe('42501')
+  const { data } = await merchant.from('online_orders').insert(own).select('id').single().throwOnError()
+  await change(data.id, { payment_status: 'paid' })
+
+  const operator = backend.client((await addOperator(backend, ['catalog_admin'])).token)
+  const list = { p_match: { store_id: seller.id }, p_from: 0, p_to: 24 }
+  const listed = (await operator.rpc('operator_list_orders', list).throwOnError()).data
+  expect(listed.rows.map((order: { id: string }) => order.id)).toEqual([cancelled.id, reduced.id, kept.id])
+  const month = { p_month: new Date().toISOString(), p_store_id: seller.id }
+  const { data: figures } = await operator.rpc('operator_order_stats', month).throwOnError()
+  expect(figures).toMatchObject([{ held_for_store: 1899.99 }])
+  const others = await operator.rpc('operator_external_order_count', { p_store_id: seller.id }).throwOnError()
+  expect(others.data).toBe(1)
+
+  await change(data.id, { payment_status: 'refunded' })
+  expect(await value('select by_platform from refunds where online_order_id = $1', data.id)).toBe(false)
 })
 
 test('a store’s order check blocks the orders that it refuses', async () => {

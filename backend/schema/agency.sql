@@ -435,13 +435,14 @@ end $$;
 create trigger revoke_invitations after delete or update on agency_members
   for each row execute function app.revoke_agency_invitations_of();
 
-/** Whose invitation a link is, also before the agency's own address serves its brand. */
-create function agency_invitation_name(p_token text) returns text
+/** Whose invitation a link is, also before the agency's own address serves its brand. Null if it is none. */
+create function describe_agency_invitation(p_token text) returns jsonb
 language sql stable security definer set search_path = public as $$
-  select app.agency_name(a) from agency_invitations i join agencies a on a.id = i.agency_id
+  select jsonb_build_object('agency_name', app.agency_name(a), 'is_used', i.status = 'accepted') from agency_invitations i join agencies a on a.id = i.agency_id
   where i.token_hash = encode(sha256(convert_to(p_token, 'UTF8')), 'hex')
 $$;
-select app.callable('agency_invitation_name', true);
+select app.callable('describe_agency_invitation', true);
+comment on function describe_agency_invitation is '{{ agency_name: string; is_used: boolean } | null}';
 
 -- == clients ==
 

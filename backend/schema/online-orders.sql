@@ -36,6 +36,8 @@ create table online_orders (
   accounting_completed_at timestamptz,
   order_date timestamptz,
   payment_reference text,
+  -- Whether the storefront's checkout took the payment, so that the platform's account has it.
+  paid_to_platform boolean not null default false,
   estimated_delivery text,
   -- Whether the order's goods are out of stock, and which coded units: see app.set_order_stock.
   stock_taken boolean not null default false,
@@ -183,7 +185,7 @@ create index on online_orders (store_id, accounting_status) where accounting_sta
 -- Staff may draft and correct an order until it has moved money or goods; from then on only procedures change it.
 select app.members('online_orders', null, app.permissions_to('handle_orders'), rights := 'insert, delete', only_rows := $$
   payment_status in ('pending', 'failed') and order_status in ('pending', 'cancelled') and paid_at is null
-  and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null$$);
+  and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null and not paid_to_platform$$);
 select app.members('online_order_items', null, app.permissions_to('handle_orders'), only_rows := $$
   quantity > 0 and exists (
     select from online_orders o

@@ -2,7 +2,8 @@
 
 -- == keys and policies ==
 
-create index on online_orders (created_at desc) where marketplace_order_group_id is not null;
+-- The same condition selects the platform's orders below; the others are the merchants' own.
+create index on online_orders (created_at desc) where marketplace_order_group_id is not null or paid_to_platform;
 
 /** Every merchant's store with the classes that the console filters by. */
 create view app.merchant_stores as
@@ -32,7 +33,7 @@ select o.id, o.order_number, o.store_id, o.customer_id, o.customer_name, o.total
   o.order_status, o.payment_method, o.created_at, m.store_name, m.store_type, m.source, m.agency_id,
   m.currency
 from online_orders o left join app.merchant_stores m on m.id = o.store_id
-where o.environment = 'production' and o.marketplace_order_group_id is not null;
+where o.environment = 'production' and (o.marketplace_order_group_id is not null or o.paid_to_platform);
 
 create view operator_customers as
 select c.id, c.name, c.email, c.phone, c.store_id, c.total_purchases, c.last_purchase, c.created_at,
@@ -174,8 +175,8 @@ begin
     select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
     where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
       and o.order_status is distinct from 'cancelled' and case p_scope
-      when 'marketplace' then o.marketplace_order_group_id is not null
-      when 'external' then o.marketplace_order_group_id is null else p_scope is distinct from 'wholesale' end
+      when 'marketplace' then o.marketplace_order_group_id is not null or o.paid_to_platform
+      when 'external' then o.marketplace_order_group_id is null and not o.paid_to_platform else p_scope is distinct from 'wholesale' end
     group by o.store_id
     union all
     select o.store_id, sum(o.total), count(*)::integer from app.network_orders o where p_scope = 'wholesale'
@@ -325,8 +326,22 @@ comment on function operator_store_stats is '{{
   total_stores: number; active_stores: number; suspended_stores: number; joined_this_month: number
 }[]}';
 
+/**
+ * What the platform's account took for a store's orders and no payout passes on, less what goes back to shoppers. The
+ * money of a cancelled order is the shopper's.
+ */
+create function app.held_for_store(store uuid) returns numeric language sql stable set search_path = public as $$
+  select coalesce(sum(o.total_amount - (
+    select coalesce(sum(r.amount), 0) from refunds r left join returns back on back.id = r.return_id
+    where r.store_id = store and coalesce(r.online_order_id, back.online_order_id) = o.id)), 0)
+  from online_orders o
+  where o.store_id = store and o.environment = 'production' and o.paid_to_platform
+    and o.marketplace_order_group_id is null and o.order_status is distinct from 'cancelled'
+$$;
+
 create function operator_order_stats(p_month timestamptz, p_store_id uuid default null) returns table (
-  total_orders integer, orders_this_month integer, paid_orders integer, pending_orders integer, gmv_paid jsonb
+  total_orders integer, orders_this_month integer, paid_orders integer, pending_orders integer, gmv_paid jsonb,
+  held_for_store numeric
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('catalog_admin');
@@ -335,13 +350,13 @@ begin
     (count(*) filter (where app.is_paid(payment_status, paid_at) and order_status is distinct from 'cancelled'))::integer,
     -- A checkout that was never paid for is cancelled, and stays unpaid for good.
     (count(*) filter (where payment_status = 'pending' and order_status is distinct from 'cancelled'))::integer,
-    app.paid_by_currency(p_store_id, online_only => true)
+    app.paid_by_currency(p_store_id, online_only => true), app.held_for_store(p_store_id)
   from online_orders where environment = 'production' and (p_store_id is null or store_id = p_store_id);
 end $$;
 select app.callable('operator_order_stats');
 comment on function operator_order_stats is '{{
   total_orders: number; orders_this_month: number; paid_orders: number; pending_orders: number
-  gmv_paid: { currency: string; amount: number }[]
+  gmv_paid: { currency: string; amount: number }[]; held_for_store: number
 }[]}';
 
 /** Orders through the merchants' own storefronts, of the stores that match every given argument. */
@@ -353,7 +368,7 @@ begin
   perform app.require_operator('catalog_admin');
   return (
     select count(*) from online_orders o join app.merchant_stores m on m.id = o.store_id
-    where o.environment = 'production' and o.marketplace_order_group_id is null
+    where o.environment = 'production' and o.marketplace_order_group_id is null and not o.paid_to_platform
       and (p_store_id is null or m.id = p_store_id) and (p_store_type is null or m.store_type = p_store_type)
       and (p_source is null or m.source = p_source) and (p_agency_id is null or m.agency_id = p_agency_id));
 end $$;

@@ -56,8 +56,7 @@ $$;
 
 /** Whether the storefront's checkout took the payment, which then only the platform's operator can send back. */
 create function app.is_paid_to_platform(o online_orders) returns boolean language sql stable as $$
-  select (o).marketplace_order_group_id is not null
-    or exists (select from app.checkout_payments where reference = (o).payment_reference)
+  select (o).marketplace_order_group_id is not null or (o).paid_to_platform
 $$;
 
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */

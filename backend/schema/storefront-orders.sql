@@ -753,7 +753,7 @@ begin
   perform app.complete_reservations(checkout);
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
-    update online_orders set payment_reference = paid_reference where id = o.id;
+    update online_orders set payment_reference = paid_reference, paid_to_platform = true where id = o.id;
     -- One mail, not a second for the change of status.
     perform set_config('app.order_messages_muted', 'on', true);
     o := app.move_order(o.id, case when o.order_status = 'pending' then 'confirmed' end, 'paid');

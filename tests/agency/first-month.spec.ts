@@ -233,3 +233,39 @@ test('a merchant whom another agency invites joins with the account that they ha
   await merchant.getByRole('button', { name: 'Continue' }).click()
   await expect(merchant).toHaveTitle('Dashboard · Second Branch')
 })
+
+test('a colleague without an account joins in a browser where somebody else is signed in', async ({
+  page,
+  browser,
+}) => {
+  const { slug } = await signInAgency(page, '/agency/members')
+  const email = `colleague-${slug}@e2e.test`
+  await page.getByLabel('Email').fill(email)
+  await page.getByRole('button', { name: 'Invite' }).click()
+
+  const other = await openStore()
+  await confirmAddress(other)
+  const shared = await (await browser.newContext()).newPage()
+  const link = await invitationTo(email)
+  await shared.goto(link)
+  await shared.getByRole('link', { name: 'Sign in' }).click()
+  await expect(shared.getByRole('heading', { name: 'Welcome back' })).toBeVisible()
+  await shared.getByLabel('Email').fill(other.email)
+  await shared.getByLabel('Password', { exact: true }).fill(other.password)
+  await shared.getByRole('button', { name: 'Sign in' }).click()
+  await expect(shared.getByText(`Signed in as ${other.email}.`)).toBeVisible()
+  await shared.getByRole('link', { name: 'Sign out' }).click()
+  await shared.getByLabel('Password', { exact: true }).fill(password)
+  await shared.getByRole('button', { name: 'Accept invitation' }).click()
+  await shared.getByRole('button', { name: 'Sign in' }).click()
+  await shared.getByLabel('Email').fill(email)
+  await shared.getByLabel('Password', { exact: true }).fill(password)
+  await shared.getByRole('button', { name: 'Sign in' }).click()
+  await enterAgencyCode(shared, email)
+
+  // Later the mail is still a way in.
+  await shared.goto(link)
+  await expect(shared.getByText('This invitation has already been used')).toBeVisible()
+  await shared.getByRole('button', { name: 'Continue' }).click()
+  await expect(shared.getByText('Agency portal')).toBeAttached()
+})

@@ -61,6 +61,7 @@ test('where no payouts are worked out, the operator sees to the cent what to pas
       total_amount: 777.77,
       payment_status: 'paid',
       paid_at: new Date().toISOString(),
+      paid_to_platform: true,
     })
     .throwOnError()
   await signInOperator(page, '/super/orders')
@@ -68,5 +69,6 @@ test('where no payouts are worked out, the operator sees to the cent what to pas
   await page.getByRole('combobox', { name: 'Store', exact: true }).click()
   await page.getByPlaceholder('Search stores…').fill('Owed Shop')
   await page.getByRole('option', { name: /^Owed Shop/ }).click()
-  await expect(page.getByText(/they have paid \D*777\.77: pass that on/)).toBeVisible()
+  await expect(page.getByText(/they have paid \D*777\.77 after refunds/)).toBeVisible()
+  await expect(page.getByRole('cell', { name: `OWED-${store.id.slice(0, 8)}` })).toBeVisible()
 })

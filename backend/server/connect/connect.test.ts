@@ -323,6 +323,8 @@ test('a connection gets signed events of its scopes, until the merchant disconne
     JSON.stringify(await call(`sessions?store_id=${store.id}`, undefined, store.token))
   expect(await listed()).toMatch(`"receives_events":true`)
   expect(await listed()).toContain(pair_id)
+  await operator.rpc('dev_client_set_active', { ...ref, p_active: false }).throwOnError()
+  expect(await listed()).toContain(`"is_active":false`)
   expect(await call('revoke', { pair_id, client_id, store_id: store.id }, store.token)).toEqual({
     success: true,
   })

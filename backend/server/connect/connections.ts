@@ -12,7 +12,7 @@ const revokeSchema = z.object({ store_id: z.guid(), pair_id: z.guid(), client_id
 export async function listConnections(backend: Backend, request: Request, storeId: string | undefined) {
   await requireMember(backend, request, storeId, 'manage_api_keys', 'view_integrations')
   const sessions = await backend.database.query(
-    `select s.session_id, s.pair_id, s.client_id, a.name as client_name, a.logo_url as client_logo_url,
+    `select s.session_id, s.pair_id, s.client_id, a.name as client_name, a.logo_url as client_logo_url, a.is_active,
        to_json(coalesce(s.scopes, '{}')) as scopes, s.environment, s.connected_at,
        greatest(s.last_used_at, (select max(k.last_used_at) from api_keys k where k.pair_id = s.pair_id)) as last_used_at,
        exists (select from webhook_endpoints e where e.store_id = s.store_id and e.id = s.webhook_endpoint_id

@@ -22,6 +22,7 @@ async function update(database: Database, script?: string): Promise<string | nul
 const AGE = `
 drop table ledger_days cascade;
 alter table sales drop column earned_share cascade;
+alter table online_orders drop column paid_to_platform cascade;
 alter table customers alter created_at drop default, add older_column text, alter name drop not null;
 drop index customers_store_id_name_idx;
 drop trigger recheck_channels on users;
@@ -52,6 +53,18 @@ test('an update changes what differs, and leaves the rows where they are', async
      insert into sale_items (store_id, sale_id, quantity, price, subtotal) select $1, id, 1, 50, 50 from sale`,
     [shop.id],
   )
+  // The second only names the payment of the first.
+  await database.query(
+    `with checkout as (insert into app.shop_checkouts (request_key, request, amount, currency, status)
+         values (gen_random_uuid(), '{}', 5, 'KES', 'paid') returning id),
+       orders as (insert into online_orders (store_id, order_number, total_amount, payment_reference)
+         values ($1, 'W1', 5, 'MKT-1'), ($1, 'W2', 5, 'MKT-1') returning id, order_number),
+       payment as (insert into app.checkout_payments (reference, checkout_id, status)
+         select 'MKT-1', id, 'applied' from checkout)
+     insert into app.checkout_orders (order_id, checkout_id, position)
+     select orders.id, checkout.id, 1 from orders, checkout where order_number = 'W1'`,
+    [shop.id],
+  )
   const files = () =>
     database.query(
       `select relname, relfilenode from pg_class where relkind = 'r' and relname in ('sales', 'customers') order by 1`,
@@ -67,7 +80,8 @@ test('an update changes what differs, and leaves the rows where they are', async
         exists (select from app.restorable where table_name = 'products') as is_restorable,
         to_regclass('ledger_days') is not null as has_table, to_regclass('older_view') is null as lost_view,
         has_table_privilege('authenticated', 'customers', 'select') as is_open,
-        has_table_privilege('anon', 'app.secrets', 'select') as leaks
+        has_table_privilege('anon', 'app.secrets', 'select') as leaks,
+        array(select order_number from online_orders where paid_to_platform) as paid_to_platform
       from customers c join sales s on s.customer_id = c.id`),
   ).toEqual([
     {
@@ -79,6 +93,7 @@ test('an update changes what differs, and leaves the rows where they are', async
       lost_view: true,
       is_open: true,
       leaks: false,
+      paid_to_platform: ['W1'],
     },
   ])
   await backend.close()

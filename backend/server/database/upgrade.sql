@@ -176,6 +176,9 @@ begin
   for source in
     select * from (values
       ('public.online_orders', 'stock_taken', $fill$ payment_status = 'paid' and order_status <> 'cancelled' $fill$),
+      ('public.online_orders', 'paid_to_platform', $fill$ exists (
+        select from app.checkout_payments p join app.checkout_orders l on l.checkout_id = p.checkout_id
+        where p.reference = t.payment_reference and p.status = 'applied' and l.order_id = t.id) $fill$),
       ('public.campaigns', 'budget_posted', $fill$ case when budget_type = 'prepaid' then greatest(0, budget) else 0 end $fill$),
       ('public.sales', 'earned_share', $fill$ app.earned_share(
         total + coalesce(gift_card_amount, 0) - coalesce(tax_amount, 0),
@@ -343,10 +346,10 @@ end $$;
 -- Refunds didn't say that the platform's account has to send them.
 do $$
 begin
-  if to_regclass('public.refunds') is null or to_regclass('app.checkout_payments') is null then return; end if;
+  if to_regclass('public.refunds') is null then return; end if;
   update public.refunds r set by_platform = true from public.online_orders o
   where not r.by_platform and o.id = coalesce(r.online_order_id, (select online_order_id from public.returns where id = r.return_id))
-    and (o.marketplace_order_group_id is not null or o.payment_reference in (select reference from app.checkout_payments));
+    and (o.marketplace_order_group_id is not null or o.paid_to_platform);
 end $$;
 
 -- Partial refunds gave back the commission as if delivery bore a part of it.

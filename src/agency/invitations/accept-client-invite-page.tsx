@@ -58,6 +58,7 @@ export default function AcceptClientInvitePage() {
       // Somebody who has other stores would land in one of those.
       nextPath={`/dashboard-redirect${accept.data ? `?store=${accept.data.store_id}` : ''}`}
       failure={accept.error}
+      isOwnAccount={isOwnAccount}
       done={
         accept.isSuccess &&
         `Your store is ready.${isOwnAccount ? '' : ` You can now sign in to ${brandName}.`}`

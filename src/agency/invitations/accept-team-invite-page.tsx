@@ -50,6 +50,7 @@ export default function AcceptTeamInvitePage() {
       // A member without a store has no page in the back office to land on.
       nextPath="/agency"
       failure={accept.error && new Error(explain(accept.error))}
+      isOwnAccount={ownAccount !== null}
       done={
         accept.isSuccess &&
         `You have joined the ${brandName} team.${ownAccount ? '' : ' Sign in to get started.'}`

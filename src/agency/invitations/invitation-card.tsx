@@ -16,10 +16,10 @@ import { invitationSignInPath } from '@/shared/sign-in/invitation-sign-in-path'
 /** Accepting never changes the password of an account that is in use, whatever was typed. */
 export const PASSWORD_HINT = 'If you already have an account, its password stays as it is.'
 
-const invitationNameQuery = (token: string) =>
+const invitationQuery = (token: string) =>
   queryOptions({
     queryKey: ['agency-invitation', token],
-    queryFn: async () => unwrap(await backendClient.rpc('agency_invitation_name', { p_token: token })),
+    queryFn: async () => unwrap(await backendClient.rpc('describe_agency_invitation', { p_token: token })),
     retry: false,
   })
 
@@ -28,9 +28,9 @@ export function useInvitation() {
   const { branding, isAgency } = useBranding()
   const [params] = useSearchParams()
   const token = params.get('token') ?? ''
-  const { data: inviter, isLoading } = useQuery({ ...invitationNameQuery(token), enabled: token !== '' })
-  const brandName = inviter || (isAgency && branding.brand_name) || PRODUCT_NAME
-  return { token, brandName, isLoading }
+  const { data: invitation, isLoading } = useQuery({ ...invitationQuery(token), enabled: token !== '' })
+  const brandName = invitation?.agency_name || (isAgency && branding.brand_name) || PRODUCT_NAME
+  return { token, brandName, isUsed: invitation?.is_used === true, isLoading }
 }
 
 /** The address of the account that somebody is signed in to, if it is proven: then the account joins as it is. */
@@ -48,20 +48,24 @@ function Branded({ name, children }: { name: string; children: ReactNode }) {
   return <BrandingContext value={{ branding, isAgency: true, ready: true }}>{children}</BrandingContext>
 }
 
+const signInTo = (path: string) => `/login?redirect=${encodeURIComponent(path)}`
+
 interface Props {
   eyebrow: string
   title: string
   subtitle: string
   /** What to say once the invitation is accepted; false until then. */
   done: string | false
-  /** Where it goes on then. That page asks to sign in if need be. */
+  /** Where it goes on then; a page that asks to sign in if need be. */
   nextPath: string
   /** Why it could not be accepted. */
   failure: Error | null
+  /** Whether they are signed in to the account that joins. */
+  isOwnAccount: boolean
   children: ReactNode
 }
 
-/** The three states of an invitation page: a link without a token, the form, and done. */
+/** The states of an invitation page: a link without a token, a used one, the form, and done. */
 export function InvitationCard(props: Props) {
   const { brandName, isLoading } = useInvitation()
   if (isLoading) return null
@@ -72,8 +76,8 @@ export function InvitationCard(props: Props) {
   )
 }
 
-function Card({ eyebrow, title, subtitle, done, nextPath, failure, children }: Props) {
-  const { token, brandName } = useInvitation()
+function Card({ eyebrow, title, subtitle, done, nextPath, failure, isOwnAccount, children }: Props) {
+  const { token, brandName, isUsed } = useInvitation()
   const ownAccount = useOwnAccount()
   const { pathname, search } = useLocation()
   const frame = { eyebrow, documentTitle: `Invitation · ${brandName}` }
@@ -93,6 +97,18 @@ function Card({ eyebrow, title, subtitle, done, nextPath, failure, children }: P
           {done}
         </p>
         {/* A full page load, so that nothing read before joining stays cached. */}
+        <AuthButton
+          type="button"
+          onClick={() => window.location.assign(isOwnAccount ? nextPath : signInTo(nextPath))}
+        >
+          {isOwnAccount ? 'Continue' : 'Sign in'}
+        </AuthButton>
+      </AuthLayout>
+    )
+  // Its mail is where some look for the way in for weeks.
+  if (isUsed)
+    return (
+      <AuthLayout {...frame} title="This invitation has already been used">
         <AuthButton type="button" onClick={() => window.location.assign(nextPath)}>
           {ownAccount ? 'Continue' : 'Sign in'}
         </AuthButton>

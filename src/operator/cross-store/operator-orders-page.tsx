@@ -70,7 +70,6 @@ export default function OperatorOrdersPage() {
   const external = useQuery(externalOrderCountQuery(filters))
   const { flags, isLoading } = useDeploymentConfig()
   const statistics = useQuery(orderStatsQuery(storeId))
-  const paid = statistics.data && formatTotals(statistics.data.gmv_paid, 2)
 
   return (
     <div className="flex flex-col gap-4">
@@ -119,8 +118,8 @@ export default function OperatorOrdersPage() {
           Shoppers pay into the platform’s own Paystack account, and no payouts are worked out here.{' '}
           {storeId === 'all'
             ? 'Choose a store to see what to pass on to it.'
-            : paid &&
-              `For this store’s orders they have paid ${[paid.first, paid.others].filter(Boolean).join(' ')}: pass that on, less refunds.`}
+            : statistics.data &&
+              `For this store’s orders below they have paid ${formatAmount(statistics.data.held_for_store, 'KES')} after refunds, leaving out cancelled orders: pass that on.`}
         </Notice>
       )}
       {(query.data?.total !== 0 || list.isFiltered) && (

@@ -26,6 +26,8 @@ export interface ConnectSession {
   client_id: string
   client_name: string
   client_logo_url: string | null
+  /** Whoever offers the app to merchants can switch it off. */
+  is_active: boolean
   scopes: string[]
   environment: string
   connected_at: string

@@ -25,12 +25,19 @@ function ConnectedApp({ app, onDisconnect }: { app: ConnectSession; onDisconnect
       <div className="min-w-0 flex-1 space-y-1">
         <p className="flex flex-wrap items-center gap-2 font-medium">
           {app.client_name}
-          {app.environment === 'production' ? (
+          {!app.is_active ? (
+            <Badge>Switched off</Badge>
+          ) : app.environment === 'production' ? (
             <Badge tone="success">Live</Badge>
           ) : (
             <Badge tone="brand">Sandbox</Badge>
           )}
         </p>
+        {!app.is_active && (
+          <p className="text-ink-soft text-xs">
+            Whoever offers this app has switched it off. It can’t reach your store until it is on again.
+          </p>
+        )}
         <p className="text-ink-soft text-xs">
           Connected {formatStoreDate(app.connected_at, timeZone)}
           {app.last_used_at && ` · Last used ${formatStoreDateTime(app.last_used_at, timeZone)}`}
