@@ -23,7 +23,7 @@ const CHUNKS = {
     'storefront/catalogue/list/shop-products-page.tsx',
     'storefront/catalogue/product/shop-product-page.tsx',
   ],
-  site: ['shell/site-frame.tsx', 'site/home/landing-home-page.tsx'],
+  site: ['shell/site-pages.tsx', 'shell/site-frame.tsx', 'site/home/landing-home-page.tsx'],
 }
 
 type Graph = Pick<Rollup.PluginContext, 'getModuleInfo'>

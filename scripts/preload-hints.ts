@@ -1,14 +1,19 @@
 import type { Plugin, Rollup } from 'vite'
+import { SITE_PATHS } from '../src/site/paths.ts'
+
+const SITE_HOST = '(?!shop\\.|app\\.|localhost|\\d)[^/]*'
+const SITE_PAGE = `${SITE_HOST}(?:${SITE_PATHS.join('|')})$`
 
 /** The lazy modules that a first visit needs, by a pattern of its host and path. */
 const FIRST_SCREENS: [pattern: RegExp, module: string][] = [
   [/^(?!shop\.)/, 'shell/main-router.tsx'],
   [/^(?!shop\.)[^/]*\/login$/, 'shell/sign-in/login-page.tsx'],
-  [/^(?!shop\.)(?![^/]*\/login$)/, 'shell/surface-routes.tsx'],
+  [new RegExp(`^(?!shop\\.)(?![^/]*/login$)(?!${SITE_PAGE})`), 'shell/surface-routes.tsx'],
   [/^(?!shop\.)[^/]*\/sales\/new$/, 'shell/frame/app-frame.tsx'],
   [/^(?!shop\.)[^/]*\/sales\/new$/, 'features/pos/new-sale-page.tsx'],
-  [/^(?!shop\.|app\.|localhost|\d)[^/]*\/$/, 'shell/site-frame.tsx'],
-  [/^(?!shop\.|app\.|localhost|\d)[^/]*\/$/, 'site/home/landing-home-page.tsx'],
+  [new RegExp(`^${SITE_PAGE}`), 'shell/site-pages.tsx'],
+  [new RegExp(`^${SITE_PAGE}`), 'shell/site-frame.tsx'],
+  [new RegExp(`^${SITE_HOST}/$`), 'site/home/landing-home-page.tsx'],
   [/^shop\./, 'storefront/shop-routes.tsx'],
   [/^shop\.[^/]*\/$/, 'storefront/home/shop-home-page.tsx'],
   [/^shop\.[^/]*\/products$/, 'storefront/catalogue/list/shop-products-page.tsx'],

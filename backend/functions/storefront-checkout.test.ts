@@ -86,6 +86,13 @@ async function openSeller(price = 1000, stock = 5) {
         rate,
         isIncluded,
       ),
+    chargeDelivery: (fee: number) =>
+      sql(
+        `insert into delivery_pricing_tiers (store_id, tier_name, min_distance_meters, max_distance_meters, delivery_fee)
+         values ($1, 'Near', 0, 5000, $2)`,
+        shop.id,
+        fee,
+      ),
     orders: async () =>
       (await backend.client(shop.token).from('online_orders').select().order('created_at')).data ?? [],
     books: () =>
@@ -193,11 +200,7 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
   await first.tax(25, true)
   await second.tax(25, false)
   await sql('update stores set small_order_threshold = 500, small_order_fee = 30 where id = $1', second.id)
-  await sql(
-    `insert into delivery_pricing_tiers (store_id, tier_name, min_distance_meters, max_distance_meters, delivery_fee)
-     values ($1, 'Near', 0, 5000, 200)`,
-    first.id,
-  )
+  await first.chargeDelivery(200)
   await addRule({})
   const checkout = openCheckout()
   const items = [first.item, { ...second.item, quantity: 3 }]
@@ -573,9 +576,9 @@ test('an order can be scheduled for a time at which the store is open, as far ah
   expect((await checkout.mails())[0]?.text).toMatch(/Expected: .* 10:00 AM$/m)
 })
 
-test('without keys nothing is placed', async () => {
+test.each([null, 'sk_live_1'])('without keys that belong together nothing is placed: %s', async (key) => {
   const seller = await openSeller()
-  backend.settings.platformPaystackSecretKey = null
+  backend.settings.platformPaystackSecretKey = key
   expect((await openCheckout().place([seller.item])).code).toBe('not_configured')
   expect(await seller.orders()).toEqual([])
 })
@@ -954,6 +957,37 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   expect(await seller.books()).toEqual({ 4001: 2000, 4004: 2000 })
   expect(await seller.stock()).toBe(5)
 })
+
+test.each([
+  ['all goods', 1160, { commission_refunded: 100 }, { 1105: 200, 4001: 1200, 4004: 1000 }],
+  [
+    'half of them',
+    580,
+    { commission_refunded: 50 },
+    { 1105: 730, 2101: 80, 6017: 50, 4001: 1200, 4004: 500 },
+  ],
+])(
+  'a refund of %s takes their commission and tax along, of which delivery bears none',
+  async (_, p_amount, split, books) => {
+    const seller = await openSeller(1160)
+    await seller.tax(16, true)
+    await seller.chargeDelivery(200)
+    await addRule({ commission_type: 'flat', commission_value: 100 })
+    const checkout = openCheckout()
+    const { orders } = await checkout.pay(await checkout.place([seller.item], deliveredTo(-1.29)))
+    await backend
+      .client(seller.token)
+      .rpc('refund_order_in_part', {
+        p_store_id: seller.id,
+        p_order_id: orders[0].id,
+        p_refund_id: randomUUID(),
+        p_amount,
+      })
+      .throwOnError()
+    expect(await seller.split()).toMatchObject(split)
+    expect(await seller.books()).toEqual(books)
+  },
+)
 
 test('outside a marketplace the orders are the stores’ own', async () => {
   await sql(`update deployment_config set mode = 'standard'`)

@@ -25,7 +25,7 @@ create index on unposted_stock_changes (store_id, created_at);
 
 create index journal_entries_by_record on journal_entries (store_id, reference_id)
   where reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT', 'COLLECTION', 'COLLECTION_REVERSAL',
-    'BAD_DEBT_WRITEOFF', 'GIFT_CARD_ISSUANCE');
+    'BAD_DEBT_WRITEOFF', 'GIFT_CARD_ISSUANCE', 'B2B_COGS');
 
 alter table unposted_stock_changes
   add constraint unposted_stock_changes_store_id_fkey foreign key (store_id) references stores (id) on delete cascade,
@@ -71,7 +71,7 @@ begin
     'description', description, 'reference_type', kind, 'reference_id', reference), lines);
 end $$;
 
-/** Debits less credits that the entries of one expense or receivable have left on an account. */
+/** Debits less credits that the entries of one expense, receivable or shipment have left on an account. */
 create function app.posted_for(store uuid, reference uuid, kinds text[], code text) returns numeric
 language sql stable set search_path = public as $$
   select coalesce(sum(l.debit_amount - l.credit_amount), 0)
@@ -80,7 +80,8 @@ language sql stable set search_path = public as $$
   join chart_of_accounts a on a.id = l.account_id and a.account_code = code
   where e.store_id = store and e.reference_id = reference::text and e.reference_type = any (kinds)
     -- Spelled out so that the partial index applies.
-    and e.reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT', 'COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF')
+    and e.reference_type in ('EXPENSE', 'EXPENSE_ADJUSTMENT', 'COLLECTION', 'COLLECTION_REVERSAL', 'BAD_DEBT_WRITEOFF',
+      'B2B_COGS')
 $$;
 
 create function app.cash_or_bank(payment_method text) returns text language sql immutable as $$

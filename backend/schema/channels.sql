@@ -135,14 +135,16 @@ create function app.channel_offers(store uuid, provider text default null) retur
   from marketplace_products_view m
   join product_variants v on v.id = m.variant_id
   join products p on p.id = m.product_id
-  left join lateral (
-    select (array_agg(s.specification_data ->> 'gtin' order by s.updated_at desc)
-        filter (where s.specification_data ->> 'gtin' <> ''))[1] as gtin,
-      (array_agg(lower(s.specification_data ->> 'condition') order by s.updated_at desc)
-        filter (where lower(s.specification_data ->> 'condition') in ('new', 'refurbished', 'used')))[1] as condition
-    from product_specifications s where s.variant_id = m.variant_id and s.status = 'published'
-    group by s.variant_id
-  ) sheet on true
+  -- Each is looked up only where it is asked for: a preview goes through the whole catalogue.
+  cross join lateral (
+    select (
+      select s.specification_data ->> 'gtin' from product_specifications s
+      where s.variant_id = m.variant_id and s.status = 'published' and s.specification_data ->> 'gtin' <> ''
+      order by s.updated_at desc limit 1) as gtin, (
+      select lower(s.specification_data ->> 'condition') from product_specifications s
+      where s.variant_id = m.variant_id and s.status = 'published'
+        and lower(s.specification_data ->> 'condition') in ('new', 'refurbished', 'used')
+      order by s.updated_at desc limit 1) as condition) sheet
   where m.store_id = store
 $$;
 
@@ -234,3 +236,20 @@ language sql set search_path = public as $$
     last_sync_error = coalesce(failure, case when finished_log.status = 'failed' then 'Every product was rejected.' end)
   from finished_log where id = channel_key
 $$;
+
+/**
+ * Google and Meta lead shoppers to the storefront, so a push follows at once when a store is closed or opened: it takes out
+ * what is no longer on sale. A Shopify shop sells what it lists itself.
+ */
+create function app.sync_channels_of_store() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform app.start_channel_sync(id, 'schedule') from sales_channels
+  where store_id = new.id and provider in ('google', 'meta') and environment = 'production'
+    and status = 'connected' and is_enabled;
+  return null;
+end $$;
+create trigger sync_channels after update of is_active, online_store_enabled, marketplace_status, listing_status on stores
+  for each row when ((new.is_active, new.online_store_enabled, new.marketplace_status, new.listing_status)
+    is distinct from (old.is_active, old.online_store_enabled, old.marketplace_status, old.listing_status))
+  execute function app.sync_channels_of_store();

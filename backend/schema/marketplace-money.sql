@@ -842,7 +842,7 @@ language plpgsql set search_path = public as $$
 declare
   amount numeric := dispute.resolution_amount;
   -- The goods may have come back before, and all of the tax with them.
-  tax numeric := least(round(o.tax_amount * amount / nullif(o.total_amount, 0), 2), app.tax_left(o.id));
+  tax numeric := least(round(o.tax_amount * app.goods_share(o, amount), 2), app.tax_left(o.id));
   -- This dispute is counted already.
   remaining numeric := app.left_of_order(o);
 begin

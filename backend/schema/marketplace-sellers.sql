@@ -195,6 +195,11 @@ comment on function list_closed_stores_of_applicants is '{{
   reason: string | null; closed_at: string | null
 }[]}';
 
+/** The marketplace status of a seller whose listing has yet to pass: none where operators admit nobody, so that they sell. */
+create function app.waiting_status() returns text language sql stable set search_path = public as $$
+  select case when app.marketplace_flag('merchants.approval_required') then 'pending_approval' end
+$$;
+
 /** Opens the applicant's store. A code that is taken gives way to its first letters and a number. */
 create function provision_merchant_from_application(
   p_application_id uuid, p_store_code text, p_fulfillment_mode text default 'merchant'
@@ -217,7 +222,8 @@ begin
   if application.template_id is null then
     application.template_id := (select id from resolve_onboarding_template(null, application.selected_category_id));
   end if;
-  select * into gate from merchant_onboarding_templates where id = application.template_id and listing_required;
+  select * into gate from merchant_onboarding_templates
+  where id = application.template_id and listing_required and app.waiting_status() is not null;
   select candidate into code
   from generate_series(0, 999) n,
     coalesce(left(p_store_code, 3) || to_char(nullif(n, 0), 'FM000'), p_store_code) candidate
@@ -339,7 +345,7 @@ create function app.keep_listing_gate() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   if exists (select from app.listing_gates where store_id = new.id) then
-    new.marketplace_status := 'pending_approval';
+    new.marketplace_status := app.waiting_status();
   end if;
   return new;
 end $$;

@@ -64,8 +64,9 @@ begin
     where n.status is null and n.created_at > now() - interval '15 minutes' and app.preference_key(n.trigger_key) is not null
     group by n.store_id, n.trigger_key, p.email_enabled, p.push_enabled, orders.email_enabled
   loop
-    perform app.queue_alert('notifications.mail', alert.payload, alert.order_id, 'mail', s.id)
-    from stores s where alert.by_mail and s.id = alert.store_id and trim(s.email) <> '';
+    if alert.by_mail and (app.merchant_contact(alert.store_id)).email is not null then
+      perform app.queue_alert('notifications.mail', alert.payload, alert.order_id, 'mail', alert.store_id);
+    end if;
     perform app.queue_alert('notifications.push', alert.payload || jsonb_build_object('subscriptionId', b.id),
       alert.order_id, b.id::text, alert.store_id)
     from app.push_subscriptions b join users u on u.id = b.user_id

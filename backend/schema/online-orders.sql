@@ -361,6 +361,15 @@ create function app.tax_left(order_key uuid) returns numeric language sql stable
 $$;
 
 /**
+ * The share of an order's goods, and so of their tax and commission, that this much of its money pays for. Money that is
+ * given back is for goods first, since delivery bears neither.
+ */
+create function app.goods_share(o online_orders, amount numeric) returns numeric language sql stable as $$
+  select coalesce(least(1, greatest(0, amount) / nullif(greatest(0, (o).total_amount
+    + app.paid_by_gift_card((o).attribution) - coalesce((o).shipping_amount, 0)), 0)), 0)
+$$;
+
+/**
  * Posts the money that no return has given back of a refunded order, or of one that was marked paid by mistake. Undoing
  * the status undoes the entry.
  */

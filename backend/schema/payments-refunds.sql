@@ -115,8 +115,8 @@ begin
       app.money_text(p_store_id, available);
   end if;
 
-  perform app.add_order_refund(o, amount, p_refund_id, true, least(app.tax_left(o.id), coalesce((
-    select round(t.tax * amount / (t.total + t.gift_card), 2) from app.takings(o.store_id, true, o.id) t), 0)));
+  perform app.add_order_refund(o, amount, p_refund_id, true,
+    least(app.tax_left(o.id), round(greatest(0, o.tax_amount) * app.goods_share(o, amount), 2)));
   select * into refund from refunds where id = p_refund_id;
   perform app.post_partial_refund(o, refund);
   if o.payment_status = 'partially_refunded' then

@@ -47,21 +47,34 @@ end $$;
 create trigger queue_for_quickbooks after insert on journal_entries for each row
   when (new.status = 'POSTED') execute function app.queue_for_quickbooks();
 
+/** Whoever closes the books there would miss what QuickBooks has refused. Said once a day at most. */
+create function app.tell_of_refused_entry() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from transactional_notification_logs
+    where store_id = new.store_id and trigger_key = 'accounting_sync_failed' and created_at > now() - interval '1 day') then
+    perform app.notify(new.store_id, 'accounting_sync_failed', new.entry_id);
+  end if;
+  return null;
+end $$;
+create trigger tell_failed after update of status on app.quickbooks_entries for each row
+  when (new.status = 'failed' and old.status <> 'failed') execute function app.tell_of_refused_entry();
+
 /**
- * Queues the next 500 entries after an id, unless they are sent or waiting. Returns the id to go on from,
+ * Queues the next 200 entries after an id, unless they are sent or waiting. Returns the id to go on from,
  * and null at the journal's end.
  */
 create function app.requeue_for_quickbooks(store uuid, realm text, after_id uuid) returns uuid
 language sql set search_path = public as $$
   with batch as (
-    select id, status, created_at from journal_entries where store_id = store and id > after_id order by id limit 500
+    select id, status, created_at from journal_entries where store_id = store and id > after_id order by id limit 200
   ), queued_entries as (
     insert into app.quickbooks_entries as q (entry_id, realm_id, store_id, due_at)
     select id, realm, store, least(created_at, app.now()) from batch where status = 'POSTED'
     on conflict (entry_id, realm_id) do update set status = 'pending', attempts = 0, due_at = excluded.due_at
     where q.status in ('skipped', 'failed')
   )
-  select id from batch order by id offset 499
+  select id from batch order by id offset 199
 $$;
 
 /** An entry's lines on the accounts they are mapped to; debits are positive. */

@@ -186,7 +186,8 @@ begin
         select sku from product_variants where id = app.default_variant(p_store_id, b.id)), 'N/A'),
       'name', coalesce(p.name, 'Product ' || left(b.id::text, 8)),
       'category', coalesce(p.category, 'Unknown'), 'stockLevel', coalesce(p.stock, 0),
-      'totalRevenue', b.revenue, 'totalQuantity', b.quantity, 'averagePrice', coalesce(b.revenue / nullif(b.quantity, 0), 0),
+      'totalRevenue', round(b.revenue, 2), 'totalQuantity', b.quantity,
+      'averagePrice', round(coalesce(b.revenue / nullif(b.quantity, 0), 0), 2),
       'margin', case when p.name is null then 0 else round(app.percent(b.revenue - b.cost, b.revenue), 1) end
     ) order by b.revenue desc, b.id), '[]')
     from best b left join lateral (

@@ -147,17 +147,19 @@ cross join lateral (select coalesce(nullif(p.online_price, 0), v.price) as list,
 left join inventory_tracking t on t.variant_id = v.id
 left join categories c on c.store_id = p.store_id and c.id = p.category_id
 -- Looked up for each product that is in a collection at all: all stores' picks are many.
-left join lateral (
-  select place from app.featured_picks
-  where store_id = p.store_id and product_id = p.id and exists (
-    select from product_collection_items i where i.store_id = p.store_id and i.product_id = p.id and i.sort_order < 4)
-  offset 0) f on true
+cross join lateral (
+  select case when (
+      select true from product_collection_items i
+      where i.store_id = p.store_id and i.product_id = p.id and i.sort_order < 4 limit 1)
+    then (select place from app.featured_picks where store_id = p.store_id and product_id = p.id) end as place) f
 left join app.first_online o on o.product_id = p.id
 where p.deleted_at is null and p.is_active and p.is_online_enabled and price.list > 0
   -- What a store has switched off isn't sold to shoppers.
   and c.active is not false
-  -- Looked up for each product: there are few of one store's, and many of all stores'.
-  and (select r.product_id from app.rejected_products r where r.product_id = p.id) is null;
+  -- Looked up for each product that was ever rejected: there are few of one store's, and many of all stores'.
+  and case when (
+      select true from merchant_listing_items i where i.product_id = p.id and i.status = 'rejected' limit 1)
+    then (select r.product_id from app.rejected_products r where r.product_id = p.id) end is null;
 select app.always('marketplace_products_view', 'accepts_returns', 'product_id', 'variant_id', 'store_id', 'store_name', 'store_code', 'product_name', 'product_slug', 'sku',
   'online_price', 'final_price', 'discount_percentage', 'in_stock', 'available_stock', 'featured', 'is_default_variant');
 

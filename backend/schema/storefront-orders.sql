@@ -319,7 +319,8 @@ begin
   into refund_total, credit_total from returns r where online_order_id = order_key and status = 'processed';
   if o.payment_status = 'refunded' then refund_total := split.gross_amount - credit_total; end if;
   refund_total := greatest(0, least(refund_total, split.gross_amount));
-  waived_commission := coalesce(round(split.commission_amount * refund_total / nullif(split.gross_amount, 0), 2), 0);
+  waived_commission := round(split.commission_amount
+    * least(app.goods_share(o, refund_total), 1 - app.goods_share(o, credit_total)), 2);
 
   perform app.post_transfer(o.store_id, 'MARKETPLACE_COMMISSION', o.id, 'MKT-COM', 'commission refund',
     'Commission on refunded order ' || o.order_number, waived_commission - split.commission_refunded,

@@ -78,6 +78,8 @@ create table b2b_fulfillments (
   environment text not null default 'production',
   purchase_order_id uuid not null,
   line_items jsonb not null default '[]',
+  -- The units that left, of goods with codes.
+  unit_ids uuid[] not null default '{}',
   tracking_number text,
   idempotency_key text,
   created_at timestamptz not null default now()
@@ -582,7 +584,9 @@ create function app.restock_shipped(po b2b_purchase_orders, invoice_number text)
 language plpgsql set search_path = public as $$
 declare
   line record;
-  cost numeric := 0;
+  shipped_cost numeric := (select coalesce(sum(app.posted_for(store_id, id, '{B2B_COGS}', '5001')), 0)
+    from b2b_fulfillments where purchase_order_id = po.id);
+  worth numeric := 0;
 begin
   perform app.lock_stock(array(select variant_id from app.shipped_units(po.id)));
   for line in
@@ -590,14 +594,17 @@ begin
     from app.shipped_units(po.id) s join product_variants v on v.id = s.variant_id order by s.variant_id
   loop
     perform app.put_back(line.variant_id, line.units, array(
-      -- Units are marked as sold in the transaction that ships them.
-      select u.id from barcode_inventory u join b2b_fulfillments f on f.created_at = u.updated_at
+      select u.id from b2b_fulfillments f join barcode_inventory u on u.id = any (f.unit_ids)
       where f.purchase_order_id = po.id and u.variant_id = line.variant_id and u.status = 'sold'));
-    cost := cost + line.units * coalesce(line.cost_price, 0);
+    worth := worth + line.units * coalesce(line.cost_price, 0);
   end loop;
   perform app.post_transfer(po.store_id, 'B2B_COGS_VOID', po.id, 'B2B-COGS', 'wholesale invoice',
-    'Goods of void invoice ' || invoice_number, round(cost, 2), '{1201,Inventory restored}',
+    'Goods of void invoice ' || invoice_number, shipped_cost, '{1201,Inventory restored}',
     '{5001,Cost of goods sold reversed}');
+  -- They are worth today's cost price again, not that of the shipment.
+  perform app.post_transfer(po.store_id, 'INVENTORY_ADJUSTMENT', po.id, 'INV', 'wholesale invoice',
+    'New cost price: goods of void invoice ' || invoice_number, worth - shipped_cost, '{1201,Stock revalued}',
+    '{5002,Stock revalued}');
 end $$;
 
 /**
@@ -719,6 +726,10 @@ begin
   if exists (select from app.left_to_ship(array[po.id]) where units < 0) then raise exception 'That is more than is left to ship.'; end if;
 
   perform app.take_sold(po.store_id, lines);
+  update b2b_fulfillments f set unit_ids = array(
+    select u.id from jsonb_to_recordset(lines) l (variant_id uuid) join barcode_inventory u using (variant_id)
+    where u.status = 'sold' and u.updated_at = f.created_at)
+  where id = shipment;
   perform app.post_transfer(po.store_id, 'B2B_COGS', shipment, 'B2B-COGS', 'wholesale shipment',
     'Cost of goods shipped on ' || po.po_number,
     (select round(sum(l.quantity * coalesce(v.cost_price, 0)), 2)

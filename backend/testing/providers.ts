@@ -20,6 +20,8 @@ interface Payment {
   isCaptured?: boolean
   /** PayPal has taken the money, but waits for the merchant to accept it. */
   isHeld?: boolean
+  /** The customer's bank refuses what they have approved at PayPal. */
+  isDeclined?: boolean
 }
 
 export interface Providers extends StandIn {
@@ -117,6 +119,7 @@ function paypalRoutes({ start, about, payPage }: Ledger): Routes {
     'POST /v2/checkout/orders/:id/capture': (request, params) =>
       about(params.id, (payment, id) => {
         if (payment.state !== 'paid') return unprocessable('ORDER_NOT_APPROVED')
+        if (payment.isDeclined) return unprocessable('INSTRUMENT_DECLINED')
         if (payment.isCaptured && !request.headers['paypal-request-id'])
           return unprocessable('ORDER_ALREADY_CAPTURED')
         payment.isCaptured = true

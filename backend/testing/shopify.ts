@@ -29,8 +29,8 @@ export async function openShopify() {
   const shop = {
     levels: { [LOCATIONS[0].id]: 10, [LOCATIONS[1].id]: 40 } as Record<string, number>,
     scopes: ['read_products', 'read_locations', 'write_inventory'],
-    /** The next write is applied, and its answer lost. */
-    losesAnswer: false,
+    /** The next write is applied, and answered with this. */
+    nextAnswer: null as Response | null,
     currency: 'KES',
     /** Further untracked products, each on a page of its own. */
     more: [] as { sku: string; handle: string }[],
@@ -118,9 +118,10 @@ export async function openShopify() {
       const { query, variables } = json as Request
       const name = query.match(/^\w+ (\w+)/)?.[1] ?? ''
       const data = operations[name]?.(variables)
-      if (name !== 'SetQuantity' || !shop.losesAnswer) return { data } satisfies FetchResponseBody
-      shop.losesAnswer = false
-      return new Response(null, { status: 503 })
+      if (name !== 'SetQuantity' || !shop.nextAnswer) return { data } satisfies FetchResponseBody
+      const answer = shop.nextAnswer
+      shop.nextAnswer = null
+      return answer
     },
   })
   return Object.assign(shop, standIn)

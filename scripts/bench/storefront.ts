@@ -17,6 +17,8 @@ async function stock(folder: string): Promise<string> {
     )
     await database.query(`select app.provision_store($1, 'retail')`, [storeId])
     for (const fill of [fillInventory, fillPricing]) await fill({ database, storeId })
+    // Without statistics, listing so many products takes minutes.
+    await database.script('analyze')
     await database.query('select app.index_words(app.list_products($1, null, true))', [storeId])
     await database.script('analyze')
     const [listedProduct] = await database.query<{ product_slug: string }>(

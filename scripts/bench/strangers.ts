@@ -140,8 +140,10 @@ export async function benchStrangers(): Promise<string[]> {
     const text = await response.text()
     return { status: response.status, text }
   }
-  const visitor: Send = (path, body, address) => send(path, body, undefined, undefined, address)
-  const owner: Send = (path, body) => send(path, body, stranger.token, stranger.id, '192.0.2.2')
+  // A connection that breaks while a stranger floods the server is the stranger's loss.
+  const broken = (error: unknown) => ({ status: 0, text: String(error) })
+  const visitor: Send = (path, body, address) => send(path, body, undefined, undefined, address).catch(broken)
+  const owner: Send = (path, body) => send(path, body, stranger.token, stranger.id, '192.0.2.2').catch(broken)
 
   async function sell(): Promise<number> {
     const began = performance.now()

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query'
-import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
+import { sendPasswordResetEmail } from '@/foundation/auth/password-service'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { getPortalHomeUrl } from '@/foundation/deployment/developer-portal'
 

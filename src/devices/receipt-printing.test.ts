@@ -58,9 +58,10 @@ beforeAll(async () => {
   auth = await import('../foundation/auth/auth-service.ts')
   settings = await import('../services/settings/store-settings-service.ts')
   printing = await import('./receipt-printing.ts')
+  const { registerAccount } = await import('../foundation/auth/registration-service.ts')
   for (const [name, shop] of Object.entries(shops)) {
     await createAccount(backend, person(name))
-    const opened = await auth.registerAccount({
+    const opened = await registerAccount({
       ...person(name),
       role: 'owner',
       store_name: `${name} and sons`,

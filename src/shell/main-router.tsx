@@ -1,28 +1,40 @@
 import { type ReactNode, Suspense, useEffect } from 'react'
-import { useLocation, useMatch } from 'react-router'
+import { matchPath, useLocation, useMatch } from 'react-router'
 import { AuthProvider } from '@/foundation/auth/auth-provider'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { installGlobalErrorCapture } from '@/foundation/backend/system-errors'
 import { BrandingProvider } from '@/foundation/deployment/branding-provider'
 import { DeploymentConfigProvider } from '@/foundation/deployment/deployment-config-provider'
 import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
-import { CurrencyProvider } from '@/foundation/money/currency-provider'
 import { loadable } from '@/foundation/runtime/load-page'
+import { readLocal } from '@/foundation/runtime/local-storage'
 import { StoreProvider } from '@/foundation/store/store-provider'
 import { useStore } from '@/foundation/store/use-store'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
+import { SITE_PATHS } from '@/site/paths'
 import { Toaster } from '@/ui/toaster'
 import { AppFrame } from './app-layout'
 import { OnboardingProvider } from './onboarding-provider'
 import { StoreRefreshOnUserChange } from './store-refresh-on-user-change'
+import { isAppOnlyHost } from './surface'
 
 const SurfaceRoutes = loadable(() => import('./surface-routes'))
 const SignInAgain = loadable(() => import('./sign-in/sign-in-again'))
 const LoginPage = loadable(() => import('./sign-in/login-page'))
+const SitePages = loadable(() => import('./site-pages'))
+
+/** Whether a visitor gets a page of the public site here. */
+const isSitePath = (pathname: string) =>
+  !isAppOnlyHost() && !isDeveloperPortalHost() && SITE_PATHS.some((path) => matchPath(path, pathname))
 
 /** Fetches the scripts for this path, so that the first render needs no fallback. What fails is tried again by rendering. */
 export async function preloadFirstPage(pathname: string): Promise<void> {
   if (pathname === '/login') await Promise.allSettled([LoginPage.load()])
+  else if (isSitePath(pathname) && !readLocal('session'))
+    await Promise.allSettled([
+      SitePages.load(),
+      import('./site-pages').then((site) => site.preloadSitePage(pathname)),
+    ])
   else
     await Promise.allSettled([
       SurfaceRoutes.load(),
@@ -30,9 +42,11 @@ export async function preloadFirstPage(pathname: string): Promise<void> {
     ])
 }
 
-/** The sign-in page shows without the route table, which grows with every page of the product. */
+/** The sign-in page and the public site show without the route table, which grows with every page of the product. */
 function CurrentPage() {
-  const { isLoading, isExpired } = useAuth()
+  const { user, isLoading, isExpired } = useAuth()
+  const { pathname } = useLocation()
+  const isSite = !user && isSitePath(pathname)
   const isLogin = useMatch('/login') !== null && !isDeveloperPortalHost()
   useEffect(() => {
     // Someone is signing in: the routes and the frame that they will need come meanwhile.
@@ -44,9 +58,19 @@ function CurrentPage() {
     window.addEventListener('input', prepare, { once: true })
     return () => window.removeEventListener('input', prepare)
   }, [])
+  useEffect(() => {
+    if (!isSite) return
+    // A visitor who begins to look around may well go on to a page outside the site.
+    const prepare = () => void SurfaceRoutes.load().catch(() => undefined)
+    const events = ['pointerover', 'focusin'] as const
+    for (const event of events) window.addEventListener(event, prepare, { once: true })
+    return () => {
+      for (const event of events) window.removeEventListener(event, prepare)
+    }
+  }, [isSite])
   return (
     <>
-      <Suspense>{isLogin ? <LoginPage /> : <SurfaceRoutes />}</Suspense>
+      <Suspense>{isLogin ? <LoginPage /> : isSite ? <SitePages /> : <SurfaceRoutes />}</Suspense>
       <Suspense>{isExpired && <SignInAgain />}</Suspense>
     </>
   )
@@ -70,12 +94,10 @@ export default function MainRouter() {
           <StoreProvider>
             <Session>
               <StoreRefreshOnUserChange>
-                <CurrencyProvider>
-                  <AppErrorBoundary resetKey={pathname}>
-                    <CurrentPage />
-                  </AppErrorBoundary>
-                  <Toaster />
-                </CurrencyProvider>
+                <AppErrorBoundary resetKey={pathname}>
+                  <CurrentPage />
+                </AppErrorBoundary>
+                <Toaster />
               </StoreRefreshOnUserChange>
             </Session>
           </StoreProvider>

@@ -2,7 +2,6 @@ import { matchPath } from 'react-router'
 import { type Loadable, loadable as page } from '@/foundation/runtime/load-page'
 import type { AreaRoutes, BackOfficeRoute, PageRoute } from '@/shared/navigation/area-routes'
 import { pathOf } from '@/shared/navigation/nav-path'
-import { SITE_ROUTES } from '@/site/routes'
 
 export const NotFoundPage = page(() => import('./not-found-page'))
 
@@ -21,7 +20,7 @@ function mount<Route extends PageRoute>(select: (area: AreaRoutes) => Route[] | 
   return AREAS.flatMap((area) => select(area) ?? []).map((route) => ({ ...route, Page: page(route.load) }))
 }
 
-function pageAt<Route extends { path: string }>(routes: Route[], path: string): Route {
+export function pageAt<Route extends { path: string }>(routes: Route[], path: string): Route {
   const route = routes.find((one) => one.path === path)
   if (!route) throw new Error(`No route is declared for ${path}`)
   return route
@@ -55,21 +54,6 @@ export const OperatorConsole = page(() => import('./operator-console'))
 export const AgencyConsole = page(() => import('./agency-console'))
 
 export const SellerApplicationPage = page(() => import('./sign-in/seller-application-page'))
-
-export const SiteFrame = page(() => import('./site-frame'))
-
-const sitePages = Object.entries(SITE_ROUTES).map(([path, load]) => ({ path, Page: page(load) }))
-
-/** The public site, but for `/integrations`, which it shares with the back office. */
-export const SITE_PAGES = sitePages.filter(({ path }) => path !== '/integrations')
-
-export const SiteIntegrationsPage = pageAt(sitePages, '/integrations').Page
-
-/** Fetches the scripts of a page of the public site, if there is one at this path. */
-export async function preloadSitePage(pathname: string): Promise<void> {
-  const page = sitePages.find(({ path }) => path === pathname)
-  if (page) await Promise.allSettled([SiteFrame.load(), page.Page.load()])
-}
 
 export function backOfficePageAt(pathname: string): BackOfficePage | undefined {
   const path = pathname.replace(/^\/app(?=\/)/, '')

@@ -5,6 +5,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { PagePermissionContext } from '@/foundation/auth/use-permissions'
 import { isDeveloperPortalHost } from '@/foundation/deployment/developer-portal'
 import { B2BGate } from '@/foundation/deployment/feature-gates'
+import { CurrencyProvider } from '@/foundation/money/currency-provider'
 import { readLocal } from '@/foundation/runtime/local-storage'
 import { readOpenStore } from '@/foundation/store/open-store'
 import { lazyPart } from '@/ui/lazy-part'
@@ -22,15 +23,17 @@ import {
   NotFoundPage,
   OperatorConsole,
   PUBLIC_PAGES,
+  pageAt,
   permissionOfPage,
   preloadPage,
-  preloadSitePage,
   SellerApplicationPage,
-  SITE_PAGES,
-  SiteFrame,
-  SiteIntegrationsPage,
 } from './pages'
+import { SITE_PAGES, SiteFrame } from './site-pages'
 import { isAppOnlyHost } from './surface'
+
+/** Of the public site for visitors, and of the back office for who is signed in. */
+const SHARED_PATH = '/integrations'
+const SiteIntegrationsPage = pageAt(SITE_PAGES, SHARED_PATH).Page
 
 /** Around the public site: sends people to the application where the site isn't for them. */
 function PublicRootRoute() {
@@ -39,7 +42,7 @@ function PublicRootRoute() {
   if (pathname === '/' && user) return <Navigate replace to="/dashboard-redirect" />
   if (pathname === '/' && isAppOnlyHost()) return <Navigate replace to="/login" />
   // These two paths are the site's only for visitors, and a session may still be loading.
-  if (isLoading && (pathname === '/' || pathname === '/integrations')) return null
+  if (isLoading && (pathname === '/' || pathname === SHARED_PATH)) return null
   return (
     <Suspense>
       <SiteFrame />
@@ -102,7 +105,7 @@ function RouteTable() {
   return (
     <Routes>
       <Route element={<PublicRootRoute />}>
-        {SITE_PAGES.map(({ path, Page }) => (
+        {SITE_PAGES.filter(({ path }) => path !== SHARED_PATH).map(({ path, Page }) => (
           <Route key={path} path={path} element={<Page />} />
         ))}
       </Route>
@@ -153,7 +156,7 @@ function RouteTable() {
       </Route>
       <Route element={<AppLayout />}>{backOfficeRoutes(true)}</Route>
       {/* The same element as around every other page, so that the frame stays. */}
-      <Route path="/integrations" element={user ? <AppLayout /> : <PublicRootRoute />}>
+      <Route path={SHARED_PATH} element={user ? <AppLayout /> : <PublicRootRoute />}>
         <Route index element={user ? guarded(INTEGRATIONS_PAGE, true) : <SiteIntegrationsPage />} />
       </Route>
       <Route element={user ? <AppLayout /> : isLoading || isAppOnlyHost() ? undefined : <PublicRootRoute />}>
@@ -163,9 +166,9 @@ function RouteTable() {
   )
 }
 
-/** Visitors get the public site's page at once, and who comes back signed in the frame and theirs, without a skeleton for each. */
+/** Who comes back signed in gets the frame and their page at once, without a skeleton for each. */
 export async function preloadScreen(pathname: string): Promise<void> {
-  if (!readLocal('session')) return isAppOnlyHost() ? undefined : preloadSitePage(pathname)
+  if (!readLocal('session')) return
   const page = backOfficePageAt(pathname)
   if (!page) return
   const store = readOpenStore()
@@ -179,14 +182,16 @@ export default function SurfaceRoutes() {
   const { isAuthenticated } = useAuth()
   return (
     <PagePermissionContext value={permissionOfPage}>
-      <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
-        <RouteTable />
-      </Suspense>
-      {isAuthenticated && (
-        <Suspense>
-          <EditConflictQuestion />
+      <CurrencyProvider>
+        <Suspense fallback={<PageSkeleton className="p-4 sm:p-6" />}>
+          <RouteTable />
         </Suspense>
-      )}
+        {isAuthenticated && (
+          <Suspense>
+            <EditConflictQuestion />
+          </Suspense>
+        )}
+      </CurrencyProvider>
     </PagePermissionContext>
   )
 }

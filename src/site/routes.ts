@@ -1,7 +1,8 @@
 import type { ComponentType } from 'react'
+import type { SITE_PATHS } from './paths'
 
 /** The pages inside `MarketingLayout`, by path. The shell loads this file first, so it imports them only on demand. */
-export const SITE_ROUTES: Record<string, () => Promise<{ default: ComponentType }>> = {
+export const SITE_ROUTES: Record<(typeof SITE_PATHS)[number], () => Promise<{ default: ComponentType }>> = {
   '/': () => import('./home/landing-home-page'),
   '/features': () => import('./features/features-page'),
   '/marketplaces': () => import('./marketplaces/marketplaces-page'),

@@ -2,17 +2,8 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Browser, Page } from '@playwright/test'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
-import { enterAgencyCode, signInAgency } from '../support/agency.ts'
-import {
-  confirmAddress,
-  connect,
-  expect,
-  keys,
-  mailTo,
-  openStore,
-  signIn,
-  test,
-} from '../support/fixtures.ts'
+import { enterAgencyCode, invitationTo, signInAgency } from '../support/agency.ts'
+import { confirmAddress, connect, expect, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { signInOperator } from '../support/operator.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -50,7 +41,7 @@ async function joinMerchant(page: Page, browser: Browser, slug: string, store: s
   await expect(page.getByRole('link', { name: email })).toBeVisible()
 
   const merchant = await (await browser.newContext()).newPage()
-  await merchant.goto(/http\S+token=[\w-]+/.exec((await mailTo(email, 'Join')).text ?? '')?.[0] ?? '')
+  await merchant.goto(await invitationTo(email))
   await expect(merchant.getByRole('heading', { name: 'Join Harbour Studio' })).toBeVisible()
   await expectNoPlatform(merchant)
   await merchant.getByLabel('Email').fill(email)
@@ -214,4 +205,31 @@ test('a merchant who opens a further store on an agency’s address becomes its 
   await expect(merchant).toHaveTitle(/Dashboard/)
   await page.goto('/agency/clients')
   await expect(page.getByRole('link', { name: 'Second Branch' })).toBeVisible()
+})
+
+test('a merchant whom another agency invites joins with the account that they have', async ({
+  page,
+  browser,
+}) => {
+  await signInAgency(page, '/agency/clients')
+  const owner = await openStore()
+  await confirmAddress(owner)
+  await page.getByLabel('Email').fill(owner.email)
+  await page.getByRole('button', { name: 'Send invitation' }).click()
+  await expect(page.getByRole('link', { name: owner.email })).toBeVisible()
+
+  const merchant = await (await browser.newContext()).newPage()
+  await merchant.goto(await invitationTo(owner.email))
+  await merchant.getByRole('link', { name: 'Sign in' }).click()
+  await expect(merchant).toHaveURL(/\/login/)
+  await expect(merchant.getByRole('heading', { name: 'Welcome back' })).toBeVisible()
+  await merchant.getByLabel('Email').fill(owner.email)
+  await merchant.getByLabel('Password', { exact: true }).fill(owner.password)
+  await merchant.getByRole('button', { name: 'Sign in' }).click()
+  await merchant.getByLabel('Store name').fill('Second Branch')
+  await expect(merchant.getByLabel('Email')).toHaveValue(owner.email)
+  await expect(merchant.getByLabel('Password', { exact: true })).toBeHidden()
+  await merchant.getByRole('button', { name: 'Create my store' }).click()
+  await merchant.getByRole('button', { name: 'Continue' }).click()
+  await expect(merchant).toHaveTitle('Dashboard · Second Branch')
 })

@@ -1,14 +1,11 @@
 import type { Page } from '@playwright/test'
-import { enterAgencyCode, signInAgency } from '../support/agency.ts'
+import { enterAgencyCode, invitationTo, signInAgency } from '../support/agency.ts'
 import { connect, expect, expectAccessible, keys, mailTo, test } from '../support/fixtures.ts'
 import { mailedCode, signInOperator } from '../support/operator.ts'
 import { onHost } from '../support/servers.ts'
 
 const password = 'a good password'
 const GREEN = 'rgb(20, 83, 45)'
-
-const invitationTo = async (email: string) =>
-  /http\S+token=[\w-]+/.exec((await mailTo(email, 'Join')).text ?? '')?.[0] ?? ''
 
 async function confirmWithCode(page: Page, email: string) {
   const stepUp = page.getByRole('dialog').filter({ hasText: 'You are about to' })

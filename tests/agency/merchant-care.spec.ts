@@ -56,11 +56,19 @@ test('an agency completes and forwards one applicant, and declines and tells ano
   await page.getByLabel('Your recommendation').fill('Not registered.')
   await page.getByRole('button', { name: 'Decline' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Decline' }).click()
-  await page.getByRole('tab', { name: 'Messages to send' }).click()
-  await page.getByRole('button', { name: 'Edit and send' }).click()
+  const colleague = await page.context().newPage()
+  await colleague.goto(page.url())
+  for (const window of [page, colleague]) {
+    await window.getByRole('tab', { name: 'Messages to send' }).click()
+    await window.getByRole('button', { name: 'Edit and send' }).click()
+  }
+  const message = colleague.getByLabel('Message', { exact: true })
+  await message.fill(`${await message.inputValue()}\n\nDo try again in May.`)
+  await colleague.getByRole('button', { name: 'Save for later' }).click()
+  await expect(message).toBeHidden()
   await page.getByLabel('Subject').fill('Not this time')
   await page.getByRole('button', { name: 'Send to applicant' }).click()
-  expect((await mailTo(email, 'Not this time')).text).toContain('Not registered.')
+  expect((await mailTo(email, 'Not this time')).text).toMatch(/Not registered\..*try again in May/s)
 })
 
 test('an agency sets up a standing rule and a sequence of emails', async ({ page }) => {

@@ -48,3 +48,25 @@ test("an operator files and answers a visitor's message", async ({ page }) => {
   await expect(dialog.getByLabel('Message')).toHaveValue('')
   expect(await mailTo(email)).toMatchObject({ subject: 'Re: Opening soon' })
 })
+
+test('where no payouts are worked out, the operator sees to the cent what to pass on to a store', async ({
+  page,
+}) => {
+  const store = await openStore('Owed Shop')
+  await connect(keys().service)
+    .from('online_orders')
+    .insert({
+      store_id: store.id,
+      order_number: `OWED-${store.id.slice(0, 8)}`,
+      total_amount: 777.77,
+      payment_status: 'paid',
+      paid_at: new Date().toISOString(),
+    })
+    .throwOnError()
+  await signInOperator(page, '/super/orders')
+  await expect(page.getByText('Choose a store to see what to pass on to it.')).toBeVisible()
+  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
+  await page.getByPlaceholder('Search stores…').fill('Owed Shop')
+  await page.getByRole('option', { name: /^Owed Shop/ }).click()
+  await expect(page.getByText(/they have paid \D*777\.77: pass that on/)).toBeVisible()
+})

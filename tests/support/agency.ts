@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { connect, expect, keys, signIn } from './fixtures.ts'
+import { connect, expect, keys, mailTo, signIn } from './fixtures.ts'
 import { mailedCode } from './operator.ts'
 
 /** A live agency of the test's own, with its owner. */
@@ -22,6 +22,10 @@ async function createAgency() {
     .throwOnError()
   return { id, slug, owner }
 }
+
+/** The link of an agency's invitation. */
+export const invitationTo = async (email: string) =>
+  /http\S+token=[\w-]+/.exec((await mailTo(email, 'Join')).text ?? '')?.[0] ?? ''
 
 /** Gives the mailed code on the page that asks for it. */
 export async function enterAgencyCode(page: Page, email: string): Promise<void> {

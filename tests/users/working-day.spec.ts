@@ -122,6 +122,11 @@ const DAYS: Record<string, { begins: string; seesCosts?: boolean; work: (page: P
     async work(page) {
       await page.goto('/expenses')
       await addExpense(page)
+      await page.goto('/collections')
+      await press(page, 'Add Collection')
+      await page.getByRole('combobox', { name: 'Customer' }).click()
+      await page.getByPlaceholder('Search by name, phone, or email…').fill('Somebody new')
+      await expect(page.getByText('Your role can’t add one')).toBeVisible()
     },
   },
   picker: {

@@ -80,6 +80,7 @@ async function openClientStore(
   )
   await inside.query('select app.provision_store($1, $2)', [newStore?.id, store.business_type])
   await inside.query('select app.require_listing_review($1)', [newStore?.id])
+  return newStore?.id
 }
 
 /** The link proves the address, but never stands in for the password of an account that its owner already uses. */
@@ -98,15 +99,15 @@ export async function acceptInvitation(call: EdgeCall) {
   if (account?.confirmed_at && !isSignedIn) throw refuse(invitation, 'account_exists_sign_in')
   const passwordHash = account?.confirmed_at ? null : await hashPassword(requireStrongPassword(body.password))
 
-  await backend.database.transaction(async (inside) => {
+  return backend.database.transaction(async (inside) => {
     await openInvitation(inside, body.token)
     if (account) await confirmAddress(inside, account.id, passwordHash)
     const id =
       account?.id ?? (await addAccount(inside, { email, passwordHash, metadata: { name }, confirmed: true }))
     if (account && name)
       await inside.query(`update users set name = $2 where id = $1 and coalesce(name, '') = ''`, [id, name])
-    if (store) await openClientStore(inside, invitation.agency_id, { id, name, email }, store)
-    else
+    const storeId = store && (await openClientStore(inside, invitation.agency_id, { id, name, email }, store))
+    if (!store)
       await inside.query(
         `insert into agency_members (agency_id, user_id, role)
          select agency_id, $2, role from agency_invitations where id = $1 on conflict do nothing`,
@@ -116,6 +117,6 @@ export async function acceptInvitation(call: EdgeCall) {
       `update agency_invitations set status = 'accepted', accepted_at = app.now() where id = $1`,
       [invitation.id],
     )
+    return { success: true, ...(storeId && { store_id: storeId }) }
   })
-  return { success: true }
 }

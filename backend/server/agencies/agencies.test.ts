@@ -125,7 +125,7 @@ test('archiving a merchant who has not joined ends the invitation, until they ar
   await manage(agency, 'upsert_client', { client_id: id, status: 'archived' })
   expect(await join()).toMatch(/no longer valid/)
   expect(await inviteMerchant(agency, email)).toEqual({ id, emailed: true })
-  expect(await join()).toEqual({ success: true })
+  expect(await join()).toMatchObject({ success: true })
 })
 
 test('a merchant invited again after a failed mail keeps one record, and the link opens one store', async () => {
@@ -144,7 +144,7 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
   const form = { token: linkFor(email), email, store_name: 'Bea’s' }
   expect(await accept({ ...form, email: 'other@shop.test' })).toMatch(/different email/)
   expect([await accept(form), await accept(form)]).toEqual([
-    { success: true },
+    { success: true, store_id: expect.any(String) },
     expect.stringMatching(/already been used/),
   ])
   const ids = { p_agency_id: agency.id }
@@ -533,5 +533,5 @@ test('who leaves the team, or may no longer invite to it, leaves no way in behin
   expect(await accept(colleague)).toEqual({ success: true })
   expect(
     await accept({ token: linkFor('shop@client.test'), email: 'shop@client.test', store_name: 'Shop' }),
-  ).toEqual({ success: true })
+  ).toMatchObject({ success: true })
 })

@@ -1,3 +1,4 @@
+import type { CompanyModel } from 'avatax/lib/models/CompanyModel.js'
 import type { PingResultModel } from 'avatax/lib/models/PingResultModel.js'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
@@ -7,9 +8,9 @@ import {
   readCredential,
   saveConnectorSettings,
 } from '../integrations/connector-settings.ts'
-import { tellDisconnected } from '../oauth/connection.ts'
+import { tellRefused } from '../oauth/connection.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { hasProviderStatus } from '../providers/provider-error.ts'
+import { isRefusedAccount } from '../providers/provider-error.ts'
 
 const TANGIBLE_GOODS = 'P0000000'
 
@@ -29,18 +30,23 @@ export async function connectAvalara(backend: Backend, storeId: string, connecti
   const account = connection.accountId ?? (await readCredential(backend, storeId, 'avalara_account_id'))
   const key = connection.licenseKey ?? (await readCredential(backend, storeId, 'avalara_license_key'))
   if (!account || !key) throw new HttpError('invalid_request', 'Account ID and License Key are required.')
-  // A ping with wrong credentials succeeds too.
-  const { authenticated } = await callProvider<PingResultModel>(
-    backend,
-    'avalara',
-    '/api/v2/utilities/ping',
-    {
+  const ask = <Answer>(path: string, query?: Record<string, string>) =>
+    callProvider<Answer>(backend, 'avalara', `/api/v2/${path}`, {
       basic: [account, key],
       sandbox: connection.environment === 'sandbox',
-    },
-  )
+      query,
+    })
+  // A ping with wrong credentials succeeds too.
+  const { authenticated } = await ask<PingResultModel>('utilities/ping')
   if (!authenticated)
     throw new HttpError('provider_refused', 'Avalara does not accept this Account ID and License Key.')
+  // Avalara would refuse every quote, and the tills would go on with the store's own rates.
+  const code = connection.companyCode
+  const { value: companies } = await ask<{ value?: Pick<CompanyModel, 'companyCode'>[] }>('companies', {
+    $filter: `companyCode eq '${code.replaceAll("'", "''")}'`,
+  })
+  if (companies?.length === 0)
+    throw new HttpError('provider_refused', `This Avalara account has no company with the code ${code}.`)
   await saveConnectorSettings(backend.database, storeId, {
     avalara_enabled: connection.enabled,
     avalara_environment: connection.environment,
@@ -52,20 +58,6 @@ export async function connectAvalara(backend: Backend, storeId: string, connecti
   })
   return { success: true, account_tail: account.slice(-4) }
 }
-
-/**
- * Meanwhile the tills charge the store's own rates, which may be none. Avalara stays switched on and is asked again with
- * the next sale, so the store is told once a day.
- */
-const tellRefusedKey = (backend: Backend, storeId: string) =>
-  tellDisconnected(
-    backend,
-    storeId,
-    'tax',
-    `select from stores where id = $1 and not exists (
-       select from transactional_notification_logs l where l.store_id = $1 and l.trigger_key = 'integration_disconnected'
-         and l.record_id = 'tax' and l.created_at > now() - interval '1 day')`,
-  )
 
 /** The store's production account, switched on or not; a sandbox account never sees real sales. */
 export async function avalaraAccountOf(backend: Backend, storeId: string) {
@@ -87,7 +79,8 @@ export async function avalaraAccountOf(backend: Backend, storeId: string) {
           timeoutMs,
         })
       } catch (error) {
-        if (hasProviderStatus(error, 401)) await tellRefusedKey(backend, storeId)
+        // Meanwhile the tills charge the store's own rates, which may be none.
+        if (isRefusedAccount(error)) await tellRefused(backend, storeId, 'tax')
         throw error
       }
     },

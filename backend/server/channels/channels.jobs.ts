@@ -78,15 +78,19 @@ export const reviewSweep = defineSchedule({
     ),
 })
 
-/** The slack keeps a push that began just after the hour from slipping an hour each time. */
+/**
+ * The slack keeps a push that began just after the hour from slipping an hour each time. A closed store is pushed until
+ * nothing of it is listed where shoppers would follow the link to it.
+ */
 export const channelSweep = defineSchedule({
   name: 'channels.sweep',
   every: 'hour',
   run: ({ backend }) =>
     backend.database.query(
       `select app.start_channel_sync(c.id, 'schedule') from sales_channels c join stores s on s.id = c.store_id
-       where s.is_active and c.environment = 'production' and c.status = 'connected' and c.is_enabled
-         and (c.last_sync_at is null
-           or c.last_sync_at + coalesce(c.sync_frequency_hours, 24) * interval '1 hour' < app.now() + interval '10 minutes')`,
+       where c.environment = 'production' and c.status = 'connected' and c.is_enabled
+         and case when s.is_active then c.last_sync_at is null
+             or c.last_sync_at + coalesce(c.sync_frequency_hours, 24) * interval '1 hour' < app.now() + interval '10 minutes'
+           else c.provider in ('google', 'meta') and exists (select from channel_item_status where channel_id = c.id) end`,
     ),
 })

@@ -411,3 +411,35 @@ test.each(['google', 'meta'] as const)(
     expect(await rejected()).toEqual([])
   },
 )
+
+test.each(['google', 'meta'] as const)(
+  '%s: the products of a store that is closed are taken out, and listed again once it is open',
+  async (provider) => {
+    const store = await openStore(provider)
+    await store.add('Tea')
+    await store.connect()
+    await store.push()
+    const listed = async (change: string) => {
+      await store.sql(`update stores set ${change} where id = $1`)
+      await runJobs(backend)
+      return [...store.outside.listings.keys()]
+    }
+    expect(await listed(`is_active = false, marketplace_status = 'suspended'`)).toEqual([])
+    expect(await listed(`is_active = true, marketplace_status = 'active'`)).toEqual(['Tea-1'])
+    expect(await listed('online_store_enabled = false')).toEqual([])
+    expect(await listed('online_store_enabled = true')).toEqual(['Tea-1'])
+
+    // A suspension while the channel is down.
+    store.outside.failNext('down', 6)
+    await store.sql('update stores set is_active = false where id = $1')
+    for (let hour = 0; hour < 9; hour++) {
+      await runJobs(backend, { schedules: [channelSweep], mayFail: true })
+      await moveClock(backend, '1 hour')
+    }
+    expect(store.outside.listings.size).toBe(0)
+    const runs = await store.runs()
+    await moveClock(backend, '2 days')
+    await runJobs(backend, { schedules: [channelSweep] })
+    expect(await store.runs()).toHaveLength(runs.length)
+  },
+)

@@ -29,23 +29,35 @@ interface Difference {
 
 /** `madeIds` are those that were made from the blueprint just now. */
 async function compare(inside: Queries, blueprint: Blueprint, madeIds: Set<string>): Promise<Difference> {
-  const present = await inside.query<PresentPart>(
-    `${CATALOGUE} select id, ${HASHES}, undo, loses from found order by oid::bigint desc nulls first, rank desc`,
-    [`{${blueprint.schemas}}`],
+  const schemas = `{${blueprint.schemas}}`
+  const present = await inside.query<Pick<Part, 'id' | 'hash'>>(
+    `${CATALOGUE} select id, md5(definition) as hash from found`,
+    [schemas],
   )
-  const now = new Map(present.map((part) => [part.id, part]))
   const newPartsById = new Map(blueprint.parts.map((part) => [part.id, part]))
+  const presentHashes = new Map(present.map(({ id, hash }) => [id, hash]))
+  // A function is replaced without being dropped, since others depend on it.
+  const isReplaced = (id: string) => id.startsWith('function ') && newPartsById.has(id)
+  // Nothing more is asked of the rest: writing out how to undo everything takes as long as the comparison.
+  const others = present.filter(
+    ({ id, hash }) => newPartsById.get(id)?.hash !== hash && (madeIds.has(id) || !isReplaced(id)),
+  )
+  const otherParts = others.length
+    ? await inside.query<PresentPart>(
+        `${CATALOGUE} select id, ${HASHES}, undo, loses from found where (select $2::text::jsonb) ? id
+         order by oid::bigint desc nulls first, rank desc`,
+        [schemas, JSON.stringify(Object.fromEntries(others.map(({ id }) => [id, true])))],
+      )
+    : []
+  const otherPartsById = new Map(otherParts.map((part) => [part.id, part]))
   // A condition that PostgreSQL has written out and read again may have other brackets, and mean the same.
-  const isSame = (one?: Part, other?: Part) =>
-    one !== undefined &&
-    other !== undefined &&
-    (one.hash === other.hash || (madeIds.has(one.id) && one.unbracketed === other.unbracketed))
+  const isSame = ({ id, hash, unbracketed }: Part) =>
+    presentHashes.get(id) === hash || (madeIds.has(id) && otherPartsById.get(id)?.unbracketed === unbracketed)
+  const missing = blueprint.parts.filter((part) => !isSame(part))
+  const missingIds = new Set(missing.map(({ id }) => id))
   return {
-    // A function is replaced without being dropped, since others depend on it.
-    gone: present.filter((part) =>
-      part.id.startsWith('function ') ? !newPartsById.has(part.id) : !isSame(part, newPartsById.get(part.id)),
-    ),
-    missing: blueprint.parts.filter((part) => !isSame(part, now.get(part.id))),
+    gone: otherParts.filter(({ id }) => !newPartsById.has(id) || (missingIds.has(id) && !isReplaced(id))),
+    missing,
   }
 }
 

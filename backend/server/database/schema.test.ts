@@ -44,6 +44,10 @@ test('rows of an older schema move into the present one, and those without a pla
 
   const { fresh, keptSchema } = await ensureSchema(database, newer)
   expect(fresh).toBe(false)
+  // Without statistics, the steps after copying take hours in a large database.
+  expect(await database.query(`select reltuples from pg_class where oid = 'customers'::regclass`)).toEqual([
+    { reltuples: 2 },
+  ])
   expect(await database.query('select * from customers order by id')).toEqual([
     { id: 1, user_id: 7, name: 'Ada', level: 1, points: 0, initial: 'A' },
     { id: 2, user_id: 7, name: 'Ben', level: 12, points: 0, initial: 'B' },

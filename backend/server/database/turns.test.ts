@@ -39,6 +39,19 @@ test('a busy till goes before searches that take long, however many people searc
   expect(await order(turns, [...searches, ['till', 10]])).toEqual(['till', 'ada', 'ben', 'cleo'])
 })
 
+test('a long sale goes before work that takes one short turn after another', async () => {
+  const turns = new Turns(1, 0)
+  await order(turns, [['sale', 80]])
+  await order(turns, Array(80).fill(['work', 20]))
+  const ended = await order(turns, [
+    ['work', 20],
+    ['work', 20],
+    ['sale', 80],
+  ])
+  // One turn may have begun before.
+  expect(ended.indexOf('sale')).toBeLessThan(2)
+})
+
 test('a response leaves before a long turn of somebody else begins', async () => {
   const turns = new Turns(1, 0)
   await order(turns, [['search', 100]])

@@ -8,6 +8,8 @@ const HEAVY_AT_ONCE = 3
 /** Whoever takes longer turns than this lets the others go first, but no longer than `LONGEST_WAIT_MS` for one turn. */
 const LONG_MS = 50
 const LONGEST_WAIT_MS = 500
+/** So does whoever has used this much lately: many short turns hold up a sale as one long turn does. */
+const MUCH_MS = 1000
 /** Requests lie unread, and responses unsent, while the embedded database works. */
 const WORK_BETWEEN_PAUSES_MS = 50
 /**
@@ -48,7 +50,7 @@ class Share {
     this.running--
   }
 
-  isLong = () => this.longest > LONG_MS
+  isLong = () => this.longest > LONG_MS || this.add(0) > MUCH_MS
   isHeavy = () => this.running >= HEAVY_AT_ONCE || this.add(0) > HEAVY_MS
 
   /** Negative where this sender comes before the other. */

@@ -163,6 +163,9 @@ exception
       coalesce(condition, quote_ident(nullif(missing, '')) || ' is null'), about);
 end $$;
 
+-- Without statistics, what follows would search the whole of a large store for each of its products.
+analyze;
+
 -- == backfills ==
 
 do $$
@@ -327,4 +330,23 @@ begin
   update public.refunds r set by_platform = true from public.online_orders o
   where not r.by_platform and o.id = coalesce(r.online_order_id, (select online_order_id from public.returns where id = r.return_id))
     and (o.marketplace_order_group_id is not null or o.payment_reference in (select reference from app.checkout_payments));
+end $$;
+
+-- Partial refunds gave back the commission as if delivery bore a part of it.
+do $$
+begin
+  if to_regproc('app.goods_share') is null then return; end if;
+  perform app.settle_split(order_id) from public.marketplace_order_splits where status = 'partially_refunded' order by order_id;
+end $$;
+
+-- Wholesale shipments didn't name their units, which were marked as sold in the same transaction.
+do $$
+begin
+  if to_regclass('public.b2b_fulfillments') is null or to_regclass('public.barcode_inventory') is null then return; end if;
+  update public.b2b_fulfillments f set unit_ids = units.ids
+  from (
+    select s.id, array_agg(u.id) as ids from public.b2b_fulfillments s
+    join public.barcode_inventory u on u.store_id = s.store_id and u.updated_at = s.created_at and u.status = 'sold'
+    where s.unit_ids = '{}' group by s.id
+  ) units where f.id = units.id;
 end $$;

@@ -3,7 +3,8 @@ import type { Backend } from '../backend.ts'
 /**
  * Stores the settings that procedures obey. Without a mode the stored one stays, so a forgotten variable changes nothing.
  * What is owed outlasts the mode in which it arose. Payouts and earnings stay open once a marketplace has taken an order,
- * unless an operator has decided on them, and so do the wholesale pages of a store that has buyers.
+ * unless an operator has decided on them, and so do the wholesale pages of a store that has buyers. Sellers who wait for
+ * the review of their listing sell while nobody reviews them, and wait again afterwards.
  */
 export async function applyDeploymentSettings({ database, settings }: Backend): Promise<void> {
   await database.query(
@@ -22,5 +23,12 @@ export async function applyDeploymentSettings({ database, settings }: Backend): 
     `update deployment_config set mode = coalesce($1, mode), stores_a_day = $2
      where (mode, stores_a_day) is distinct from (coalesce($1, mode), $2::integer)`,
     [settings.deploymentMode, settings.storesPerDay],
+  )
+  await database.query(
+    `update stores s set marketplace_status = waiting.status, listing_status = case when waiting.status is not null
+       and exists (select from merchant_listing_reviews where merchant_store_id = s.id and status = 'pending') then 'pending' end
+     from app.listing_gates g, app.waiting_status() waiting (status)
+     where g.store_id = s.id and s.marketplace_status is distinct from waiting.status
+       and coalesce(s.marketplace_status, 'pending_approval') = 'pending_approval'`,
   )
 }

@@ -47,6 +47,34 @@ test('what a marketplace owes its sellers stays in view when the mode changes', 
   expect(await switchTo('standard'), 'as the operator decided').toEqual({ 'payouts.operator_managed': false })
 })
 
+test('a seller who waits for a review sells while nobody reviews, and waits again afterwards', async () => {
+  const { database, settings } = backend
+  const shop = await openShop(backend, 'Baskets')
+  await database.query(`update stores set online_store_enabled = true where id = $1`, [shop.id])
+  await database.query(
+    `with gate as (insert into app.listing_gates values ($1, 'operator_approval', 0))
+     insert into merchant_listing_reviews (merchant_store_id) values ($1)`,
+    [shop.id],
+  )
+  const startIn = async (mode: typeof settings.deploymentMode) => {
+    settings.deploymentMode = mode
+    await applyDeploymentSettings(backend)
+    const [store] = await database.query(
+      `select marketplace_status, listing_status, id in (select id from app.selling_stores) as sells
+       from stores where id = $1`,
+      [shop.id],
+    )
+    return store
+  }
+  const waiting = { marketplace_status: 'pending_approval', listing_status: 'pending', sells: false }
+  expect(await startIn('marketplace')).toEqual(waiting)
+  expect(await startIn('standard')).toMatchObject({ sells: true })
+  // As when an operator lifts a suspension.
+  await database.query(`update stores set marketplace_status = 'active' where id = $1`, [shop.id])
+  expect(await startIn('standard')).toMatchObject({ sells: true })
+  expect(await startIn('marketplace')).toEqual(waiting)
+})
+
 test('a store keeps its wholesale pages while it has buyers', async () => {
   const { database, settings } = backend
   const [seller, shop] = [await openShop(backend, 'Depot'), await openShop(backend, 'Corner')]

@@ -1,7 +1,7 @@
 import type { EventCreateQueryV2, ProfileUpsertQuery } from 'klaviyo-api'
 import type { JobContext } from '../jobs/job.ts'
-import { NotConnected } from '../oauth/connection.ts'
-import { ProviderError } from '../providers/provider-error.ts'
+import { NotConnected, tellRefused } from '../oauth/connection.ts'
+import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
 import { failureOf, type Outcome, recordActivity } from './activity.ts'
 import { connectionOf, postKlaviyo } from './client.ts'
 import { EVENT_TYPES, type EventType, eventOf, isIdentified, profileOf, readRecords } from './records.ts'
@@ -40,7 +40,10 @@ export async function forward(
     await report({ status: 'sent', httpStatus })
   } catch (error) {
     await report(failureOf(error))
+    // The key lacks a right, or the plan has lapsed: what happens until that is mended is sent afterwards.
+    const isRefused = isRefusedAccount(error)
+    if (isRefused) await tellRefused(backend, storeId, 'marketing')
     const isFinal = error instanceof NotConnected || (error instanceof ProviderError && !error.isTemporary)
-    if (!isFinal) throw error
+    if (isRefused || !isFinal) throw error
   }
 }

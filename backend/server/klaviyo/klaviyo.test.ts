@@ -162,6 +162,24 @@ test("a till customer's local number is completed with the store's country, an o
   )
 })
 
+test('what a key without the right to send has held back is sent once it has it, and the store is told', async () => {
+  const { shop, klaviyo, insert, connect, activity } = await openStore()
+  await connect()
+  for (const name of ['Ada', 'Bo']) {
+    klaviyo.failNext(Response.json({ errors: [{ detail: 'Missing scope' }] }, { status: 403 }))
+    await insert('customers', { name, email: `${name}@example.test` })
+    await runJobs(backend, { mayFail: true })
+  }
+  expect(
+    await backend.database.query(
+      `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'integration_disconnected'`,
+      [shop.id],
+    ),
+  ).toEqual([{ record_id: 'marketing' }])
+  await after('10 minutes')
+  expect(await activity()).toMatchObject([{ status: 'sent' }, { status: 'sent' }])
+})
+
 test('the check names missing scopes, and a revoked key disconnects', async () => {
   const { klaviyo, call, connect } = await openStore()
   await connect()

@@ -12,7 +12,7 @@ const refused = () =>
 const sent: string[] = []
 /** What Twilio has taken, and whether its next answers get lost. */
 const texts: { to: string; body: string; date_created: string }[] = []
-let losesAnswers = false
+let lostAnswer: Response | null = null
 const outside = await openStandIn({
   'GET /domains': () => ({ data: [] }),
   'POST /emails': ({ headers }) => {
@@ -25,7 +25,7 @@ const outside = await openStandIn({
     if (headers.authorization !== `Basic ${btoa(`AC1:${valid}`)}`) return refused()
     sent.push('sms')
     texts.push({ to: form.To ?? '', body: form.Body ?? '', date_created: new Date().toUTCString() })
-    return losesAnswers ? new Response(null, { status: 504 }) : {}
+    return lostAnswer?.clone() ?? {}
   },
   'GET /2010-04-01/Accounts/:sid/Messages.json': ({ query }) => ({
     messages: texts.filter(({ to }) => to === query.To),
@@ -34,21 +34,24 @@ const outside = await openStandIn({
 routeToStandIn(backend, ['resend', 'twilio'], outside)
 afterAll(() => Promise.all([backend.close(), outside.close()]))
 
-test('a text that Twilio took without answering reaches the customer once', async () => {
+test.each([
+  ['without answering', new Response(null, { status: 504 })],
+  ['and answered with half a body', new Response('{"sid": "SM')],
+])('a text that Twilio took %s reaches the customer once', async (_, answer) => {
   const shop = await openShop(backend, 'Slow')
   await connectorOf(backend, shop, 'notifications-config').call('save_twilio', {
     account_sid: 'AC1',
     auth_token: valid,
     from_number: '+15551234567',
   })
-  losesAnswers = true
+  lostAnswer = answer
   for (const name of ['Ada', 'Ben'])
     await backend.database.query(
       `select app.queue_template($1, 'customer_welcome', null, '+15557654321', jsonb_build_object('customer_name', $2::text))`,
       [shop.id, name],
     )
   await runJobs(backend, { mayFail: true })
-  losesAnswers = false
+  lostAnswer = null
   await backend.database.query('update app.jobs set run_at = now() where store_id = $1', [shop.id])
   await runJobs(backend)
   expect(sent.splice(0)).toEqual(['sms', 'sms'])
@@ -103,4 +106,26 @@ test('after a refused key mails come from the platform, texts wait, and the stor
   await runJobs(backend)
   await order()
   expect(sent.sort()).toEqual(['email', 'sms', 'sms', 'sms'])
+})
+
+test('an account that has sent all it may leaves the mail to the platform, and goes on afterwards', async () => {
+  const shop = await openShop(backend, 'Busy')
+  const { call } = connectorOf(backend, shop, 'notifications-config')
+  await call('save_resend', { api_key: valid, from_email: 'tea@busy.test' })
+  const providers = async () => {
+    await backend.database.query(
+      `select app.queue_template($1, 'customer_welcome', 'ada@busy.test', null, '{}')`,
+      [shop.id],
+    )
+    await runJobs(backend)
+    return (await call('recent_activity')).activity.map((row: { provider: string }) => row.provider)
+  }
+  outside.failNext(
+    Response.json(
+      { name: 'monthly_quota_exceeded', message: 'You have reached your monthly email quota.' },
+      { status: 429, headers: { 'retry-after': '600' } },
+    ),
+  )
+  expect(await providers()).toEqual(['platform'])
+  expect((await providers()).sort()).toEqual(['platform', 'resend'])
 })

@@ -20,10 +20,6 @@ export class TextWaits extends ProviderError {
   }
 }
 
-/** Whether a provider turned down the account itself, such as a revoked key, and not the message. */
-export const isRefusedAccount = (error: unknown): error is ProviderError =>
-  error instanceof ProviderError && (error.providerStatus === 401 || error.providerStatus === 403)
-
 /**
  * Switches a refused sender off and tells the store, once. `usedCredential` is the one that was refused: where the
  * merchant has replaced it meanwhile, the message is to be sent again.

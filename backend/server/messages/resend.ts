@@ -2,8 +2,8 @@ import type { CreateEmailResponseSuccess, ErrorResponse, ListDomainsResponseSucc
 import type { Backend, Mail } from '../backend.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { ProviderError } from '../providers/provider-error.ts'
-import { isRefusedAccount, switchOffSender } from './refused-sender.ts'
+import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
+import { switchOffSender } from './refused-sender.ts'
 
 export interface ResendSender {
   api_key: string
@@ -14,6 +14,9 @@ export interface ResendSender {
 
 /** How Resend refuses a valid key that may only send. */
 const SENDING_ONLY: ErrorResponse['name'] = 'restricted_api_key'
+
+/** How it refuses all mail until the next day or month, with the status of a moment's rest. */
+const USED_UP: string[] = ['daily_quota_exceeded', 'monthly_quota_exceeded'] satisfies ErrorResponse['name'][]
 
 export async function checkResendKey(backend: Backend, key: string): Promise<void> {
   await callProvider<ListDomainsResponseSuccess>(backend, 'resend', '/domains', { bearer: key }).catch(
@@ -66,7 +69,7 @@ export async function sendWithResend(
   })
 }
 
-/** Sends through the store's own account. False if it has none that Resend accepts: the platform sends then. */
+/** Sends through the store's own account. False if it has none that Resend sends for now: the platform does then. */
 export async function sendFromStore(
   backend: Backend,
   storeId: string,
@@ -79,6 +82,7 @@ export async function sendFromStore(
     await sendWithResend(backend, sender, mail, idempotencyKey)
     return true
   } catch (error) {
+    if (error instanceof ProviderError && USED_UP.includes(Object(error.answer).name)) return false
     if (!isRefusedAccount(error)) throw error
     await switchOffSender(backend, storeId, 'resend', sender.api_key)
     return false

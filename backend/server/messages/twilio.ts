@@ -4,8 +4,9 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider } from '../providers/call-provider.ts'
+import { isRefusedAccount } from '../providers/provider-error.ts'
 import { internationalNumber } from './phone-number.ts'
-import { isRefusedAccount, switchOffSender, TextWaits } from './refused-sender.ts'
+import { switchOffSender, TextWaits } from './refused-sender.ts'
 
 /** Twilio's form fields are its SDK's options, capitalised. */
 type MessageForm = Record<

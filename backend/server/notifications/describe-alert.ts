@@ -107,6 +107,13 @@ const CHANNEL = {
   names: namesOf('sales_channels', 'initcap(provider)'),
   facts: lines('r.last_sync_error') + selectedRows('sales_channels r'),
 }
+const ACCOUNTING = {
+  ...integration('accounting'),
+  names: namesOf('journal_entries', 'entry_number'),
+  facts:
+    lines('r.error') +
+    `app.quickbooks_entries r where r.store_id = $1 and r.entry_id = any (string_to_array($2, ',')::uuid[])`,
+}
 /** Its record is the tab where it is connected. */
 const CONNECTION = {
   path: '/integrations',
@@ -114,7 +121,7 @@ const CONNECTION = {
   parameter: 'section',
   names: `select name from (values ('marketing', 'Klaviyo'), ('accounting', 'QuickBooks'), ('catalog-sync', 'Shopify'),
       ('google-ads', 'Google Ads'), ('meta-ads', 'Meta Ads'), ('notifications', 'Email & SMS'),
-      ('sales-channels', 'Sales channels')) tabs (id, name)
+      ('sales-channels', 'Sales channels'), ('tax', 'Avalara')) tabs (id, name)
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
 }
 const AD_CHANGE = { ...integration('google-ads'), names: namesOf('ads_write_log', 'summary') }
@@ -147,6 +154,7 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   out_of_stock: ['Out of stock', 'The last unit is gone.', PRODUCT],
   feed_sync_failed: ['Product feed sync failed', 'A scheduled catalog import didn’t complete.', FEED],
   channel_sync_failed: ['Sales-channel sync failed', 'A sales-channel sync reported problems.', CHANNEL],
+  accounting_sync_failed: ['Entries missing in QuickBooks', 'QuickBooks refused entries of your journal, so its books are incomplete.', ACCOUNTING],
   integration_disconnected: ['Integration disconnected', 'A connected app’s sign-in expired and needs reconnecting.', CONNECTION],
   extension_auto_disabled: ['Automation switched off', 'An extension failed repeatedly and was switched off.', EXTENSION],
   extension_security_patched: ['Security fix applied to an automation', 'Something that put your account at risk was corrected.', EXTENSION],

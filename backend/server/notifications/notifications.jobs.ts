@@ -27,7 +27,8 @@ export const alertMailJob = defineJob({
   async run(alert, { backend, storeId, jobId }) {
     const { database } = backend
     const [store] = await database.query<{ id: string; store_name: string; email: string }>(
-      `select id, store_name, trim(email) as email from stores where id = $1 and trim(email) <> ''`,
+      // A store need not show shoppers an address: its owner hears of its orders all the same.
+      'select $1::uuid as id, store_name, email from app.merchant_contact($1) where email is not null',
       [storeId],
     )
     const words = store && (await describeAlert(database, store.id, alert))

@@ -86,6 +86,14 @@ test('selling the last unit mails and pushes, each until it is switched off', as
   expect(pushService.requests).toHaveLength(2)
 })
 
+test('the owner hears of a store that shows shoppers no address', async () => {
+  const [owner] = await sql(
+    `update stores s set email = '' from users u where s.id = $1 and u.id = s.owner_id returning u.email`,
+  )
+  await sellLastUnit('Vase')
+  expect(backend.mails).toMatchObject([{ to: owner?.email, subject: 'Out of stock: Vase' }])
+})
+
 test('a push names its store only to people who work in several', async () => {
   await subscribe(shop.token)
   const opened = async () => {

@@ -49,6 +49,18 @@ export const tellDisconnected = (
     [storeId, ...values, section],
   )
 
+/** For a connection that stays switched on and is asked again: the store is told once a day. */
+export const tellRefused = (backend: Backend, storeId: string, section: string) =>
+  tellDisconnected(
+    backend,
+    storeId,
+    section,
+    `select from stores where id = $1 and not exists (
+       select from transactional_notification_logs l where l.store_id = $1 and l.trigger_key = 'integration_disconnected'
+         and l.record_id = $2 and l.created_at > now() - interval '1 day')`,
+    [section],
+  )
+
 /** Switches the connector off and tells the store, once. Returns the error for the request that found out. */
 export async function expire({ backend, storeId, provider }: Connection): Promise<NotConnected> {
   const { section, markExpired } = OAUTH_PROVIDERS[provider]

@@ -1,5 +1,5 @@
 import type { CreateOrderRequestBody, OrderResponseBody } from '@paypal/paypal-js'
-import { ProviderError } from '../providers/provider-error.ts'
+import { hasProviderStatus, ProviderError } from '../providers/provider-error.ts'
 import { PAYPAL_WHOLE, recordPayment } from './money.ts'
 import type { PaymentPages } from './payment-account.ts'
 import type { PayingStore } from './store.ts'
@@ -57,6 +57,14 @@ export async function captureOrder(store: PayingStore, id: string) {
 const HELD =
   'The customer has paid, but PayPal holds the money for review. Accept it in the PayPal account and ask for the payment again: the sale is completed with it then. Refund it there before the customer pays in another way.'
 
+/** The customer's bank may refuse what they have approved; they can only try again with a new order. */
+function asDeclined(error: unknown): { state: 'refused'; message: string } {
+  // Another poll has taken the money meanwhile, and the next one finds it.
+  const isTaken = error instanceof ProviderError && /ALREADY_CAPTURED/.test(JSON.stringify(error.answer))
+  if (isTaken || !hasProviderStatus(error, 422)) throw error
+  return { state: 'refused', message: error.message }
+}
+
 export const paypal: PaymentPages = {
   async open(store, { reference, charged, currency }) {
     const ask = await connectPaypal(store)
@@ -89,7 +97,9 @@ export const paypal: PaymentPages = {
     if (order.status === 'VOIDED') return { state: 'refused', message: 'PayPal payment was cancelled.' }
     const isApproved = order.status === 'APPROVED' && isWanted
     if (order.status !== 'COMPLETED' && !isApproved) return { state: 'pending' }
-    const capture = await recordCapture(store, isApproved ? await ask(`/${id}/capture`, {}, id) : order)
+    const taken = isApproved ? await ask(`/${id}/capture`, {}, id).catch(asDeclined) : order
+    if ('state' in taken) return taken
+    const capture = await recordCapture(store, taken)
     if (capture.status === 'COMPLETED')
       return { state: 'paid', provider: 'paypal', reference: capture.captureId }
     if (capture.status === 'PENDING') return { state: 'refused', message: HELD, isHeld: true }

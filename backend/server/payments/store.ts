@@ -39,13 +39,18 @@ export class PayingStore {
   /** A refusal names the credential that the merchant has to enter. */
   async credential(name: PaymentCredential): Promise<string> {
     const secret = await readSecret(this.backend, this.setting(`${name}_vault_id`))
-    if (secret) return secret
     const { provider, label } = PAYMENT_CREDENTIALS[name]
+    // It is told that test cards have paid, and the till would hand over the goods for nothing.
+    const isTestKey = this.isLive(provider) && /^[sr]k_test_/.test(secret ?? '')
+    if (secret && !isTestKey) return secret
     // "Client ID" is "client ID" in a sentence.
     const key = label.replace(/\b[A-Z](?=[a-z])/g, (letter) => letter.toLowerCase())
+    const method = PAYMENT_METHODS[provider].label
     throw new HttpError(
       'provider_not_configured',
-      `${PAYMENT_METHODS[provider].label} is not set up for this store: its ${key} is missing. Add it under Settings → Payments.`,
+      isTestKey
+        ? `${method} is set to live payments, but its ${key} is a test key. Enter the live one under Settings → Payments.`
+        : `${method} is not set up for this store: its ${key} is missing. Add it under Settings → Payments.`,
     )
   }
 }

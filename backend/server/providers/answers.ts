@@ -61,11 +61,11 @@ export function retryAfterOf(response: Response): number | undefined {
 export async function requireSuccess(label: string, response: Response, secrets: string[] = []) {
   if (response.ok) return response
   const { status } = response
+  const answer = parse(hideSecrets(await response.text(), secrets.flatMap(asRepeated), '[hidden]'))
   if (status === 429) {
     const message = `${label} is busy. Please try again in a moment.`
-    throw new ProviderError('provider_busy', message, status, retryAfterOf(response))
+    throw new ProviderError('provider_busy', message, status, retryAfterOf(response), answer)
   }
-  const answer = parse(hideSecrets(await response.text(), secrets.flatMap(asRepeated), '[hidden]'))
   const reason = reasonIn(answer)?.slice(0, LONGEST_REASON)
   const message =
     status >= 500 && !reason
@@ -78,8 +78,9 @@ export async function requireSuccess(label: string, response: Response, secrets:
 export async function jsonOf<Answer>(label: string, response: Response): Promise<Answer> {
   const answer = parse((await response.text()) || 'null')
   if (answer === undefined) {
+    // Half an answer, or a gateway's page: the provider may have done what it was asked, or never have heard of it.
     throw new ProviderError(
-      'provider_refused',
+      'provider_unreachable',
       `${label} sent an answer that can't be read.`,
       response.status,
     )

@@ -45,7 +45,7 @@ test.each([
   ['drop', { code: 'provider_unreachable', isTemporary: true }],
   [
     new Response('<html>Sign in to the network</html>'),
-    { message: expect.stringContaining("can't be read") },
+    { message: expect.stringContaining("can't be read"), isTemporary: true, mayHaveActed: true },
   ],
 ] as const)('%s is reported and not repeated', async (failure, error) => {
   provider.failNext(failure)

@@ -42,3 +42,7 @@ export function withoutReason(message: string, subject?: string): (error: unknow
 /** Whether the provider responded with this HTTP status. */
 export const hasProviderStatus = (error: unknown, status: number): error is ProviderError =>
   error instanceof ProviderError && error.providerStatus === status
+
+/** Whether a provider turned down the account itself, such as a revoked key or a lapsed plan, and not the request. */
+export const isRefusedAccount = (error: unknown): error is ProviderError =>
+  hasProviderStatus(error, 401) || hasProviderStatus(error, 403)

@@ -5,6 +5,7 @@ import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addProduct } from '../../testing/past-sales.ts'
 import { openQuickBooks, QUICKBOOKS_HOSTS, REALM_ID } from '../../testing/quickbooks.ts'
 import { openShop } from '../../testing/shops.ts'
+import { describeAlert } from '../notifications/describe-alert.ts'
 import { quickBooksSweep } from './quickbooks.jobs.ts'
 import { suggestAccount } from './suggest-account.ts'
 
@@ -161,8 +162,8 @@ test('an outage of days loses no entry', async () => {
   expect(await queue()).toEqual({ sent: 1 })
 })
 
-test('a refused entry fails without holding up the next, and "Sync now" tries it again', async () => {
-  const { intuit, call, connect, sell, mapAccounts, queue } = await openStore()
+test('a refused entry is told, holds up no other, and is tried again by "Sync now"', async () => {
+  const { shop, intuit, call, connect, sell, mapAccounts, queue } = await openStore()
   await connect()
   await mapAccounts()
   await sell()
@@ -172,6 +173,18 @@ test('a refused entry fails without holding up the next, and "Sync now" tries it
   )
   expect(await call('sync_now')).toEqual({ sent: 1, skipped: 0, failed: 1 })
   expect((await call('status')).problem).toContain('Account Period Closed')
+  const alerts = await backend.database.query<{ event: string; recordIds: string[] }>(
+    `select trigger_key as event, jsonb_build_array(record_id) as "recordIds" from transactional_notification_logs
+     where store_id = $1 and trigger_key like 'accounting%'`,
+    [shop.id],
+  )
+  expect(
+    await Promise.all(
+      alerts.map((alert) => describeAlert(backend.database, shop.id, { ...alert, count: 1, earlier: [] })),
+    ),
+  ).toMatchObject([
+    { mail: { text: [expect.any(String), expect.stringContaining('Account Period Closed')] } },
+  ])
   await Promise.all([call('sync_now'), call('sync_now')])
   expect(await queue()).toEqual({ sent: 2 })
   expect(intuit.entries.size).toBe(2)

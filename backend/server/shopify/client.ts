@@ -110,8 +110,14 @@ export async function callShopify<Data>(
       })
     const [error] = errors ?? []
     if (data && !error) return data
-    if (error?.extensions?.code !== 'THROTTLED')
-      throw new ProviderError('provider_refused', `Shopify refused: ${error?.message ?? 'no answer'}`)
+    const code = error?.extensions?.code
+    // It may have done what it was asked.
+    if (!error || code === 'INTERNAL_SERVER_ERROR')
+      throw new ProviderError(
+        'provider_unreachable',
+        'Shopify does not work at the moment. Please try again.',
+      )
+    if (code !== 'THROTTLED') throw new ProviderError('provider_refused', `Shopify refused: ${error.message}`)
     if (retries === THROTTLED_RETRIES)
       throw new ProviderError('provider_unreachable', 'Shopify is busy. Please try again.')
     await wait(2000)

@@ -120,27 +120,37 @@ test('a sale on either side lowers the other once, and a forged webhook is refus
   ).toEqual([{ total_debit: 4 }])
 })
 
-test('sales on both sides add up, also when an answer is lost; the sweep finds what no webhook told', async () => {
-  const { shopify, connect, sell, counts } = await openStore()
-  await connect()
-  shopify.levels[FLOOR] = 8
-  await sell()
-  expect(await counts()).toEqual([7, 7])
+test.each([
+  ['lost', new Response(null, { status: 503 })],
+  ['cut short', new Response('{"data": {"inven')],
+  [
+    'an internal error',
+    Response.json({ errors: [{ message: 'Internal error', extensions: { code: 'INTERNAL_SERVER_ERROR' } }] }),
+  ],
+])(
+  'sales on both sides add up, also when an answer is %s; the sweep finds what no webhook told',
+  async (_, answer) => {
+    const { shopify, connect, sell, counts } = await openStore()
+    await connect()
+    shopify.levels[FLOOR] = 8
+    await sell()
+    expect(await counts()).toEqual([7, 7])
 
-  shopify.losesAnswer = true
-  await sell()
-  await runJobs(backend).catch(() => {})
-  shopify.levels[FLOOR] = 5
-  await moveClock(backend, '10 minutes')
-  await levelChanged()
-  expect(await counts()).toEqual([5, 5])
+    shopify.nextAnswer = answer
+    await sell()
+    await runJobs(backend).catch(() => {})
+    shopify.levels[FLOOR] = 5
+    await moveClock(backend, '10 minutes')
+    await levelChanged()
+    expect(await counts()).toEqual([5, 5])
 
-  shopify.levels[FLOOR] = 12
-  await runJobs(backend, { schedules: [stockSweep] })
-  await moveClock(backend, '61 minutes')
-  await runJobs(backend, { schedules: [stockSweep] })
-  expect(await counts()).toEqual([12, 12])
-})
+    shopify.levels[FLOOR] = 12
+    await runJobs(backend, { schedules: [stockSweep] })
+    await moveClock(backend, '61 minutes')
+    await runJobs(backend, { schedules: [stockSweep] })
+    expect(await counts()).toEqual([12, 12])
+  },
+)
 
 test('sales wait for write access, and another location brings its own count', async () => {
   const { shopify, call, connect, sell, counts, log } = await openStore()

@@ -10,13 +10,17 @@ type PaymentStatus = 'open' | 'declined' | 'applied' | 'refund_due' | 'refunded'
 
 export const makePaymentReference = () => `MKT-${randomBytes(16).toString('hex')}`
 
-export const canTakePayments = ({ settings }: Backend) =>
-  Boolean(settings.platformPaystackPublicKey && settings.platformPaystackSecretKey)
+/** A payment made with the public key is only found with the secret key of the same environment. */
+export function canTakePayments({ settings }: Backend): boolean {
+  const keys = [settings.platformPaystackPublicKey, settings.platformPaystackSecretKey]
+  const environments = keys.flatMap((key) => /^[ps]k_(test|live)_/.exec(key ?? '')?.[1] ?? [])
+  return keys.every(Boolean) && new Set(environments).size < 2
+}
 
 export function requireProcessor(backend: Backend): void {
   if (canTakePayments(backend)) return
   console.error(
-    'A payment was refused: set PLATFORM_PAYSTACK_PUBLIC_KEY and PLATFORM_PAYSTACK_SECRET_KEY to take payments.',
+    'A payment was refused: set PLATFORM_PAYSTACK_PUBLIC_KEY and PLATFORM_PAYSTACK_SECRET_KEY to take payments, both for tests or both live.',
   )
   throw new HttpError('not_configured', 'Payments are not set up here yet.', 503)
 }

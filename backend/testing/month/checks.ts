@@ -150,7 +150,7 @@ async function checkSubLedgers(month: Month, ledger: Ledger) {
       `with given_back as (
          select r.online_order_id as order_id, i.tax_amount as tax from returns r join return_items i on i.return_id = r.id
          union all select online_order_id, tax_amount from refunds where is_partial
-         union all select o.id, round(o.tax_amount * d.resolution_amount / o.total_amount, 2)
+         union all select o.id, round(o.tax_amount * d.resolution_amount / (o.total_amount - o.shipping_amount), 2)
          from marketplace_disputes d join online_orders o on o.id = d.order_id)
        select sum(tax) from (
          select tax_amount as tax from sales where store_id = $1

@@ -1,6 +1,8 @@
 import * as z from 'zod'
+import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { callAgencyManage } from '@/services/agencies/agency-service'
 import { PasswordField, SearchableSelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
@@ -10,36 +12,55 @@ import { CURRENCY_OPTIONS } from '@/shared/options/currency-options'
 import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { InvitationCard, PASSWORD_HINT, useInvitation } from './invitation-card'
+import { InvitationCard, PASSWORD_HINT, useInvitation, useOwnAccount } from './invitation-card'
 
 const MISSING = 'Please fill in every field.'
 
-const schema = z.object({
-  name: z.string(),
-  email: requiredText(MISSING),
-  password: z.string().min(1, MISSING),
-  store_name: requiredText(MISSING),
-  currency: requiredText(MISSING),
-})
+const schema = (isSignedIn: (email: string) => boolean) =>
+  z
+    .object({
+      name: z.string(),
+      email: requiredText(MISSING),
+      password: z.string(),
+      store_name: requiredText(MISSING),
+      currency: requiredText(MISSING),
+    })
+    .refine(({ email, password }) => password || isSignedIn(email), { path: ['password'], message: MISSING })
 
 export default function AcceptClientInvitePage() {
   const { token, brandName } = useInvitation()
+  const { user } = useAuth()
+  const ownAccount = useOwnAccount()
+  const isSignedIn = (email: string) => email.trim().toLowerCase() === ownAccount
+  const { flags } = useDeploymentConfig()
   const accept = useAppMutation({
-    mutationFn: (values: z.output<typeof schema>) =>
-      callAgencyManage('accept', { token, ...values, business_type: 'retail' }),
+    mutationFn: (values: z.output<ReturnType<typeof schema>>) =>
+      callAgencyManage<{ store_id: string }>('accept', { token, ...values, business_type: 'retail' }),
     errorToast: false,
   })
   const form = useZodForm({
-    schema,
-    defaultValues: { name: '', email: '', password: '', store_name: '', currency: 'USD' },
+    schema: schema(isSignedIn),
+    defaultValues: {
+      name: user?.name ?? '',
+      email: user?.email ?? '',
+      password: '',
+      store_name: '',
+      currency: 'USD',
+    },
     onSubmit: accept.mutateAsync,
   })
+  const isOwnAccount = isSignedIn(form.watch('email'))
   return (
     <InvitationCard
       eyebrow="Agency invitation"
       title={`Join ${brandName}`}
       subtitle="Set up your account and store to get started."
-      done={accept.isSuccess && `Your store is ready. You can now sign in to ${brandName}.`}
+      // Somebody who has other stores would land in one of those.
+      nextPath={`/dashboard-redirect?store=${accept.data?.store_id}`}
+      done={
+        accept.isSuccess &&
+        `Your store is ready.${isOwnAccount ? '' : ` You can now sign in to ${brandName}.`}`
+      }
     >
       <Form form={form} className="gap-5">
         {accept.error && <AuthNotice>{getErrorMessage(accept.error, 'Something went wrong.')}</AuthNotice>}
@@ -53,14 +74,17 @@ export default function AcceptClientInvitePage() {
           autoComplete="email"
           placeholder="jane@example.com"
         />
-        <PasswordField
-          form={form}
-          name="password"
-          label="Password"
-          autoComplete="new-password"
-          placeholder="Create a password"
-          hint={PASSWORD_HINT}
-        />
+        {!isOwnAccount && (
+          <PasswordField
+            form={form}
+            name="password"
+            label="Password"
+            autoComplete="new-password"
+            placeholder="Create a password"
+            hint={PASSWORD_HINT}
+            required
+          />
+        )}
         <TextField
           form={form}
           name="store_name"
@@ -69,15 +93,18 @@ export default function AcceptClientInvitePage() {
           autoComplete="organization"
           placeholder="My Store"
         />
-        <SearchableSelectField
-          form={form}
-          name="currency"
-          label="Store currency"
-          size="lg"
-          hint="Your prices and books are in it. You can add more currencies later."
-          options={CURRENCY_OPTIONS}
-          searchPlaceholder="Search currencies…"
-        />
+        {/* All stores of a marketplace sell in its currency. */}
+        {!flags['storefront.marketplace_enabled'] && (
+          <SearchableSelectField
+            form={form}
+            name="currency"
+            label="Store currency"
+            size="lg"
+            hint="Your prices and books are in it. You can add more currencies later."
+            options={CURRENCY_OPTIONS}
+            searchPlaceholder="Search currencies…"
+          />
+        )}
         <AuthButton loading={accept.isPending}>Create my store</AuthButton>
       </Form>
     </InvitationCard>

@@ -7,7 +7,7 @@ import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { InvitationCard, PASSWORD_HINT, useInvitation } from './invitation-card'
+import { InvitationCard, PASSWORD_HINT, useInvitation, useOwnAccount } from './invitation-card'
 
 /** The first marker that a failure holds decides. */
 const REFUSALS = Object.entries({
@@ -23,39 +23,56 @@ const explain = ({ message }: Error) =>
   REFUSALS.find(([marker]) => message.includes(marker))?.[1] ?? (message || 'Something went wrong.')
 
 const schema = z.object({ name: z.string(), password: z.string().min(1, 'Please choose a password.') })
+const ownAccountSchema = schema.extend({ password: z.string() })
 
 export default function AcceptTeamInvitePage() {
   const { token, brandName } = useInvitation()
+  const ownAccount = useOwnAccount()
   const accept = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) =>
       callAgencyFunction('agency-manage', 'accept', { token, ...values }, { skipLog: true }),
     errorToast: false,
   })
-  const form = useZodForm({ schema, defaultValues: { name: '', password: '' }, onSubmit: accept.mutateAsync })
+  const form = useZodForm({
+    schema: ownAccount ? ownAccountSchema : schema,
+    defaultValues: { name: '', password: '' },
+    onSubmit: accept.mutateAsync,
+  })
   return (
     <InvitationCard
       eyebrow="Team invitation"
       title={`Join the ${brandName} team`}
-      subtitle="Set a password to activate your account."
+      subtitle={
+        ownAccount
+          ? `You join with the account that you are signed in to: ${ownAccount}`
+          : 'Set a password to activate your account.'
+      }
       // A member without a store has no page in the back office to land on.
-      signInPath="/login?redirect=/agency"
-      done={accept.isSuccess && `You have joined the ${brandName} team. Sign in to get started.`}
+      nextPath="/agency"
+      done={
+        accept.isSuccess &&
+        `You have joined the ${brandName} team.${ownAccount ? '' : ' Sign in to get started.'}`
+      }
     >
       <Form form={form} className="gap-5">
         {accept.error && <AuthNotice>{explain(accept.error)}</AuthNotice>}
-        <YourNameField form={formPart(form)} placeholder="Jane Doe" />
-        <PasswordField
-          form={form}
-          name="password"
-          label="Password"
-          autoComplete="new-password"
-          placeholder="Create a password"
-          hint={PASSWORD_HINT}
-        />
-        <p className="text-ink-faint text-sm">
-          This invitation is tied to the address it was sent to, so your account is created under that
-          address.
-        </p>
+        {!ownAccount && (
+          <>
+            <YourNameField form={formPart(form)} placeholder="Jane Doe" />
+            <PasswordField
+              form={form}
+              name="password"
+              label="Password"
+              autoComplete="new-password"
+              placeholder="Create a password"
+              hint={PASSWORD_HINT}
+            />
+            <p className="text-ink-faint text-sm">
+              This invitation is tied to the address it was sent to, so your account is created under that
+              address.
+            </p>
+          </>
+        )}
         <AuthButton loading={accept.isPending}>
           {accept.isPending ? 'Joining…' : 'Accept invitation'}
         </AuthButton>

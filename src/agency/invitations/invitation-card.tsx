@@ -1,13 +1,16 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { CircleCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useSearchParams } from 'react-router'
+import { useLocation, useSearchParams } from 'react-router'
+import { useAuth } from '@/foundation/auth/use-auth'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { BrandingContext, useBranding } from '@/foundation/deployment/use-branding'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
+import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
+import { HaveAccount } from '@/shared/sign-in/have-account'
 
 /** Accepting never changes the password of an account that is in use, whatever was typed. */
 export const PASSWORD_HINT = 'If you already have an account, its password stays as it is.'
@@ -29,6 +32,13 @@ export function useInvitation() {
   return { token, brandName, isLoading }
 }
 
+/** The address of the account that somebody is signed in to, if it is proven: then the account joins as it is. */
+export function useOwnAccount(): string | null {
+  const { user } = useAuth()
+  const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
+  return user && confirmedEmail !== null ? user.email : null
+}
+
 /** Before an agency is live its host has no brand: the page takes the name from the invitation. */
 function Branded({ name, children }: { name: string; children: ReactNode }) {
   const state = useBranding()
@@ -43,7 +53,8 @@ interface Props {
   subtitle: string
   /** What to say once the invitation is accepted; false until then. */
   done: string | false
-  signInPath?: string
+  /** Where it goes on then. That page asks to sign in if need be. */
+  nextPath: string
   children: ReactNode
 }
 
@@ -58,8 +69,10 @@ export function InvitationCard(props: Props) {
   )
 }
 
-function Card({ eyebrow, title, subtitle, done, signInPath = '/login', children }: Props) {
+function Card({ eyebrow, title, subtitle, done, nextPath, children }: Props) {
   const { token, brandName } = useInvitation()
+  const ownAccount = useOwnAccount()
+  const { pathname, search } = useLocation()
   const frame = { eyebrow, documentTitle: `Invitation · ${brandName}` }
   if (!token)
     return (
@@ -77,13 +90,18 @@ function Card({ eyebrow, title, subtitle, done, signInPath = '/login', children 
           {done}
         </p>
         {/* A full page load, so that nothing read before joining stays cached. */}
-        <AuthButton type="button" onClick={() => window.location.assign(signInPath)}>
-          Sign in
+        <AuthButton type="button" onClick={() => window.location.assign(nextPath)}>
+          {ownAccount ? 'Continue' : 'Sign in'}
         </AuthButton>
       </AuthLayout>
     )
   return (
-    <AuthLayout {...frame} title={title} subtitle={subtitle}>
+    <AuthLayout
+      {...frame}
+      title={title}
+      subtitle={subtitle}
+      footer={<HaveAccount signInPath={`/login?redirect=${encodeURIComponent(pathname + search)}`} />}
+    >
       {children}
     </AuthLayout>
   )

@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { TextareaField, TextField } from '@/shared/forms/fields'
+import { mergedRecord } from '@/shared/forms/merged-edits'
 import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
@@ -10,6 +12,7 @@ import { useAgency } from '../use-agency'
 import {
   type ApplicantNotice,
   applicantNoticesQuery,
+  listApplicantNotices,
   sendApplicantNotice,
   updateApplicantNotice,
 } from './notices-service'
@@ -19,12 +22,21 @@ const schema = z.object({ subject: requiredText('Enter a subject.'), body: requi
 type Texts = z.output<typeof schema>
 
 export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNotice; onClose: () => void }) {
-  const invalidates = [applicantNoticesQuery(useAgency().agency.id).queryKey]
+  const { agency } = useAgency()
+  const invalidates = [applicantNoticesQuery(agency.id).queryKey]
+  // A failed sending has stored the edits, which may be undone before the next.
+  const [seen, setSeen] = useState<Texts>({ subject: notice.subject ?? '', body: notice.body ?? '' })
 
-  async function storeEdits({ subject, body }: Texts): Promise<void> {
-    // A failed sending may have stored edits that have been undone since.
-    if (subject !== notice.subject || body !== notice.body || send.isError)
-      await updateApplicantNotice(notice.id, subject, body)
+  async function storeEdits(texts: Texts): Promise<void> {
+    const readAgain = async () => {
+      const { subject, body } =
+        (await listApplicantNotices(agency.id)).find(({ id }) => id === notice.id) ?? seen
+      return { subject: subject ?? '', body: body ?? '' }
+    }
+    const { subject, body } = await mergedRecord(texts, seen, readAgain)
+    if (subject === seen.subject && body === seen.body) return
+    await updateApplicantNotice(notice.id, subject, body)
+    setSeen({ subject, body })
   }
 
   const save = useAppMutation({
@@ -51,7 +63,7 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
   })
   const form = useZodForm({
     schema,
-    defaultValues: { subject: notice.subject ?? '', body: notice.body ?? '' },
+    defaultValues: seen,
     onSubmit: send.mutateAsync,
   })
   const isSent = notice.status === 'sent'

@@ -4,7 +4,7 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import { callAgencyFunction } from '@/services/agencies/agency-service'
 import { wholesaleKey } from './applications-service'
 
-async function listApplicantNotices(agencyId: string) {
+export async function listApplicantNotices(agencyId: string) {
   return unwrap(
     await backendClient
       .from('agency_applicant_notices')

@@ -11,8 +11,8 @@ import { requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
-import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { HaveAccount } from '@/shared/sign-in/have-account'
 import { REGISTRATION_FAILED, signUpDeveloper } from '../account-service'
 import { emailField, passwordField } from './account-fields'
 
@@ -56,11 +56,7 @@ export default function DeveloperRegisterPage() {
       subtitle="Apply for access to the Login with MV developer program."
       documentTitle="Developer registration · Merovant"
       width={560}
-      footer={
-        <>
-          Already have an account? <AuthLink to={developerPortalPath('login')}>Sign in</AuthLink>
-        </>
-      }
+      footer={<HaveAccount signInPath={developerPortalPath('login')} />}
     >
       <Form form={form} className="gap-5">
         {register.error && <AuthNotice>{getErrorMessage(register.error, REGISTRATION_FAILED)}</AuthNotice>}

@@ -9,6 +9,9 @@ import { openStandIn } from '../../../backend/testing/stand-in.ts'
 const backend = await openTestApp()
 const provider = await openStandIn({
   'GET /api/v2/utilities/ping': () => ({ authenticated: true }),
+  'GET /api/v2/companies': ({ query }) => ({
+    value: query.$filter === "companyCode eq 'DEFAULT'" ? [{ companyCode: 'DEFAULT' }] : [],
+  }),
   'POST /api/v2/transactions/*': () => ({ totalTax: 7.25 }),
   'GET /2010-04-01/Accounts/:sid/Messages.json': () => ({ messages: [] }),
   'ALL *': () => ({}),
@@ -223,8 +226,8 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   clock.mockRestore()
 
   // The store is told once that its own rates apply, and a key that works again needs nothing more.
-  for (const _ of ['first', 'again']) {
-    provider.failNext('refuse')
+  for (const status of [401, 403]) {
+    provider.failNext(new Response(null, { status }))
     expect(await quoteAutomaticTax(cart)).toBeNull()
   }
   expect(
@@ -237,6 +240,14 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
 
   await saveAvalaraSettings(id, { ...AVALARA, environment: 'sandbox', accountId: '', licenseKey: '' })
   expect(await quoteAutomaticTax(cart)).toBeNull()
+})
+
+test('Avalara is not connected to a company that the account lacks', async () => {
+  const id = await openStore()
+  await expect(saveAvalaraSettings(id, { ...AVALARA, companyCode: "O'Hara" })).rejects.toThrow(
+    "no company with the code O'Hara",
+  )
+  expect(await getIntegrationSettings(id)).toEqual([])
 })
 
 test('two people who change a connector at once both have their way', async () => {

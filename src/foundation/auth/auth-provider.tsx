@@ -5,9 +5,7 @@ import {
   DEACTIVATED,
   type LoginResult,
   loginWithPassword,
-  type RegistrationData,
   readUser,
-  registerAccount,
   signOutSession,
 } from '@/foundation/auth/auth-service'
 import { readLinkSession } from '@/foundation/auth/link-session'
@@ -218,18 +216,13 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
         )
       },
 
-      register: (data: RegistrationData) =>
-        enter(
-          'Registration',
-          'Welcome',
-          () => registerAccount(data),
-          (_, { defaultStore }) => {
-            // A user who already has another store also switches to the new one.
-            resetStores()
-            if (defaultStore) writeLocal('current_store', defaultStore.id)
-            return refreshStores?.()
-          },
-        ),
+      register: (open: () => Promise<LoginResult>) =>
+        enter('Registration', 'Welcome', open, (_, { defaultStore }) => {
+          // A user who already has another store also switches to the new one.
+          resetStores()
+          if (defaultStore) writeLocal('current_store', defaultStore.id)
+          return refreshStores?.()
+        }),
 
       async signInAgain(password: string) {
         signingInAgain = true

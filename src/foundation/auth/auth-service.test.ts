@@ -2,16 +2,22 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { createAccount } from '../../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
-import type { RegistrationData } from './auth-service.ts'
+import type { RegistrationData } from './registration-service.ts'
 
 let backend: TestBackend
-let service: typeof import('./auth-service.ts')
+let service: typeof import('./auth-service.ts') &
+  typeof import('./registration-service.ts') &
+  typeof import('./password-service.ts')
 let client: typeof import('../backend/backend-client.ts')['backendClient']
 let stores: typeof import('../store/store-service.ts')
 
 beforeAll(async () => {
   backend = await openTestApp()
-  service = await import('./auth-service.ts')
+  service = {
+    ...(await import('./auth-service.ts')),
+    ...(await import('./registration-service.ts')),
+    ...(await import('./password-service.ts')),
+  }
   stores = await import('../store/store-service.ts')
   client = (await import('../backend/backend-client.ts')).backendClient
   for (const { email, password } of [owner(), owner({ email: 'eve@shop.test' })])

@@ -1,5 +1,5 @@
 import { createContext, use } from 'react'
-import type { Credentials, LoginResult, RegistrationData } from '@/foundation/auth/auth-service'
+import type { Credentials, LoginResult } from '@/foundation/auth/auth-service'
 import type { AuthUser, StoreMembership } from '@/foundation/users/auth-user'
 
 export interface AuthState {
@@ -20,7 +20,8 @@ export interface AuthContextValue extends AuthState {
   signInAgain(password: string): Promise<void>
   /** Gives up what was open when the session ended. */
   leaveExpired(): void
-  register(data: RegistrationData): Promise<LoginResult>
+  /** Signs in the owner of the business that `open` registers. Only the registration page loads what that takes. */
+  register(open: () => Promise<LoginResult>): Promise<LoginResult>
   logout(): Promise<void>
   /** Reads what the person may do anew, because it has just changed. */
   refreshUser(): Promise<void>

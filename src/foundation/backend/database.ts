@@ -354,9 +354,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'b2b_credit_limit_changes_store_id_buyer_account_id_fkey'; columns: ["store_id","buyer_account_id"]; isOneToOne: false; referencedRelation: 'b2b_buyer_accounts'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'b2b_credit_limit_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       b2b_fulfillments: {
-        Row: { created_at: string; environment: string; id: string; idempotency_key: string | null; line_items: { variant_id: string; quantity: number }[]; purchase_order_id: string; store_id: string; tracking_number: string | null }
-        Insert: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number }[]; purchase_order_id: string; store_id: string; tracking_number?: string | null }
-        Update: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number }[]; purchase_order_id?: string; store_id?: string; tracking_number?: string | null }
+        Row: { created_at: string; environment: string; id: string; idempotency_key: string | null; line_items: { variant_id: string; quantity: number }[]; purchase_order_id: string; store_id: string; tracking_number: string | null; unit_ids: string[] }
+        Insert: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number }[]; purchase_order_id: string; store_id: string; tracking_number?: string | null; unit_ids?: string[] }
+        Update: { created_at?: string; environment?: string; id?: string; idempotency_key?: string | null; line_items?: { variant_id: string; quantity: number }[]; purchase_order_id?: string; store_id?: string; tracking_number?: string | null; unit_ids?: string[] }
         Relationships: [{ foreignKeyName: 'b2b_fulfillments_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'b2b_fulfillments_store_id_purchase_order_id_fkey'; columns: ["store_id","purchase_order_id"]; isOneToOne: false; referencedRelation: 'b2b_purchase_orders'; referencedColumns: ["store_id","id"] }]
       }
       b2b_invoices: {

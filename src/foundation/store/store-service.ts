@@ -3,38 +3,12 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Store } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { deriveStoreCode } from '@/foundation/store/store-code'
 import type { AuthUser } from '@/foundation/users/auth-user'
 
 export const MASTER_STORE_ID = '00000000-0000-0000-0000-000000000001'
 
 export function isMasterStore(id: string): boolean {
   return id === MASTER_STORE_ID
-}
-
-export async function isStoreCodeAvailable(code: string): Promise<boolean> {
-  const wantedCode = code.trim().toUpperCase()
-  if (!wantedCode) return false
-  const { count, error } = await backendClient
-    .from('stores')
-    .select('id', { count: 'exact', head: true })
-    .eq('store_code', wantedCode)
-  if (error) {
-    console.error('Error checking store code availability:', error)
-    throw new PostgrestError(error)
-  }
-  return count === 0
-}
-
-export async function generateStoreCode(storeName: string): Promise<string> {
-  const candidate = deriveStoreCode(storeName)
-  if (await isStoreCodeAvailable(candidate)) return candidate
-  const prefix = candidate.slice(0, 3).replace(/[0-9]/g, '').padEnd(3, 'X')
-  for (let number = 1; number <= 999; number++) {
-    const code = prefix + String(number).padStart(3, '0')
-    if (await isStoreCodeAvailable(code)) return code
-  }
-  throw new Error('Unable to generate unique store code')
 }
 
 /** Why an operator closed the store. Only its owner learns it. */

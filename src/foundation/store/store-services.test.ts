@@ -62,11 +62,12 @@ test('the list is read once in 30 seconds', async () => {
 })
 
 test('a taken code gives way to the next free one of the name', async () => {
+  const codes = await import('./store-code-service.ts')
   await rows("update stores set store_code = 'BOBSSH' where id = $1", [bob.id])
   await rows("update stores set store_code = 'BOB001' where id = $1", [ada.id])
-  expect(await stores.isStoreCodeAvailable(' bobssh ')).toBe(false)
-  expect(await stores.isStoreCodeAvailable('  ')).toBe(false)
-  expect(await stores.generateStoreCode("Bob's Shop")).toBe('BOB002')
+  expect(await codes.isStoreCodeAvailable(' bobssh ')).toBe(false)
+  expect(await codes.isStoreCodeAvailable('  ')).toBe(false)
+  expect(await codes.generateStoreCode("Bob's Shop")).toBe('BOB002')
 })
 
 test('no code that a store can be given belongs to the platform', async () => {

@@ -23,13 +23,13 @@ beforeAll(async () => {
   users = await import('./user-service.ts')
   roleService = await import('./role-service.ts')
   auditLog = await import('./audit-log-service.ts')
-  const auth = await import('../auth/auth-service.ts')
-  signIn = auth.loginWithPassword
+  signIn = (await import('../auth/auth-service.ts')).loginWithPassword
+  const { registerAccount } = await import('../auth/registration-service.ts')
 
   const opens = async (name: 'ada' | 'bob') => {
     const data = { name, email: `${name}@shop.test`, password, role: 'owner', store_name: `${name} and sons` }
     await createAccount(backend, data)
-    const { user, defaultStore } = await auth.registerAccount(data)
+    const { user, defaultStore } = await registerAccount(data)
     people[name] = user?.id ?? ''
     return defaultStore?.id ?? ''
   }

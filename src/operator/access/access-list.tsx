@@ -47,7 +47,7 @@ export function AccessList({ kind, holders }: { kind: AccessKind; holders: Acces
   async function askToRevoke(holder: AccessHolder) {
     const isConfirmed = await confirm({
       title: `Revoke ${kind.noun} access?`,
-      message: `${holder.email} loses it right away.`,
+      message: `${holder.email} loses it right away.${kind.revokeHelp}`,
       confirmLabel: 'Revoke',
       tone: 'danger',
       undo: 'You can grant it again.',

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, CalendarDays, Clock, ShoppingCart, Store } from 'lucide-react'
 import type { Row } from '@/foundation/backend/records'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -9,6 +10,7 @@ import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
 import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Toolbar } from '@/ui/toolbar'
@@ -66,6 +68,9 @@ export default function OperatorOrdersPage() {
   const { storeId = 'all' } = filters
   const query = usePagedQuery(list, ordersQuery)
   const external = useQuery(externalOrderCountQuery(filters))
+  const { flags, isLoading } = useDeploymentConfig()
+  const statistics = useQuery(orderStatsQuery(storeId))
+  const paid = statistics.data && formatTotals(statistics.data.gmv_paid, 2)
 
   return (
     <div className="flex flex-col gap-4">
@@ -76,7 +81,7 @@ export default function OperatorOrdersPage() {
       />
       <CounterRow
         size={5}
-        query={useQuery(orderStatsQuery(storeId))}
+        query={statistics}
         counters={(stats) => [
           { title: 'Total orders', value: stats.total_orders, icon: ShoppingCart },
           {
@@ -109,6 +114,15 @@ export default function OperatorOrdersPage() {
           },
         ]}
       />
+      {!isLoading && !flags['storefront.unified_checkout'] && (
+        <Notice>
+          Shoppers pay into the platform’s own Paystack account, and no payouts are worked out here.{' '}
+          {storeId === 'all'
+            ? 'Choose a store to see what to pass on to it.'
+            : paid &&
+              `For this store’s orders they have paid ${[paid.first, paid.others].filter(Boolean).join(' ')}: pass that on, less refunds.`}
+        </Notice>
+      )}
       {(query.data?.total !== 0 || list.isFiltered) && (
         <Toolbar>
           <StoreTypeSourceFilters filters={filters} onChange={setFilters} />

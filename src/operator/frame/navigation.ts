@@ -149,7 +149,7 @@ export const OPERATOR_NAV_ITEMS: OperatorNavItem[] = [
     to: '/super/applications',
     label: 'Applications',
     icon: ClipboardList,
-    flagOn: 'merchants.approval_required',
+    always: true,
     capability: 'merchant_admin',
   },
   {

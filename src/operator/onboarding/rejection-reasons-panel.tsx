@@ -27,7 +27,7 @@ const invalidates = [rejectionReasonsQuery.queryKey]
 
 function ReasonRow({ reason }: { reason: RejectionReason }) {
   const { confirm, dialog } = useConfirmDialog()
-  const [typed, setTyped] = useState(reason.label)
+  const [typed, setTyped] = useState<string | null>(null)
   const update = useAppMutation({
     mutationFn: updateRejectionReason,
     invalidates,
@@ -39,10 +39,10 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
     errorToast: 'Delete failed',
   })
   // The switch saves it too: its click follows the blur before the list has reloaded.
-  const label = typed.trim() || reason.label
+  const label = typed?.trim() || reason.label
   function rename() {
-    setTyped(label)
-    if (label !== reason.label) update.mutate({ id: reason.id, label })
+    if (label === reason.label) setTyped(null)
+    else update.mutate({ id: reason.id, label }, { onSuccess: () => setTyped(null) })
   }
   async function askToDelete() {
     const question = { title: 'Delete reason preset?', message: `“${label}” is no longer offered.` }
@@ -54,7 +54,7 @@ function ReasonRow({ reason }: { reason: RejectionReason }) {
       <Input
         aria-label="Reason"
         className="min-w-0 flex-1 basis-64"
-        value={typed}
+        value={typed ?? reason.label}
         onValueChange={setTyped}
         onBlur={rename}
       />

@@ -162,6 +162,51 @@ test.each([
   },
 )
 
+test('a card that is declined when PayPal takes the money ends the wait, and the next one pays', async () => {
+  const request = ask('paypal')
+  const link = await links.openPaymentLink(request)
+  Object.assign(providers.payments.get(link.id) ?? {}, { isDeclined: true })
+  await providers.settle(link.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, link)).toEqual({
+    state: 'refused',
+    message: expect.stringContaining('INSTRUMENT_DECLINED'),
+  })
+  const second = await links.openPaymentLink(request)
+  await providers.settle(second.id, 'paid')
+  expect(await links.checkPaymentLink(shop.id, second)).toMatchObject({ state: 'paid' })
+})
+
+test.each(['stripe', 'paystack'] as const)(
+  '%s: a test key sells nothing while the till is set to live payments',
+  async (method) => {
+    const set = async (environment: 'test' | 'live', key: string) => {
+      actAs(backend, shop.token)
+      const name = `${method}_secret_key`
+      await store.updatePaymentSettings(shop.id, {
+        [`${method}_environment`]: environment,
+        [`${name}_vault_id`]: await settings.encryptPaymentCredential(
+          shop.id,
+          key,
+          `${name}_${shop.id}`,
+          method,
+        ),
+      })
+      actAs(backend, cashier)
+    }
+    await set('live', 'sk_test_1')
+    const failure = await links.openPaymentLink(ask(method)).catch((error: unknown) => error)
+    expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/set to live payments.* secret key is a test key/)
+    for (const [environment, key] of [
+      ['live', 'sk_live_1'],
+      ['test', 'sk_test_1'],
+    ] as const) {
+      await set(environment, key)
+      expect(await links.openPaymentLink(ask(method))).toMatchObject({ url: expect.any(String) })
+    }
+    await configure()
+  },
+)
+
 test('asking after a PayPal order that was given up does not take the money', async () => {
   const link = await links.openPaymentLink(ask('paypal'))
   await providers.settle(link.id, 'paid')

@@ -84,6 +84,11 @@ const BELL_EVENTS: Record<string, BellEvent> = {
     message: 'A sales-channel sync reported problems.',
     to: '/integrations?section=sales-channels',
   },
+  accounting_sync_failed: {
+    title: 'Entries missing in QuickBooks',
+    message: 'QuickBooks refused entries of your journal, so its books are incomplete.',
+    to: '/integrations?section=accounting',
+  },
   ads_budget_changed: {
     title: 'Ad budget adjusted',
     message: 'An advertising rule changed the spend on a campaign.',

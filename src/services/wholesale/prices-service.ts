@@ -34,7 +34,7 @@ async function listWholesalePriceLists(storeId: string) {
 export async function createWholesalePriceList(
   storeId: string,
   { id, ...input }: Pick<B2BPriceList, 'id' | 'name' | 'currency' | 'is_default'>,
-) {
+): Promise<B2BPriceList> {
   await setStoreContext(storeId)
   const lists = backendClient.from('b2b_price_lists')
   const response = await lists
@@ -45,6 +45,8 @@ export async function createWholesalePriceList(
     const renamed = lists.update({ name: input.name }).match({ id, ...inStore(storeId) })
     const { data } = await renamed.select().maybeSingle()
     if (data) return data
+    // A colleague has made the store's first list meanwhile, which is the default.
+    if (input.is_default) return createWholesalePriceList(storeId, { ...input, id, is_default: false })
   }
   return unwrap(response)
 }

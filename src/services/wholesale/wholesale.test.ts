@@ -424,14 +424,12 @@ test('a price list or a branch that is sent again is kept once, as it was typed 
     { name: 'North' },
     { name: 'Trade' },
   ])
-  await expect(
-    prices.createWholesalePriceList(seller.id, {
-      id: newId(),
-      name: 'Other',
-      currency: 'USD',
-      is_default: true,
-    }),
-  ).rejects.toThrow('default')
+  // A second window that still shows no list asks for the default too.
+  const first = { id: newId(), name: 'Other', currency: 'USD', is_default: true }
+  expect(await prices.createWholesalePriceList(seller.id, first)).toMatchObject({
+    ...first,
+    is_default: false,
+  })
 })
 
 test('the variant picker finds by name and by id, for the seller alone', async () => {
@@ -690,6 +688,23 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
   })
   await orders.voidWholesaleInvoice(seller.id, earlier)
   expect(await lidsLeft()).toEqual(['L-1', 'L-2', 'L-3'])
+})
+
+test('goods of a void invoice come back at today’s cost, with their units, even if they were deleted meanwhile', async () => {
+  await sql(`update product_variants set tracking_mode = 'barcode' where store_id = $1 and id = $2`, cup)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode) select $1, $2, unnest('{C-1,C-2,C-3}'::text[])`,
+    cup,
+  )
+  const orderId = await acceptedOrder(2)
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(2), key: 'first' })
+  for (const deleted of ['now()', 'null'])
+    await sql(`update products set deleted_at = ${deleted} where store_id = $1 and name = 'Cup'`)
+  await sql('update product_variants set cost_price = 2 where store_id = $1 and id = $2', cup)
+  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+  // 2 × (2.00 - 1.11)
+  expect(await standing()).toEqual({ 1201: 1.78, 5002: -1.78, credit: 0, stock: 3 })
 })
 
 test('a long overdue invoice holds the account; voiding it reverses the receivable and cancels the order', async () => {

@@ -1,4 +1,4 @@
-import { changePassword } from '@/foundation/auth/auth-service'
+import { changePassword } from '@/foundation/auth/password-service'
 import { writeLocal } from '@/foundation/runtime/local-storage'
 import { readStoredUser } from '@/foundation/users/stored-user'
 import { updateUser } from '@/foundation/users/user-service'

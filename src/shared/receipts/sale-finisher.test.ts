@@ -68,7 +68,7 @@ const lastEvent = async () => {
 beforeAll(async () => {
   backend = await openTestApp()
   vi.stubGlobal('location', { origin: 'https://till.test' })
-  const auth = await import('../../foundation/auth/auth-service.ts')
+  const { registerAccount } = await import('../../foundation/auth/registration-service.ts')
   settings = await import('../../services/settings/store-settings-service.ts')
   finishSale = (await import('./sale-finisher.ts')).finishSale
   const owner = {
@@ -79,7 +79,7 @@ beforeAll(async () => {
     store_name: 'Corner',
   }
   await createAccount(backend, owner)
-  sale.storeId = (await auth.registerAccount(owner)).defaultStore?.id ?? ''
+  sale.storeId = (await registerAccount(owner)).defaultStore?.id ?? ''
   const [row] = await backend.database.query<{ id: string }>(
     `insert into sales (store_id, total, payment_method) values ($1, 1250, 'cash') returning id`,
     [sale.storeId],

@@ -21,17 +21,22 @@ interface RefundListProps {
   owner: RefundOwner
   /** The customer stands at the till, which can pay what the provider doesn't send. */
   isTillSale?: boolean
+  /** The code of the one that got its share of the refund back. */
+  giftCard?: string | null
 }
 
-function whoSends({ provider, by_platform }: Refund): string {
+function whoSends({ provider, by_platform }: Refund, giftCard?: string | null): string {
   const way = paymentMethodLabel(provider)
-  return by_platform
-    ? `The operator of the platform, whose account took the payment, refunds it through ${way}.`
-    : `Refund it through ${way}: it is booked here, but not sent. If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.`
+  if (by_platform)
+    return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
+  const cardNote = giftCard
+    ? ` Unless the goods came back, also lower the value of gift card ${giftCard} by what this return put onto it.`
+    : ''
+  return `Refund it through ${way}: it is booked here, but not sent. If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.${cardNote}`
 }
 
 /** The money that a return or an order gives back: what staff still have to send, and what they have sent. */
-export function RefundList({ owner, isTillSale = false }: RefundListProps) {
+export function RefundList({ owner, isTillSale = false, giftCard }: RefundListProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(refundsQuery(useStoreId(), owner))
@@ -88,7 +93,7 @@ export function RefundList({ owner, isTillSale = false }: RefundListProps) {
                   </>
                 }
               >
-                {whoSends(refund)}
+                {whoSends(refund, giftCard)}
                 {reference && (
                   <>
                     {' Payment reference: '}

@@ -1,7 +1,7 @@
 import { Mail } from 'lucide-react'
 import { useLocation } from 'react-router'
 import * as z from 'zod'
-import { sendPasswordResetEmail } from '@/foundation/auth/auth-service'
+import { sendPasswordResetEmail } from '@/foundation/auth/password-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { looksLikeEmail } from '@/foundation/text/email'
 import { ControlField } from '@/shared/forms/fields'

@@ -3,7 +3,7 @@ import { Lock } from 'lucide-react'
 import { type ComponentType, type ReactNode, useEffect } from 'react'
 import { useNavigate } from 'react-router'
 import * as z from 'zod'
-import { readRecoveryEmail, resetPassword } from '@/foundation/auth/auth-service'
+import { readRecoveryEmail, resetPassword } from '@/foundation/auth/password-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 
 import { Form } from '@/shared/forms/form'

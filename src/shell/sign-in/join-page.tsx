@@ -10,9 +10,9 @@ import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { NewPasswordFields, YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
-import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { confirmedEmailQuery } from './confirmed-email'
+import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
+import { HaveAccount } from '@/shared/sign-in/have-account'
 
 /** The message for each rejection, by a marker in the backend's error; the first match wins. */
 const REFUSALS: [marker: string, text: string][] = [
@@ -62,16 +62,6 @@ function Card(props: AuthLayoutProps) {
   return <AuthLayout eyebrow="Invitation" documentTitle={`Invitation · ${name}`} {...props} />
 }
 
-function SignIn({ token }: { token?: string }) {
-  // Comes back to the invitation.
-  const returnPath = token && `?redirect=${encodeURIComponent(`/join?token=${token}`)}`
-  return (
-    <>
-      Already have an account? <AuthLink to={`/login${returnPath ?? ''}`}>Sign in</AuthLink>
-    </>
-  )
-}
-
 /** Where the link in a store's invitation leads. */
 export default function JoinPage() {
   const { user } = useAuth()
@@ -99,7 +89,7 @@ export default function JoinPage() {
       <Card
         title="This invitation link is incomplete"
         subtitle="This link is missing its invitation code. Please open the link from your invitation email."
-        footer={<SignIn />}
+        footer={<HaveAccount />}
       />
     )
   }
@@ -124,7 +114,8 @@ export default function JoinPage() {
           ? `You join with the account that you are signed in to: ${user.email}`
           : 'Choose a password to finish setting up your account.'
       }
-      footer={<SignIn token={token} />}
+      // Comes back to the invitation.
+      footer={<HaveAccount signInPath={`/login?redirect=${encodeURIComponent(`/join?token=${token}`)}`} />}
     >
       {/* A form for the sake of password managers; only the button sends it. */}
       <form className="flex flex-col gap-5">

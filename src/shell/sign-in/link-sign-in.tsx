@@ -1,7 +1,7 @@
 import { QueryClientProvider, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { signInByLink } from '@/foundation/auth/auth-service'
 import { forgetLinkSession, type LinkSession, readLinkSession } from '@/foundation/auth/link-session'
+import { signInByLink } from '@/foundation/auth/password-service'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'

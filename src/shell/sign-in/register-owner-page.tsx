@@ -3,8 +3,8 @@ import { Navigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
-import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { HaveAccount } from '@/shared/sign-in/have-account'
 import { useSessionError } from '@/shared/sign-in/use-session-error'
 import { Progress } from '@/ui/progress'
 import { AccountStep } from './account-step'
@@ -28,11 +28,7 @@ function OwnerRegistration() {
       width={560}
       title="Create your store"
       documentTitle="Create your store · Merovant"
-      footer={
-        <>
-          Already have an account? <AuthLink to="/login">Sign in</AuthLink>
-        </>
-      }
+      footer={<HaveAccount />}
     >
       <div className="flex flex-col gap-6">
         <Progress

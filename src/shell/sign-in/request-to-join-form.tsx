@@ -11,8 +11,8 @@ import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
-import { AuthLink } from '@/shared/sign-in/auth-link'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
+import { HaveAccount } from '@/shared/sign-in/have-account'
 import { AccountTaken } from './account-taken'
 import { ConfirmStep } from './confirm-step'
 import { type NewAccount, sendSignupVerificationCode } from './signup-code'
@@ -52,11 +52,7 @@ export function RequestToJoinForm() {
       title="Request to join"
       subtitle="Open an account first. Then you tell us about your business, and we review your application."
       documentTitle="Request to join · Merovant"
-      footer={
-        <>
-          Already have an account? <AuthLink to={APPLICATION}>Sign in</AuthLink>
-        </>
-      }
+      footer={<HaveAccount signInPath={APPLICATION} />}
     >
       {account ? (
         <ConfirmStep

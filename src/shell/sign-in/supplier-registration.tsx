@@ -14,7 +14,7 @@ import { VENDOR_TYPE_DESCRIPTIONS, VENDOR_TYPE_LABELS, VENDOR_TYPES } from '@/sh
 import { NewPasswordFields, YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
-import { AuthLink } from '@/shared/sign-in/auth-link'
+import { HaveAccount } from '@/shared/sign-in/have-account'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { toast } from '@/ui/toast'
@@ -122,11 +122,7 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
       title="Set up your wholesale store"
       subtitle={`${businessName && `${asSentence(`Welcome, ${businessName}`)} `}You've been approved to sell wholesale on ${platform}.`}
       documentTitle="Set up your wholesale store · Merovant"
-      footer={
-        <>
-          Already have an account? <AuthLink to="/login">Sign in</AuthLink>
-        </>
-      }
+      footer={<HaveAccount />}
     >
       <Form form={form} className="gap-5">
         <Field

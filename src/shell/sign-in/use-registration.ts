@@ -1,13 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { registerAccount } from '@/foundation/auth/registration-service'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useBranding } from '@/foundation/deployment/use-branding'
-import { isStoreCodeAvailable } from '@/foundation/store/store-service'
+import { isStoreCodeAvailable } from '@/foundation/store/store-code-service'
 import { useStoreValidation } from '@/foundation/store/use-store'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { confirmedEmailQuery } from './confirmed-email'
+import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
 import {
   type Account,
   accountSchema,
@@ -52,18 +53,20 @@ export function useRegistration() {
 
   const create = useAppMutation({
     mutationFn: ({ account: { name, email, password }, store, agencyId }: NewStore) =>
-      register({
-        ...store,
-        name,
-        email,
-        password,
-        role: 'owner',
-        b2b_enabled: store.sells_wholesale,
-        business_email: email,
-        preVerified: agencyId !== undefined,
-        // Nobody mails a code to who has an account already.
-        agency_id: agencyId ?? branding.agency_id,
-      }),
+      register(() =>
+        registerAccount({
+          ...store,
+          name,
+          email,
+          password,
+          role: 'owner',
+          b2b_enabled: store.sells_wholesale,
+          business_email: email,
+          preVerified: agencyId !== undefined,
+          // Nobody mails a code to who has an account already.
+          agency_id: agencyId ?? branding.agency_id,
+        }),
+      ),
     // The session shows its own toast, and keeps the reason for the notice.
     errorToast: false,
     onError: (_, { store }) => {

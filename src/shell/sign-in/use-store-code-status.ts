@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { isStoreCodeAvailable } from '@/foundation/store/store-service'
+import { isStoreCodeAvailable } from '@/foundation/store/store-code-service'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { isStoreCode } from './registration'
 

@@ -25,9 +25,17 @@ afterEach(() => vi.useRealTimers())
 
 function watch(method: string) {
   const ends: string[] = []
+  const silences: boolean[] = []
   const sale = { details: { checkoutKey: 'key', total: 20 } }
   const payment = { asked: { method, id: 'r', url: null }, sale } as OpenPayment
-  return { ends, stop: watchPayment('store', payment, [], ({ state }) => ends.push(state)) }
+  const stop = watchPayment(
+    'store',
+    payment,
+    [],
+    ({ state }) => ends.push(state),
+    (isSilent) => silences.push(isSilent),
+  )
+  return { ends, silences, stop }
 }
 
 test.each([
@@ -50,6 +58,14 @@ test('a question that fails or is never answered changes nothing, and a payment 
   const { ends } = watch('paystack')
   await vi.advanceTimersByTimeAsync(30_000)
   expect(ends).toEqual(['paid'])
+})
+
+test('the cashier is told while a provider goes on refusing to say how the payment stands', async () => {
+  check.mockRejectedValueOnce(new Error('down')).mockResolvedValueOnce({ state: 'pending' })
+  for (let poll = 0; poll < 3; poll++) check.mockRejectedValueOnce(new Error('revoked'))
+  const { silences } = watch('stripe')
+  await vi.advanceTimersByTimeAsync(18_000)
+  expect(silences).toEqual([false, false, false, false, true, false])
 })
 
 test('an answer that is under way when the cashier gives up completes nothing', async () => {

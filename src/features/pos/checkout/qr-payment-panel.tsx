@@ -2,6 +2,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { describePaymentMethod } from '@/services/payments/payment-methods'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { Notice } from '@/ui/notice'
 import { QrCode } from '@/ui/qr-code'
 import type { Checkout } from './use-checkout'
 import { Waiting } from './waiting'
@@ -16,7 +17,7 @@ function emailHint({ customer }: Checkout): string {
 /** A payment that the customer makes on their own phone, by a link that the till shows as a code. */
 export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label: string }) {
   const { formatPrice } = useCurrency()
-  const { selectedPayment, missing, qrUrl, qrWaiting, customerEmail } = checkout
+  const { selectedPayment, missing, qrUrl, qrWaiting, isSilent, customerEmail } = checkout
   const receiptEmail = describePaymentMethod(selectedPayment)?.page?.receiptEmail
 
   if (qrUrl) {
@@ -25,6 +26,11 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
         <p className="font-medium text-ink">{`Customer: scan to pay with ${label}`}</p>
         <QrCode text={qrUrl} label={`${label} payment QR code`} size={220} />
         <p className="font-semibold text-ink text-lg tabular-nums">{formatPrice(missing)}</p>
+        {isSilent && (
+          <Notice tone="warning" title={`${label} doesn't say whether the customer has paid.`}>
+            Ask to see their receipt before you take the money another way.
+          </Notice>
+        )}
         <Waiting
           text="Waiting for the customer to pay…"
           stop="Cancel payment"

@@ -75,6 +75,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
   const [isPrinting, setIsPrinting] = useState(false)
+  const [isSilent, setIsSilent] = useState(false)
   const isCommitting = useRef(false)
   /** Incremented to discard responses in flight. */
   const attempt = useRef(0)
@@ -147,7 +148,14 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   )
   useEffect(() => {
     if (!awaitedPayment || !storeId) return
-    return watchPayment(storeId, awaitedPayment, earlierOf(), (end) => onEnd(awaitedPayment, end))
+    setIsSilent(false)
+    return watchPayment(
+      storeId,
+      awaitedPayment,
+      earlierOf(),
+      (end) => onEnd(awaitedPayment, end),
+      setIsSilent,
+    )
   }, [awaitedPayment, storeId])
 
   /** It buys the cart that it was asked for, and no other. */
@@ -204,5 +212,5 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     }
   }
 
-  return { stage, refund, isPrinting, begin, cancel, completePaymentAndSale }
+  return { stage, refund, isPrinting, isSilent, begin, cancel, completePaymentAndSale }
 }

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import type { NewRow } from '@/foundation/backend/records'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -15,6 +16,7 @@ import type { CollectionForm } from './collection-form'
 
 export function CustomerPicker({ form, collection }: { form: CollectionForm; collection?: Collection }) {
   const customers = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
+  const mayAdd = usePermissions().mayDo('add_customers')
   const [isAdding, setIsAdding] = useState(false)
   const retry = useRetryKey()
   const create = useStoreMutation({
@@ -59,18 +61,20 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
         loading={customers.isLoading || create.isPending}
         placeholder="Select or search a customer…"
         searchPlaceholder="Search by name, phone, or email…"
-        emptyText="No matching customer"
-        onCreate={(name) => create.mutate({ id: retry.keyFor(name), name })}
+        emptyText={mayAdd ? 'No matching customer' : 'No matching customer. Your role can’t add one.'}
+        onCreate={mayAdd ? (name) => create.mutate({ id: retry.keyFor(name), name }) : undefined}
       />
-      <Button
-        className="mt-6.5"
-        aria-label="Add customer"
-        icon={<Plus />}
-        busy={create.isPending}
-        onClick={() => setIsAdding(true)}
-      >
-        Add
-      </Button>
+      {mayAdd && (
+        <Button
+          className="mt-6.5"
+          aria-label="Add customer"
+          icon={<Plus />}
+          busy={create.isPending}
+          onClick={() => setIsAdding(true)}
+        >
+          Add
+        </Button>
+      )}
       {isAdding && (
         <CustomerFormModal
           onClose={() => setIsAdding(false)}

@@ -62,6 +62,12 @@ test("the CSV covers the store's day up to its midnight, and free text stays in 
   expect(text).toContain('"cash",2,50,62.5%\n"card",1,30,37.5%\n\nINVENTORY SNAPSHOT\n')
 })
 
+test('a period that begins amid a day names the time, since the rest of that day is missing', async () => {
+  const dateRange = { start: '2025-03-14T10:20:00.000Z', end: '2025-03-21T10:20:00.000Z' }
+  const text = await buildDailyReportCsv({ ...daily, report: { ...daily.report, dateRange } }).text()
+  expect(text).toContain('\nPeriod: Mar 14, 2025, 6:20 AM to Mar 21, 2025, 6:20 AM\n')
+})
+
 test('the general PDF splits the same revenue by channel', async () => {
   const text = await pdfText({})
   expect(text).toContain('Your Business Store')

@@ -1,7 +1,6 @@
-import { formatStoreDate } from '@/foundation/locale/dates'
 import type { ReportChannel } from '@/services/reports/report-periods'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
-import type { ReportContext } from '@/shared/reports/report-files'
+import { periodEnds, type ReportContext } from '@/shared/reports/report-files'
 
 export type DailyReportType = 'general' | 'comprehensive'
 
@@ -20,7 +19,7 @@ export const titleOf = ({ type }: DailyReport) =>
 
 /** The period that was loaded, whatever the controls have been set to since. */
 export const periodOf = ({ report: { dateRange }, timeZone }: DailyReport) =>
-  `${formatStoreDate(dateRange.start, timeZone)} to ${formatStoreDate(dateRange.end, timeZone)}`
+  periodEnds(dateRange, timeZone).join(' to ')
 
 /** No counters of use are kept for automation rules. */
 export const UNCOUNTED_OFFERS = {

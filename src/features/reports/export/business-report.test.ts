@@ -89,4 +89,6 @@ test('the profit CSV covers every variant and names the period that was loaded',
   expect(lines[1]).toMatch(/^Period: From .*2020$/)
   expect(lines).toEqual(expect.arrayContaining(['Total Revenue,110110', 'Gross Profit,11110']))
   expect(lines.filter((line) => line.endsWith(',10.01,9,10.09'))).toHaveLength(1100)
+  const sized = analysis.topPerforming.map((row) => ({ ...row, variant_name: '500 g' }))
+  expect(buildProfitAnalysisCsv({ ...analysis, topPerforming: sized }, context)).toContain('Pizza – 500 g')
 })

@@ -1,7 +1,7 @@
 import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
-import { quotedLine as quoted, type ReportContext } from '@/shared/reports/report-files'
+import { periodEnds, quotedLine as quoted, type ReportContext } from '@/shared/reports/report-files'
 import { methodName, percentText } from '../figure-texts'
 import { headingLines, toSectionedCsv } from './sectioned-csv'
 import type { PdfSection } from './sectioned-pdf'
@@ -22,12 +22,8 @@ const FILE_ORDER: ReportSectionId[] = [
 const inFileOrder = <Section>(sections: Record<ReportSectionId, Section[]>, chosen: ReportSectionId[]) =>
   FILE_ORDER.filter((id) => chosen.includes(id)).flatMap((id) => sections[id])
 
-const headingOf = ({ dateRange: { start, end } }: ComprehensiveReport, timeZone: string) =>
-  headingLines(
-    'Business Report',
-    `${formatStoreDate(start, timeZone)} - ${formatStoreDate(end, timeZone)}`,
-    timeZone,
-  )
+const headingOf = ({ dateRange }: ComprehensiveReport, timeZone: string) =>
+  headingLines('Business Report', periodEnds(dateRange, timeZone).join(' - '), timeZone)
 
 type Money = (amount: number) => string
 

@@ -1,5 +1,6 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
-import type { ProfitAnalysis, ProfitDateRange } from '@/services/reports/profit-service'
+import { itemNameOf } from '@/services/online-orders/item-name'
+import type { ProductProfitRow, ProfitAnalysis, ProfitDateRange } from '@/services/reports/profit-service'
 import { quotedLine as quoted, type ReportContext } from '@/shared/reports/report-files'
 import { headingLines, toSectionedCsv } from '../export/sectioned-csv'
 import { percentText } from '../figure-texts'
@@ -19,7 +20,8 @@ const profitPerUnit = ({ summary }: ProfitAnalysis) =>
 
 const mostReturned = ({ returns }: ProfitAnalysis) => returns.top_returned_products[0]?.product_name ?? 'N/A'
 
-const nameOf = (row: { product_name: string }) => row.product_name || 'Unknown Product'
+const nameOf = ({ product_name, variant_name }: ProductProfitRow) =>
+  itemNameOf(product_name || 'Unknown Product', variant_name)
 
 export function buildProfitAnalysisCsv(analysis: ProfitAnalysis, { timeZone }: ReportContext): string {
   const { summary, topPerforming, lowMargin, returns } = analysis

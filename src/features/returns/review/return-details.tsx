@@ -83,7 +83,11 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
   return (
     <div className="flex flex-col gap-6 text-ink-soft text-sm">
       {status === 'processed' && (
-        <RefundList owner={{ return_id: id }} isTillSale={record.original_sale_id !== null} />
+        <RefundList
+          owner={{ return_id: id }}
+          isTillSale={record.original_sale_id !== null}
+          giftCard={record.gift_card_code}
+        />
       )}
       <div className="grid gap-6 sm:grid-cols-2">
         <Section title="Return information">

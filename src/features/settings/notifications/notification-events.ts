@@ -16,6 +16,7 @@ export const MERCHANT_NOTIFICATION_EVENTS = [
   { key: 'out_of_stock', label: 'Out of stock', hint: 'A product sells out.' },
   { key: 'feed_sync_failed', label: 'Product feed sync failed', hint: 'A scheduled catalog import didn’t complete.' },
   { key: 'channel_sync_failed', label: 'Sales-channel sync failed', hint: 'A Google/Meta sync reported problems.' },
+  { key: 'accounting_sync_failed', label: 'Entries missing in QuickBooks', hint: 'QuickBooks refused entries of your journal.' },
   { key: 'integration_disconnected', label: 'Integration disconnected', hint: 'A connected app’s sign-in expired and needs reconnecting.' },
   { key: 'extension_auto_disabled', label: 'Automation switched off', hint: 'An extension failed repeatedly and was switched off to stop it retrying.' },
   { key: 'extension_security_patched', label: 'Security fix applied to an automation', hint: 'None yet: nobody corrects your automations.' },

@@ -38,7 +38,8 @@ export function NotificationPreferencesTab() {
       />
       <Notice>
         In-app alerts appear in the notification bell in the top bar. Email alerts send to your store contact
-        address. Push alerts appear in this browser once you enable push above, which is only for you.
+        address, or to the owner if there is none. Push alerts appear in this browser once you enable push
+        above, which is only for you.
       </Notice>
       <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
         <QueryState query={query} errorTitle="Failed to load notification preferences">

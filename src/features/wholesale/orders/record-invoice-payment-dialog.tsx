@@ -14,6 +14,8 @@ import { SaveError } from '../save-error'
 import { PAYMENT_METHODS } from './payment-methods'
 
 const NOT_POSITIVE = 'Enter a positive amount.'
+const BAD_DEBT_HINT =
+  '. If the buyer will never pay it, record it as paid in cash, then move it from Cash to an expense account by a journal entry.'
 
 export function RecordInvoicePaymentDialog({
   invoice,
@@ -50,7 +52,7 @@ export function RecordInvoicePaymentDialog({
     <FormDialog
       form={form}
       title={`Record payment — ${invoice.invoice_number}`}
-      description={`Remaining balance: ${formatPrice(remaining)}`}
+      description={`Remaining balance: ${formatPrice(remaining)}${invoice.status === 'overdue' ? BAD_DEBT_HINT : ''}`}
       submitLabel="Record payment"
       onClose={onClose}
     >

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query'
-import { readConfirmedEmail } from '@/foundation/auth/auth-service'
+import { readConfirmedEmail } from '@/foundation/auth/password-service'
 
 /** The signed-in person's address if it is proven, else null. */
 export const confirmedEmailQuery = (userId: string | undefined) =>

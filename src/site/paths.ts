@@ -1,0 +1,17 @@
+/** The public site's pages. Every first screen of the product loads this list, so it holds no more than the paths. */
+export const SITE_PATHS = [
+  '/',
+  '/features',
+  '/marketplaces',
+  '/wholesale',
+  '/agencies',
+  '/quarro',
+  '/integrations',
+  '/faq',
+  '/support',
+  '/downloads',
+  '/contact',
+  '/privacy',
+  '/terms',
+  '/refunds',
+] as const
