@@ -313,6 +313,21 @@ describe('a store', () => {
     expect((await openStore('staff', 'ANOTHR', 'stranger')).error?.code).toBe('42501')
   })
 
+  test('that changes hands leaves its former owner where the new one can remove them', async () => {
+    const sold = await openShop(backend, 'Sold')
+    const buyerId = await account('buyer')
+    const buyer = backend.client(await sessionToken(backend, buyerId))
+    const service = backend.client(backend.keys.service)
+    await service.from('stores').update({ owner_id: buyerId }).eq('id', sold.id).throwOnError()
+    const former = { store_id: sold.id, user_id: sold.ownerId }
+    const removed = await buyer.from('user_stores').delete().match(former).select('role')
+    expect(removed.data).toEqual([{ role: 'admin' }])
+    const seller = backend.client(sold.token)
+    expect((await seller.from('customers').insert({ store_id: sold.id, name: 'Ada' })).error?.code).toBe(
+      '42501',
+    )
+  })
+
   test('is one of so many that an account can open in a day', async () => {
     await backend.database.query('update deployment_config set stores_a_day = 2')
     const opened = await Promise.all(['DAILY1', 'DAILY2', 'DAILY3'].map((code) => openStore('both', code)))

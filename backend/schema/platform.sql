@@ -630,13 +630,18 @@ begin
 end $$;
 create trigger guard before update on stores for each row execute function app.guard_store();
 
-/** Gives a store's owner a membership with all permissions. */
+/**
+ * Gives a store's owner a membership with all permissions. Whoever owned it before stays as an administrator, whom the new
+ * owner can remove.
+ */
 create function app.settle_owner() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   insert into user_stores (user_id, store_id, role, permissions, is_primary)
   values (new.owner_id, new.id, 'owner', '["all"]', not exists (select from user_stores where user_id = new.owner_id))
   on conflict (user_id, store_id) do update set role = 'owner', permissions = '["all"]', is_active = true;
+  update user_stores set role = 'admin', permissions = app.granted(store_id, 'admin', '[]')
+  where user_id = old.owner_id and store_id = new.id and old.owner_id <> new.owner_id;
   return null;
 end $$;
 create trigger settle_owner after insert or update of owner_id on stores for each row

@@ -6,13 +6,13 @@ import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 export interface DraftDialogProps extends DialogProps {
   /** Closing would lose something: the cross and Escape ask first, and a slip beside the dialog does nothing. */
   unsaved: boolean
-  /** The save may lead to another site, as to sign in there. */
-  saving?: boolean
+  /** Reloading would lose something: also where the owner keeps the text of a closed dialog. */
+  lostByReload?: boolean
 }
 
 /** A dialog in which people write. Its own "Cancel" closes at once, since it says what it does. */
-export function DraftDialog({ unsaved, saving = false, onClose, ...dialog }: DraftDialogProps) {
-  useUnsavedChangesGuard(unsaved && !saving)
+export function DraftDialog({ unsaved, lostByReload = unsaved, onClose, ...dialog }: DraftDialogProps) {
+  useUnsavedChangesGuard(lostByReload)
   const { confirmDiscard, dialog: question } = useConfirmDialog()
   const close = async () => {
     if (!unsaved || (await confirmDiscard())) onClose()

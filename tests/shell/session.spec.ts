@@ -111,3 +111,17 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
   await expect(page.getByText('ada@e2e.test').first()).toBeVisible()
   expect((await store.client.from('customers').select('name')).data).toEqual([{ name: 'Ada' }])
 })
+
+test('a page becomes that of whoever has signed in beside it, also where something was typed', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, await hireCashier(store), '/customers')
+  await page.getByRole('button', { name: 'Add Customer' }).first().click()
+  await page.getByPlaceholder('Enter customer name').fill('Ada')
+  // Staying here would save as the other person.
+  page.on('dialog', (question) => question.dismiss())
+  await signInWithForm(await page.context().newPage(), store)
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect(page.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
+})

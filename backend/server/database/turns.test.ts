@@ -32,6 +32,17 @@ test('heavy use leaves connections free', async () => {
   expect(await running).toHaveLength(12)
 })
 
+test('they stay free for a busy till, however long heavy use has waited for them', async () => {
+  const turns = new Turns(6, 2)
+  await order(turns, [['till', 150]])
+  const running = order(turns, Array(6).fill(['flood', 1200]))
+  await sleep(700)
+  const began = performance.now()
+  await order(turns, [['till', 1]])
+  expect(performance.now() - began).toBeLessThan(350)
+  await running
+})
+
 test('a busy till goes before searches that take long, however many people search', async () => {
   const turns = new Turns(1, 0)
   await order(turns, Array(15).fill(['till', 10]))

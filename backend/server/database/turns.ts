@@ -8,7 +8,10 @@ const HEAVY_AT_ONCE = 3
 /** Whoever takes longer turns than this lets the others go first, but no longer than `LONGEST_WAIT_MS` for one turn. */
 const LONG_MS = 50
 const LONGEST_WAIT_MS = 500
-/** So does whoever has used this much lately: many short turns hold up a sale as one long turn does. */
+/**
+ * So does whoever has used this much lately: many short turns hold up a sale as one long turn does. They also leave the
+ * last connections to others; a busy till uses less.
+ */
 const MUCH_MS = 1000
 /** Requests lie unread, and responses unsent, while the embedded database works. */
 const WORK_BETWEEN_PAUSES_MS = 50
@@ -18,6 +21,8 @@ const WORK_BETWEEN_PAUSES_MS = 50
  */
 const QUIET_TURNS = 10
 const MAX_TURNS = 500
+/** A turn that takes in or sends megabytes may last long itself. */
+const LONGEST_PAUSE_MS = 200
 /** Packing a response takes other threads and several turns of the event loop. */
 const LONGEST_RESPONSE_MS = 20
 const REMEMBERED = 1000
@@ -51,7 +56,7 @@ class Share {
   }
 
   isLong = () => this.longest > LONG_MS || this.add(0) > MUCH_MS
-  isHeavy = () => this.running >= HEAVY_AT_ONCE || this.add(0) > HEAVY_MS
+  isHeavy = (limit = HEAVY_MS) => this.running >= HEAVY_AT_ONCE || this.add(0) > limit
 
   /** Negative where this sender comes before the other. */
   compare = (other: Share) =>
@@ -150,9 +155,14 @@ export class Turns {
   private async pause(): Promise<void> {
     if (this.pausing) return
     this.pausing = true
-    const latest = performance.now() + LONGEST_RESPONSE_MS
-    while (this.unanswered() && performance.now() < latest) await setImmediate()
-    for (let turn = 0, quiet = 0; turn < MAX_TURNS && quiet < QUIET_TURNS; turn++) {
+    const began = performance.now()
+    const lasted = () => performance.now() - began
+    while (this.unanswered() && lasted() < LONGEST_RESPONSE_MS) await setImmediate()
+    for (
+      let turn = 0, quiet = 0;
+      turn < MAX_TURNS && quiet < QUIET_TURNS && lasted() < LONGEST_PAUSE_MS;
+      turn++
+    ) {
       const { requestCount } = this
       await setImmediate()
       quiet = requestCount === this.requestCount ? quiet + 1 : 0
@@ -164,8 +174,10 @@ export class Turns {
   }
 
   private next(): Share | undefined {
-    if (this.queue.size < 2) return [...this.queue][0]
-    const sortedQueue = [...this.queue].sort((a, b) => a.compare(b))
+    const isCrowded = this.running >= this.connections - this.reserved
+    const sortedQueue = [...this.queue].filter((share) => !isCrowded || !share.isHeavy(MUCH_MS))
+    if (sortedQueue.length < 2) return sortedQueue[0]
+    sortedQueue.sort((a, b) => a.compare(b))
     const limit = performance.now() - LONGEST_WAIT_MS
     const overdue =
       this.longEnded < limit && sortedQueue.find((one) => one.isLong() && one.waitsSince < limit)
@@ -173,11 +185,10 @@ export class Turns {
   }
 
   private startNext(): void {
+    if (this.running >= this.connections) return
     const next = this.next()
-    if (!next || this.running >= this.connections) return
-    const isHeavy = next.isHeavy()
-    if (isHeavy && this.running >= this.connections - this.reserved) return
-    if ((isHeavy || next.isLong()) && this.needsPause(next)) {
+    if (!next) return
+    if ((next.isHeavy() || next.isLong()) && this.needsPause(next)) {
       void this.pause()
       return
     }

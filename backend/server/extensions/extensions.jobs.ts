@@ -16,6 +16,7 @@ const HISTORY = `
 select exists (select from extension_runs where extension_id = $2 and event_id = $3) as is_repeat,
   (select count(*)::int from extension_runs where store_id = $1 and extension_id = $2 and subject = $4
      and created_at > app.now() - interval '10 minutes') as for_record,
+  app.is_open($1) as is_open,
   auth.attempt('extension:' || $2::uuid, ${RUNS_A_DAY}, interval '1 day') > 0 as is_runaway`
 
 /** A failed run is not tried again: the code may have done half of its work. */
@@ -41,23 +42,24 @@ export const runAutomation = defineJob({
     const [history] = await backend.database.query<{
       is_repeat: boolean
       for_record: number
+      is_open: boolean
       is_runaway: boolean
     }>(HISTORY, [storeId, extensionId, event.id, subject])
     if (!history || history.is_repeat) return
-    if (history.is_runaway) {
-      const reason = `It ran more than ${RUNS_A_DAY} times in a day, and may be triggering itself`
-      await backend.database.query('select app.pause_extension($1, $2)', [extensionId, reason])
-    } else if (history.for_record >= RUNS_PER_RECORD) {
-      const log = [
-        `Not run: it has just run ${RUNS_PER_RECORD} times for this record, and may be triggering itself.`,
-      ]
-      await recordRun(
+    const skip = (reason: string) =>
+      recordRun(
         backend,
         extensionId,
         { ...event, environment: 'production' },
-        { status: 'skipped', log },
+        { status: 'skipped', log: [`Not run: ${reason}`] },
       )
-    } else await runExtension(backend, extension, event, { subject })
+    if (!history.is_open) await skip('the store was suspended.')
+    else if (history.is_runaway) {
+      const reason = `It ran more than ${RUNS_A_DAY} times in a day, and may be triggering itself`
+      await backend.database.query('select app.pause_extension($1, $2)', [extensionId, reason])
+    } else if (history.for_record >= RUNS_PER_RECORD)
+      await skip(`it has just run ${RUNS_PER_RECORD} times for this record, and may be triggering itself.`)
+    else await runExtension(backend, extension, event, { subject })
   },
 })
 

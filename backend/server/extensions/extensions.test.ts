@@ -270,6 +270,33 @@ test('one that triggers itself ends', async () => {
   expect(store.receiver.requests).toHaveLength(20)
 })
 
+test('nothing runs for a suspended store, and an extension that is gone leaves no run', async () => {
+  const store = await openStore({ 'ALL *': () => ({}) })
+  const create = () => store.create(recipe({ type: 'http', url: store.receiver.httpsUrl }))
+  const [kept, removed] = [await create(), await create()]
+  await store.sell()
+  await store.manage('delete', { id: removed })
+  await query('update stores set is_active = false where id = $1', store.shop.id)
+  await runJobs(backend)
+  expect(store.receiver.requests).toEqual([])
+  expect(
+    await query('select extension_id, status, log from extension_runs where store_id = $1', store.shop.id),
+  ).toEqual([{ extension_id: kept, status: 'skipped', log: ['Not run: the store was suspended.'] }])
+})
+
+test('an order waits for a store’s checks together, not for one after the other', async () => {
+  const store = await openStore({
+    'ALL *': async () => {
+      await expect.poll(() => store.receiver.requests.length, { timeout: 4000 }).toBe(2)
+      return {}
+    },
+  })
+  const code = handler(`const { ok } = await ctx.fetch('${store.receiver.httpsUrl}')
+    return { approved: false, reason: ok ? 'Asked together' : 'Asked alone' }`)
+  for (let check = 0; check < 2; check++) await store.create({ kind: 'order_validate', code })
+  await expect(checkOrder(backend, store.shop.id, {})).rejects.toThrow('Asked together')
+})
+
 test('a recipe mails only for real, and only when its condition holds', async () => {
   const store = await openStore()
   const id = await store.create({
@@ -368,6 +395,11 @@ test('an app of the store’s agency is installed and runs, until the store leav
   expect(
     await query('select secret_refs from merchant_extensions where store_id = $1', store.shop.id),
   ).toMatchObject([{ secret_refs: [{ alias: 'key' }] }])
+  const [installation] = await query('select id from merchant_extensions where store_id = $1', store.shop.id)
+  const own = { name: 'Mine', tier: 'function', kind: 'automation', trigger_event: 'post.published' }
+  expect(
+    await store.manage('create', { id: installation?.id, extension: { ...own, code: handler('') } }),
+  ).toHaveProperty('error')
   await store.sell()
   await runJobs(backend)
   await query(`update agency_clients set status = 'archived' where store_id = $1`, store.shop.id)

@@ -113,7 +113,8 @@ export const writes = {
       `insert into merchant_extensions as e (id, store_id, ${WRITTEN})
        select coalesce($3, gen_random_uuid()), $1::uuid, given.* from (${GIVEN}) given
        where (select count(*) from merchant_extensions where store_id = $1 and id is distinct from $3) < ${MAX_EXTENSIONS}
-       on conflict (id) do update set (${WRITTEN}) = (${GIVEN}) where e.store_id = excluded.store_id returning ${SHOWN}`,
+       on conflict (id) do update set (${WRITTEN}) = (${GIVEN})
+         where e.store_id = excluded.store_id and e.agency_extension_id is null returning ${SHOWN}`,
       [storeId, await validExtension(call, storeId, rawExtension), id ?? null],
     )
     if (!extension) throw new HttpError('too_many', `A store can have ${MAX_EXTENSIONS} extensions.`)

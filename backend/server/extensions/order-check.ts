@@ -10,10 +10,19 @@ const refusalSchema = z.object({
 
 const orderBlocked = (message: string) => new HttpError('order_blocked', message, 422)
 
-/** Throws, in words for the shopper, if one of the store's order checks blocks the order. Call it outside a transaction. */
+/**
+ * Throws, in words for the shopper, if one of the store's order checks blocks the order. Call it outside a transaction. The
+ * checks run at once: a cart may hold other stores' goods too, whose shopper waits no longer than for the slowest.
+ */
 export async function checkOrder(backend: Backend, storeId: string, order: object): Promise<void> {
-  for (const check of await findExtensions(backend, storeId, `e.enabled and e.kind = 'order_validate'`)) {
-    const { status, output } = await runExtension(backend, check, { type: 'order.validate', data: order })
+  const checks = await findExtensions(backend, storeId, `e.enabled and e.kind = 'order_validate'`)
+  const results = await Promise.all(
+    checks.map(async (check) => ({
+      check,
+      ...(await runExtension(backend, check, { type: 'order.validate', data: order })),
+    })),
+  )
+  for (const { check, status, output } of results) {
     const refusal = refusalSchema.safeParse(output).data
     if (refusal) throw orderBlocked(refusal.reason?.slice(0, 300) ?? 'The store cannot accept this order.')
     // A recipe is skipped when its condition doesn't hold; code only when it never got to run.

@@ -1,4 +1,5 @@
 // Runs one handler in QuickJS. Plain JavaScript, so that a thread starts without a compiler.
+import { constants, setPriority } from 'node:os'
 import { parentPort, workerData } from 'node:worker_threads'
 import { newQuickJSWASMModuleFromVariant, newVariant, RELEASE_SYNC } from 'quickjs-emscripten'
 
@@ -9,6 +10,9 @@ const MAX_MESSAGE_LENGTH = 512 * 1024
 const MAX_MESSAGES = 300
 /** The main thread parses all of it. */
 const MAX_TOTAL_LENGTH = 3 * 1024 * 1024
+
+// Endless loops would take the processor from the server's own thread. Elsewhere than on Linux this is the whole process's.
+if (process.platform === 'linux') setPriority(constants.priority.PRIORITY_BELOW_NORMAL)
 
 /** Evaluated inside the sandbox. `send` is its only way out, and takes only text. */
 const GUEST = `(send) => {

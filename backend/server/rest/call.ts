@@ -2,7 +2,7 @@ import type { Caller, Queries } from '../database/database.ts'
 import type { Catalogue, Procedure, Relation } from './catalogue.ts'
 import { Failure } from './failure.ts'
 import type { Query } from './parse.ts'
-import { type Answer, answer, type ResultParts } from './read.ts'
+import { type Answer, answer, inPieces, onlyRow, type ResultParts } from './read.ts'
 import { quoted, Statement } from './statement.ts'
 
 /** The one procedure of that name that takes these parameters. */
@@ -82,13 +82,15 @@ export async function callProcedure(
   }
   if (procedure.kind === 'value') {
     const json = procedure.many ? `coalesce(json_agg(c.value), '[]')` : 'to_json(c.value)'
-    const [result] = await statement.run<{ body: string | null; rows: number }>(
+    const result = await inPieces(
       inside,
-      `select ${json}::text as body, ${procedure.many ? 'count(*)::int' : '1'} as rows from ${call} c(value)`,
+      statement,
+      '',
+      `select ${json}::text as body, ${procedure.many ? 'count(*)::int' : '1'} as rows, null::int as total from ${call} c(value)`,
     )
     const rows = result?.rows ?? 0
     return {
-      body: parts.rows ? (result?.body ?? 'null') : null,
+      body: parts.rows ? (result?.body ?? ['null']) : null,
       rows,
       total: parts.count ? rows : null,
       list: procedure.many,
@@ -106,5 +108,5 @@ export async function callProcedure(
       `with called as materialized (select c.* from ${call} c${procedure.composite && !procedure.many ? ' where not c is null' : ''}) `,
   )
   if (procedure.many || rows.body === null) return rows
-  return { ...rows, body: rows.rows ? rows.body.slice(1, -1) : 'null', list: false }
+  return { ...rows, body: rows.rows ? onlyRow(rows.body) : ['null'], list: false }
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { gunzipSync } from 'node:zlib'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { SignJWT } from 'jose'
@@ -227,6 +228,17 @@ describe('reads', () => {
   it('answers every row when no limit is named', async () => {
     await backend.database.script('insert into writers select n, n::text from generate_series(3, 12000) n')
     expect(await read(service.from('writers').select('id'))).toHaveLength(12000)
+    await backend.database.script('delete from writers where id > 2')
+  })
+
+  it('gives a long response whole, and refuses one that would fill the memory', async () => {
+    const name = 'é😀'.repeat(125_000)
+    await backend.database.query('insert into writers select n, $1 from generate_series(3, 22) n', [name])
+    const names = (columns: string) => service.from('writers').select(columns).gt('id', 2)
+    const isWhole = isDeepStrictEqual(await read(names('name')), Array(20).fill({ name }))
+    expect(isWhole).toBe(true)
+    const { error } = await names('a:name, b:name, c:name, d:name, e:name')
+    expect(error?.message).toMatch(/longer than 64 MB/)
     await backend.database.script('delete from writers where id > 2')
   })
 

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
@@ -12,7 +13,7 @@ import { callProcedure, procedureOf } from './call.ts'
 import { type Catalogue, Catalogues, readable, relationOf } from './catalogue.ts'
 import { Failure, fromDatabase, tooIntricate } from './failure.ts'
 import { parseQuery } from './parse.ts'
-import { type Answer, answer } from './read.ts'
+import { type Answer, answer, onlyRow } from './read.ts'
 import { qualifiedName, Statement } from './statement.ts'
 import { writeRows } from './write.ts'
 
@@ -185,8 +186,22 @@ function singleRow(answer: Answer): Answer {
       `The result contains ${answer.rows} rows`,
     )
   }
-  return { ...answer, body: answer.body.slice(1, -1) }
+  return { ...answer, body: onlyRow(answer.body) }
 }
+
+/** Encodes and sends the pieces one by one, others' requests in between. */
+const inTurns = (pieces: string[]) =>
+  new ReadableStream<Uint8Array>(
+    {
+      async pull(controller) {
+        await setImmediate()
+        const piece = pieces.shift()
+        if (piece === undefined) controller.close()
+        else controller.enqueue(Buffer.from(piece))
+      },
+    },
+    { highWaterMark: 0 },
+  )
 
 function respond(operation: Operation, { body, rows, total }: Answer): Response {
   const offset = Number(operation.parameters.find(([key]) => key === 'offset')?.[1] ?? 0)
@@ -200,7 +215,10 @@ function respond(operation: Operation, { body, rows, total }: Answer): Response 
   }
   headers.set('content-type', 'application/json; charset=utf-8')
   const part = operation.method === 'GET' && total !== null && rows < total
-  return new Response(body, { status: isCreated ? 201 : part ? 206 : 200, headers })
+  return new Response(body.length > 1 ? inTurns(body) : body[0], {
+    status: isCreated ? 201 : part ? 206 : 200,
+    headers,
+  })
 }
 
 function refuse({ status, code, message, details, hint }: Failure, method: string): Response {

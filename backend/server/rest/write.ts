@@ -134,7 +134,7 @@ export async function writeRows(
     return answer(inside, statement, node, parts)
   }
   if (!sql)
-    return { body: parts.rows ? '[]' : null, rows: 0, total: parts.count ? 0 : null, list: parts.rows }
+    return { body: parts.rows ? ['[]'] : null, rows: 0, total: parts.count ? 0 : null, list: parts.rows }
   // The rows are chosen by now: their new state need not fulfil the conditions any more.
   node.filters = []
   if (!parts.rows) {

@@ -68,7 +68,9 @@ async function checkShares(
     [JSON.stringify(request), userId, key, ONLY_FOR_SHOPPERS],
   )
   const { items: _, ...details } = request
-  for (const { store_id, share } of shares) await checkOrder(backend, store_id, { ...details, ...share })
+  await Promise.all(
+    shares.map(({ store_id, share }) => checkOrder(backend, store_id, { ...details, ...share })),
+  )
 }
 
 const alreadyPaid = () =>

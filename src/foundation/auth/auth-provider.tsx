@@ -19,6 +19,7 @@ import { useStore } from '@/foundation/store/use-store'
 import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/users/auth-user'
 import { readStoredUser } from '@/foundation/users/stored-user'
 import { toast } from '@/ui/toast'
+import { reloadWithoutAsking } from '@/ui/use-unsaved-changes-guard'
 
 const USER_TTL_MS = 60_000
 
@@ -176,7 +177,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
       const stored = readStoredUser()
       if (document.visibilityState !== 'visible' || !stored) return
       // Another user signed in from another tab, and this page's requests already carry their token.
-      if (state.user && stored.id !== state.user.id) return window.location.reload()
+      if (state.user && stored.id !== state.user.id) return reloadWithoutAsking()
       try {
         const { data, error } = await backendClient.auth.getSession()
         const storedUser = readStoredUser()

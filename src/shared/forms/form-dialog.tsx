@@ -35,7 +35,8 @@ export function FormDialog<Input extends FieldValues, Output>({
     <DraftDialog
       // An owner that says itself when the dialog is guarded keeps the text of a closed one.
       unsaved={dialog.guarded === undefined && form.formState.isDirty}
-      saving={isSubmitting}
+      // The save may lead to another site, as to sign in there.
+      lostByReload={form.formState.isDirty && !isSubmitting}
       guarded={form.formState.isDirty || isSubmitting}
       {...dialog}
       onSubmit={(event) => !submitDisabled && form.submit(event)}

@@ -207,12 +207,15 @@ function KeptNote() {
   )
 }
 
-test('a link asks before it drops typed text, also from a dialog that may be closed with it', async () => {
+test('a link and a reload ask before they drop typed text, also from a dialog that may be closed with it', async () => {
   startLeaveGuard()
   const confirm = vi.fn(() => false)
   vi.stubGlobal('confirm', confirm)
   await render(<KeptNote />)
+  const reloads = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(reloads()).toBe(true)
   await fill('Text', 'Half a page')
+  expect(reloads()).toBe(false)
   const link = Object.assign(document.createElement('a'), { href: '/elsewhere' })
   document.body.append(link)
   expect(link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))).toBe(false)

@@ -9,6 +9,7 @@ import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
 import { type CheckoutHandOff, NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useProducts } from '../use-products'
@@ -51,16 +52,6 @@ function useLateScan(isFixed: boolean) {
   return choiceDialog
 }
 
-/** Warns before unload during a payment. */
-function useClosingGuard(isFixed: boolean) {
-  useEffect(() => {
-    if (!isFixed) return
-    const preventUnload = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', preventUnload)
-    return () => window.removeEventListener('beforeunload', preventUnload)
-  }, [isFixed])
-}
-
 function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOff) {
   const navigate = useNavigate()
   const { storeName } = useCurrentStore()
@@ -69,7 +60,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   const checkout = useCheckout({ checkoutKey, cartItems, onComplete: completeSale })
   const { isFixed, paid, refund } = checkout
   const choiceDialog = useLateScan(isFixed)
-  useClosingGuard(isFixed)
+  useUnsavedChangesGuard(isFixed)
   const header = useRef<HTMLElement>(null)
   useEffect(() => {
     if (error || refund) header.current?.scrollIntoView({ block: 'nearest' })
