@@ -294,6 +294,20 @@ test('the confirmation lists the items, says where they change hands, and leads 
   expect((await backend.client(token).from('online_orders').select()).data).toBeNull()
 })
 
+test('an order to collect from a store without an address tells both sides to settle the place', async () => {
+  const seller = await openSeller()
+  const [storeAddress, checkout] = [`${randomUUID()}@store.test`, openCheckout()]
+  await sql(
+    `update stores set email = $2, full_address = null, address = null, city = null, phone = null where id = $1`,
+    seller.id,
+    storeAddress,
+  )
+  await checkout.pay(await checkout.place([seller.item]))
+  expect((await checkout.mails())[0]?.text).toMatch(/^Pickup at: please ask the store$/m)
+  const told = () => backend.mails.find(({ to }) => to === storeAddress)?.text
+  expect(told()).toContain('Tell the customer where')
+})
+
 test('a store gets one mail with the facts of an order that is paid, and none of a checkout that is left', async () => {
   const seller = await openSeller(1250)
   const address = `${randomUUID()}@store.test`

@@ -73,7 +73,8 @@ language sql set search_path = public as $$
     'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery,
     'delivery_address', case when o.fulfillment_method is distinct from 'pickup' then nullif(concat_ws(', ',
       nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')), '') end,
-    'pickup_address', case when o.fulfillment_method = 'pickup' then app.pickup_of(s) ->> 'address' end,
+    'pickup_address', case when o.fulfillment_method = 'pickup'
+      then coalesce(app.pickup_of(s) ->> 'address', 'please ask the store') end,
     'pickup_hours', case when o.fulfillment_method = 'pickup' then app.pickup_of(s) ->> 'hours' end))
   from stores s
   where s.id = o.store_id and o.environment = 'production'
@@ -102,6 +103,7 @@ language sql stable set search_path = public as $$
     'refunded', (select app.money_text(store, sum(amount)) from refunds where online_order_id = o.id),
     'buyer', o.customer_name, 'email', o.customer_email, 'phone', o.customer_phone,
     'method', o.fulfillment_method,
+    'has_pickup_address', (select app.pickup_of(s) ->> 'address' is not null from stores s where s.id = store),
     'address', concat_ws(', ', nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')),
     'expected', o.estimated_delivery,
     'is_first', o.customer_id is not null and not exists (select from online_orders e

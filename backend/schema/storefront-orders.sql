@@ -209,7 +209,7 @@ begin
     'subtotal', goods.subtotal, 'timezone', app.store_time_zone(store), 'days_ahead', days_ahead,
     'status', status, 'threshold', threshold, 'delivery', delivery,
     'shipped_by_marketplace', shop.fulfillment_mode is not distinct from 'operator',
-    'takes_pickup', shop.allow_pickup is not false, 'pickup', app.pickup_of(shop),
+    'takes_pickup', shop.allow_pickup is not false, 'pickup', app.pickup_of(shop) || jsonb_build_object('email', nullif(trim(shop.email), '')),
     'delivery_fee', delivery_fee, 'small_order_fee', small_order_fee, 'tax', tax, 'added_tax', added_tax,
     'total', goods.subtotal + delivery_fee + small_order_fee + added_tax,
     'refusal', coalesce(store_refusal, item_refusal, method_refusal),

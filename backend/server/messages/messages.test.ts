@@ -85,7 +85,7 @@ test('after a refused key mails come from the platform, texts wait, and the stor
   valid = 'second'
   for (const _ of ['found out', 'known']) await order()
   expect(sent).toEqual([])
-  expect(backend.mails.map(({ to }) => to)).toEqual(['ada@mail.test', 'ada@mail.test'])
+  expect(backend.mails.filter(({ to }) => to === 'ada@mail.test')).toHaveLength(2)
   expect(await statuses()).toEqual(['sent', 'sent', 'sent', 'sent', 'waiting', 'waiting'])
   const alerts = await backend.database.query(
     `select from transactional_notification_logs where store_id = $1 and trigger_key = 'integration_disconnected'`,

@@ -11,6 +11,7 @@ interface StoreOrder extends MailedOrder {
   email: string | null
   phone: string | null
   method: 'delivery' | 'pickup' | null
+  has_pickup_address: boolean
   address: string
   expected: string | null
   is_first: boolean
@@ -28,6 +29,13 @@ const facts = (values: Record<string, string | null>) =>
     .filter(([, value]) => value?.trim())
     .map(([label, value]) => `${label}: ${value}`)
     .join('\n')
+
+function handoverOf({ method, has_pickup_address, address }: StoreOrder): string {
+  if (method !== 'pickup') return address
+  return has_pickup_address
+    ? 'Picked up at your store'
+    : 'Picked up at your store. Tell the customer where that is: your settings have no address under General'
+}
 
 /** What a store is mailed about one of its orders. Null for a checkout that its shopper left without paying. */
 export async function describeStoreOrder(
@@ -67,7 +75,7 @@ export async function describeStoreOrder(
         Customer: order.buyer,
         Email: order.email,
         Phone: order.phone,
-        Delivery: order.method === 'pickup' ? 'Picked up at your store' : order.address,
+        Delivery: handoverOf(order),
         Expected: order.expected,
       }),
     ].filter(Boolean),

@@ -89,7 +89,11 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
                   label="returns"
                   icon={<Undo2 />}
                   title="No returns found"
-                  description="When a customer brings something back, record it here."
+                  description={
+                    returnsEnabled
+                      ? 'When a customer brings something back, record it here.'
+                      : 'To record here what customers bring back, turn returns automation on first.'
+                  }
                   action={
                     returnsEnabled &&
                     mayOpen('/returns/new') && (

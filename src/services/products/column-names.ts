@@ -64,6 +64,7 @@ export const COLUMN_NAMES = {
     'cogs',
     'cost',
     'purchase price',
+    'buying price',
     'wholesale price',
     'coste',
     'supply price',

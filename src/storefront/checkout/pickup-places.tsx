@@ -8,7 +8,21 @@ export function PickupPlaces({ stores }: { stores: StoreQuote[] }) {
         <li key={store_id}>
           <span className="font-medium text-ink">{store_name}</span>
           <br />
-          {pickup?.address ?? 'This store gives no address. Please ask it before you order.'}
+          {pickup?.address ?? (
+            <>
+              This store gives no address. Please ask it before you order
+              {pickup?.email ? (
+                <>
+                  :{' '}
+                  <a href={`mailto:${pickup.email}`} className="focus-ring rounded-sm underline">
+                    {pickup.email}
+                  </a>
+                </>
+              ) : (
+                '.'
+              )}
+            </>
+          )}
           {pickup?.hours && (
             <>
               <br />

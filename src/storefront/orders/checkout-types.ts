@@ -54,8 +54,8 @@ export interface StoreQuote {
   delivery: { reason: string; distance_meters: number; deliverable: boolean } | null
   shipped_by_marketplace: boolean
   takes_pickup: boolean
-  /** Where and when goods are picked up. */
-  pickup: { address: string | null; hours: string | null } | null
+  /** Where and when goods are picked up, and whom to ask. */
+  pickup: { address: string | null; hours: string | null; email: string | null } | null
   subtotal: number
   delivery_fee: number
   small_order_fee: number

@@ -210,7 +210,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
               form={form}
               name="allow_pickup"
               label="Allow In-Store Pickup"
-              hint="Customers can pick up orders from your store"
+              hint="Customers can pick up orders from your store, at the address under Settings → General"
               onValueChange={() => keepOneMethod('allow_pickup')}
             />
           </div>

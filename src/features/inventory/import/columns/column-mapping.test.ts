@@ -29,6 +29,7 @@ describe('finding columns', () => {
     [['Barcode', 'Barcode Type'], { barcode: 'Barcode', barcode_type: 'Barcode Type' }],
     [['Location', 'Particulars', 'Optional', ''], {}],
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
+    [['Buying Price'], { cost_price: 'Buying Price' }],
     [['Sale Price'], { price: 'Sale Price', online_sale_price: 'Sale Price' }],
     [['Web Price'], { price: undefined, online_price: 'Web Price' }],
     [['Group', 'Product Tags'], { category_id: 'Group', product_group: undefined, tags: 'Product Tags' }],
