@@ -4,7 +4,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { callAgencyManage } from '@/services/agencies/agency-service'
-import { PasswordField, SearchableSelectField, TextField } from '@/shared/forms/fields'
+import { SearchableSelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { requiredText } from '@/shared/forms/schemas'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
@@ -12,7 +12,7 @@ import { CURRENCY_OPTIONS } from '@/shared/options/currency-options'
 import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { InvitationCard, PASSWORD_HINT, useInvitation, useOwnAccount } from './invitation-card'
+import { InvitationCard, InvitedPasswordField, useInvitation, useOwnAccount } from './invitation-card'
 
 const MISSING = 'Please fill in every field.'
 
@@ -76,17 +76,7 @@ export default function AcceptClientInvitePage() {
           autoComplete="email"
           placeholder="jane@example.com"
         />
-        {!isOwnAccount && (
-          <PasswordField
-            form={form}
-            name="password"
-            label="Password"
-            autoComplete="new-password"
-            placeholder="Create a password"
-            hint={PASSWORD_HINT}
-            required
-          />
-        )}
+        {!isOwnAccount && <InvitedPasswordField form={formPart(form)} />}
         <TextField
           form={form}
           name="store_name"

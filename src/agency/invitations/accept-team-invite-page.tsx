@@ -1,13 +1,12 @@
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { callAgencyFunction } from '@/services/agencies/agency-service'
-import { PasswordField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
 import { YourNameField } from '@/shared/sign-in/account-fields'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
-import { InvitationCard, PASSWORD_HINT, useInvitation, useOwnAccount } from './invitation-card'
+import { InvitationCard, InvitedPasswordField, useInvitation, useOwnAccount } from './invitation-card'
 
 /** The first marker that a failure holds decides. */
 const REFUSALS = Object.entries({
@@ -61,14 +60,7 @@ export default function AcceptTeamInvitePage() {
         {!ownAccount && (
           <>
             <YourNameField form={formPart(form)} placeholder="Jane Doe" />
-            <PasswordField
-              form={form}
-              name="password"
-              label="Password"
-              autoComplete="new-password"
-              placeholder="Create a password"
-              hint={PASSWORD_HINT}
-            />
+            <InvitedPasswordField form={formPart(form)} />
             <p className="text-ink-faint text-sm">
               This invitation is tied to the address it was sent to, so your account is created under that
               address.

@@ -7,6 +7,8 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
 import { BrandingContext, useBranding } from '@/foundation/deployment/use-branding'
+import { PasswordField } from '@/shared/forms/fields'
+import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
@@ -14,7 +16,19 @@ import { HaveAccount } from '@/shared/sign-in/have-account'
 import { invitationSignInPath } from '@/shared/sign-in/invitation-sign-in-path'
 
 /** Accepting never changes the password of an account that is in use, whatever was typed. */
-export const PASSWORD_HINT = 'If you already have an account, its password stays as it is.'
+export function InvitedPasswordField({ form }: { form: ZodForm<{ password: string }> }) {
+  return (
+    <PasswordField
+      form={form}
+      name="password"
+      label="Password"
+      autoComplete="new-password"
+      placeholder="Create a password"
+      hint="If you already have an account, its password stays as it is."
+      required
+    />
+  )
+}
 
 const invitationQuery = (token: string) =>
   queryOptions({
