@@ -19,7 +19,7 @@ test('a feed is added, previewed and synced, and the catalogue is published', as
 
   await page.getByRole('button', { name: 'Sync History' }).click()
   await page.getByText('View 1 error').click()
-  await expect(page.getByText('Row 2 (B): price is not a number of 0 or more.')).toBeVisible()
+  await expect(page.getByText('Row 3 (B): price is not a number of 0 or more.')).toBeVisible()
   await page.getByRole('button', { name: 'Field Ownership' }).click()
   await page.getByLabel('Price', { exact: true }).selectOption('Me')
   await expect(page.getByLabel('Price', { exact: true })).toHaveValue('merchant')
