@@ -172,6 +172,8 @@ export function startTour(page: Page, deletions?: RegExp) {
       const tab = page.locator('main').getByRole('tab', { name, exact: true }).first()
       if (!(await tab.isVisible())) continue
       await tab.click()
+      // The panel before stays until the next one is ready.
+      await expect(tab).toHaveAttribute('aria-selected', 'true')
       await settle(null)
       unasked.push(...(await pressDeletions(names)))
     }

@@ -52,8 +52,8 @@ test('an invited cashier joins by the mailed link and begins at the till', async
 
   await page.goto(linkIn(mail))
   await page.getByRole('button', { name: 'Accept invitation' }).click()
-  await expect(page.getByRole('alert')).toHaveText('This invitation has already been used.')
-  await page.getByRole('link', { name: 'Sign in' }).click()
+  await expect(page.getByRole('heading', { name: 'This invitation has already been used' })).toBeVisible()
+  await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page).toHaveURL(/\/sales$/)
 })
 

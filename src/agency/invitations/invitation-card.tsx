@@ -13,7 +13,7 @@ import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthLayout } from '@/shared/sign-in/auth-layout'
 import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
 import { HaveAccount } from '@/shared/sign-in/have-account'
-import { invitationSignInPath } from '@/shared/sign-in/invitation-sign-in-path'
+import { isUsedInvitation, UsedInvitation } from '@/shared/sign-in/used-invitation'
 
 /** Accepting never changes the password of an account that is in use, whatever was typed. */
 export function InvitedPasswordField({ form }: { form: ZodForm<{ password: string }> }) {
@@ -92,7 +92,6 @@ export function InvitationCard(props: Props) {
 
 function Card({ eyebrow, title, subtitle, done, nextPath, failure, isOwnAccount, children }: Props) {
   const { token, brandName, isUsed } = useInvitation()
-  const ownAccount = useOwnAccount()
   const { pathname, search } = useLocation()
   const frame = { eyebrow, documentTitle: `Invitation · ${brandName}` }
   if (!token)
@@ -119,21 +118,13 @@ function Card({ eyebrow, title, subtitle, done, nextPath, failure, isOwnAccount,
         </AuthButton>
       </AuthLayout>
     )
-  // Its mail is where some look for the way in for weeks.
-  if (isUsed)
-    return (
-      <AuthLayout {...frame} title="This invitation has already been used">
-        <AuthButton type="button" onClick={() => window.location.assign(nextPath)}>
-          {ownAccount ? 'Continue' : 'Sign in'}
-        </AuthButton>
-      </AuthLayout>
-    )
+  if (isUsed || isUsedInvitation(failure)) return <UsedInvitation {...frame} nextPath={nextPath} />
   return (
     <AuthLayout
       {...frame}
       title={title}
       subtitle={subtitle}
-      footer={<HaveAccount signInPath={invitationSignInPath(pathname + search, failure, nextPath)} />}
+      footer={<HaveAccount signInPath={signInTo(pathname + search)} />}
     >
       {children}
     </AuthLayout>

@@ -13,7 +13,7 @@ import { AuthLayout, type AuthLayoutProps } from '@/shared/sign-in/auth-layout'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { confirmedEmailQuery } from '@/shared/sign-in/confirmed-email'
 import { HaveAccount } from '@/shared/sign-in/have-account'
-import { invitationSignInPath } from '@/shared/sign-in/invitation-sign-in-path'
+import { isUsedInvitation, UsedInvitation } from '@/shared/sign-in/used-invitation'
 
 /** The message for each rejection, by a marker in the backend's error; the first match wins. */
 const REFUSALS: [marker: string, text: string][] = [
@@ -58,14 +58,19 @@ function checkPasswords(password: string, confirmation: string): string {
   return password === confirmation ? '' : 'Those passwords do not match.'
 }
 
-function Card(props: AuthLayoutProps) {
+function useFrame() {
   const name = usePlatformDisplayName()
-  return <AuthLayout eyebrow="Invitation" documentTitle={`Invitation · ${name}`} {...props} />
+  return { eyebrow: 'Invitation', documentTitle: `Invitation · ${name}` }
+}
+
+function Card(props: AuthLayoutProps) {
+  return <AuthLayout {...useFrame()} {...props} />
 }
 
 /** Where the link in a store's invitation leads. */
 export default function JoinPage() {
   const { user } = useAuth()
+  const frame = useFrame()
   const [parameters] = useSearchParams()
   const token = parameters.get('token') ?? ''
   const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
@@ -107,6 +112,7 @@ export default function JoinPage() {
       </Card>
     )
   }
+  if (isUsedInvitation(accept.error)) return <UsedInvitation {...frame} nextPath="/dashboard-redirect" />
   return (
     <Card
       title="Accept your invitation"
@@ -115,11 +121,7 @@ export default function JoinPage() {
           ? `You join with the account that you are signed in to: ${user.email}`
           : 'Choose a password to finish setting up your account.'
       }
-      footer={
-        <HaveAccount
-          signInPath={invitationSignInPath(`/join?token=${token}`, accept.error, '/dashboard-redirect')}
-        />
-      }
+      footer={<HaveAccount signInPath={`/login?redirect=${encodeURIComponent(`/join?token=${token}`)}`} />}
     >
       {/* A form for the sake of password managers; only the button sends it. */}
       <form className="flex flex-col gap-5">
