@@ -7,7 +7,7 @@ export default defineConfig({
   outputDir: 'test-results',
   globalSetup: './tests/support/global-setup.ts',
   fullyParallel: true,
-  workers: testWorkers() ?? '75%',
+  workers: testWorkers(),
   forbidOnly: Boolean(process.env.CI),
   reporter: [['list']],
   timeout: 180_000,

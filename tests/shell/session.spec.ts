@@ -97,7 +97,15 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
   await form.getByPlaceholder('Enter customer name').fill('Ada')
   await form.getByPlaceholder('Enter email address').fill('ada@e2e.test')
   await form.getByPlaceholder('Enter phone number').fill('0700')
-  await store.client.auth.signOut({ scope: 'others' })
+  // Not before the save is on its way: another request might find out first, and the question cover the button.
+  let isEnded = false
+  await page.route('**/v1/**', async (route) => {
+    if (!isEnded && route.request().postData()?.includes('ada@e2e.test')) {
+      isEnded = true
+      await store.client.auth.signOut({ scope: 'others' })
+    }
+    await route.continue()
+  })
   await form.getByRole('button', { name: 'Add Customer' }).click()
 
   await expect(page.getByText('Session expired')).toBeVisible()

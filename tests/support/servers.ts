@@ -20,7 +20,7 @@ const CARD_KEYS = {
 }
 
 /** An embedded database answers one request at a time, and would hold up more workers than this. */
-const WORKERS_PER_SERVER = 3
+const WORKERS_PER_SERVER = 2
 
 /** In the test runner's own process: the servers of each deployment mode, started when a worker first asks for one. */
 export async function openServerPool(): Promise<() => Promise<void>> {
