@@ -24,6 +24,7 @@ async function run(name: string): Promise<string[]> {
   return measure()
 }
 
+const { fetch } = globalThis
 const failures: string[] = []
 let currentName = ''
 function fail(error: unknown): void {
@@ -43,6 +44,8 @@ for (const name of names) {
     for (const line of lines) console.log(`  ${line}`)
     failures.push(...lines.filter(isOverLimit).map((line) => `${name}: ${line.trim()}`))
   }, fail)
+  // Some send the client's requests straight to their own backend.
+  globalThis.fetch = fetch
   console.log(`  (ran ${secondsSince(began)})`)
 }
 console.log(

@@ -36,11 +36,15 @@ async function openTown() {
   }
   const backend = await openTestBackend({ ...direct, database })
   backend.settings.databaseUrl = proxy.url
+  /** Mail programs show a mail that arrived twice under one id once. */
+  const mailed = new Map<string | undefined, string>()
+  backend.sendMail = async ({ subject }, identity) => void mailed.set(identity?.id, subject)
   const registry = registryOf(await discoverJobs())
   let stopWorker = await startWorker(backend, registry)
   return {
     direct: direct.database,
     backend,
+    mailed,
     proxy,
     /** The program vanishes with all that it had begun, and starts anew. */
     restart: async () => {
@@ -159,10 +163,9 @@ test.runIf(SERVER)(
       expect(stored).toEqual({ sales: store.sold.length, stock: STOCK - store.sold.length })
     }
     const sold = [...unlucky.sold, ...other.sold].sort()
-    const mailed = () => town.backend.mails.map(({ subject }) => subject).sort()
-    await expect.poll(() => new Set(mailed()).size, PATIENCE).toBe(sold.length)
-    expect(mailed()).toEqual(sold)
-    // A receiver knows a webhook that was repeated by its id.
+    // What was sent just before the program vanished is sent again under its id, mails and webhooks alike.
+    await expect.poll(() => town.mailed.size, PATIENCE).toBe(sold.length)
+    expect([...town.mailed.values()].sort()).toEqual(sold)
     const messages = () => new Set(other.receiver.requests.map(({ json }) => Object(json).id))
     await expect.poll(() => messages().size, PATIENCE).toBe(other.sold.length)
     await town.close()
