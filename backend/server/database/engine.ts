@@ -83,7 +83,13 @@ export class Engine extends PGlite {
     const startParams = [...PGlite.defaultStartParams, ...configuration.flatMap((one) => ['-c', one])]
     const fs = new Folder(folder)
     const engine = new Engine({ fs, parsers, startParams })
-    await engine.waitReady
+    try {
+      await engine.waitReady
+    } catch (error) {
+      // Its thread would keep the whole memory of the database.
+      fs.watchdog?.close()
+      throw error
+    }
     engine.watchdog = fs.watchdog
     const { Module } = engine
     // Its file system ignores PostgreSQL's fsync calls.

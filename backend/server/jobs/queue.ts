@@ -11,6 +11,8 @@ const FIRST_RETRY_SECONDS = 30
 const LONGEST_RETRY_SECONDS = 3600
 /** A job that was interrupted on its last attempt is resumed, but one that kills the process not for ever. */
 const SPARE_ATTEMPTS = 3
+const DISK_FULL = '53100'
+const DISK_FULL_RETRY_SECONDS = 60
 
 export interface ClaimedJob {
   id: number
@@ -101,6 +103,13 @@ async function settle(
   } else if (!failure) await remove(database, claimed)
   else if (shutdown?.aborted)
     await putBack(database, claimed, { afterSeconds: 0, attempts: claimed.attempts - 1 })
+  else if (Object(failure).code === DISK_FULL)
+    // That may last for a night, and what was to be done is still due afterwards.
+    await putBack(database, claimed, {
+      afterSeconds: DISK_FULL_RETRY_SECONDS,
+      attempts: claimed.attempts - 1,
+      failure,
+    })
   else if (isLastAttempt || failure instanceof PermanentFailure) await giveUp(database, claimed, failure)
   else {
     const afterSeconds = retryDelay(claimed.attempts, failure)
