@@ -1,3 +1,4 @@
+import { statfs } from 'node:fs/promises'
 import type { PGlite } from '@electric-sql/pglite'
 import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
@@ -10,6 +11,14 @@ type Subscription = { channel: string; onNotify: (payload: string) => void; onGa
 const queries = (on: Pick<PGlite, 'query'>): Queries => ({
   query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
 })
+
+/** The embedded database breaks down where it can't write its log, whose files have 16 MB. */
+export const LEAST_ROOM = 2 * 16 * 1024 ** 2
+
+export async function hasRoom(folder: string, bytes = LEAST_ROOM): Promise<boolean> {
+  const { bavail, bsize } = await statfs(folder)
+  return bavail * bsize >= bytes
+}
 
 /** Runs the work within the time that the present sender has. */
 async function inTime<T>(engine: Engine, work: () => Promise<T>): Promise<T> {
@@ -27,6 +36,8 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
   let schemaVersion = 0
 
   async function restart(crashed: Engine): Promise<Engine> {
+    // Everybody who asks would try in vain, and a start that fails never gives its memory back.
+    if (!(await hasRoom(folder))) throw Object.assign(new Error('The disk is full'), { code: '53100' })
     await crashed.close()
     const next = await Engine.start(folder, configuration)
     for (const { channel, onNotify } of subscriptions) await next.listen(channel, onNotify)

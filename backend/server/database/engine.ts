@@ -83,13 +83,7 @@ export class Engine extends PGlite {
     const startParams = [...PGlite.defaultStartParams, ...configuration.flatMap((one) => ['-c', one])]
     const fs = new Folder(folder)
     const engine = new Engine({ fs, parsers, startParams })
-    try {
-      await engine.waitReady
-    } catch (error) {
-      // Its thread would keep the whole memory of the database.
-      fs.watchdog?.close()
-      throw error
-    }
+    await engine.waitReady
     engine.watchdog = fs.watchdog
     const { Module } = engine
     // Its file system ignores PostgreSQL's fsync calls.
