@@ -1,7 +1,7 @@
-import { statfs } from 'node:fs/promises'
 import type { PGlite } from '@electric-sql/pglite'
 import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
+import { hasRoom } from './room.ts'
 import { currentSender } from './sender.ts'
 import { Turns } from './turns.ts'
 import { processorMs } from './watchdog.ts'
@@ -11,14 +11,6 @@ type Subscription = { channel: string; onNotify: (payload: string) => void; onGa
 const queries = (on: Pick<PGlite, 'query'>): Queries => ({
   query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
 })
-
-/** The embedded database breaks down where it can't write its log, whose files have 16 MB. */
-export const LEAST_ROOM = 2 * 16 * 1024 ** 2
-
-export async function hasRoom(folder: string, bytes = LEAST_ROOM): Promise<boolean> {
-  const { bavail, bsize } = await statfs(folder)
-  return bavail * bsize >= bytes
-}
 
 /** Runs the work within the time that the present sender has. */
 async function inTime<T>(engine: Engine, work: () => Promise<T>): Promise<T> {

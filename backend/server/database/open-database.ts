@@ -3,10 +3,11 @@ import { cp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Settings, StartError } from '../settings.ts'
 import type { Database } from './database.ts'
-import { hasRoom, LEAST_ROOM, openEmbedded } from './embedded.ts'
+import { openEmbedded } from './embedded.ts'
 import { vacuumChangedTables } from './housekeeping.ts'
 import { isCollision } from './in-place.ts'
 import { openRemote } from './remote.ts'
+import { hasRoom, isDiskFull, LEAST_ROOM } from './room.ts'
 import { ensureSchema, NewerSchema, RowsDontFit, schemaScript } from './schema.ts'
 import { oneAtATime } from './updates.ts'
 
@@ -53,8 +54,6 @@ function explain(error: unknown, database: string): unknown {
     )
   return error
 }
-
-const isDiskFull = (error: unknown) => ['ENOSPC', 'EDQUOT', '53100'].includes(Object(error).code)
 
 /** The same error, or that of a full disk if that must be the cause. */
 async function causeOf(error: unknown, folder: string): Promise<unknown> {
