@@ -36,7 +36,7 @@ export const isUnanswered = (error: unknown): boolean =>
   isNetworkError(error) || normalizeBackendError(error).code === DATABASE_LOST
 
 /** A table, column or procedure as this page knows it is gone: the program was updated after the page had been opened. */
-const FROM_OLDER_VERSION = /^PGRST20[0245]$/
+const FROM_OLDER_VERSION = /^(PGRST20[0245]|42703)$/
 
 /** The error's message, or the fallback if it has none. */
 export function getErrorMessage(error: unknown, fallback: string): string {
