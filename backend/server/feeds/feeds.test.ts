@@ -245,6 +245,19 @@ test('texts of shop systems lose their markup, and codes their apostrophes', asy
   ).toEqual([{ description: 'Caf\u00e9 \u2013 90\u00b0\n&unknown;', barcode: '0012', condition: 'used' }])
 })
 
+test('a title above the headers is skipped, and a price that was cut off is not taken for a lower one', async () => {
+  const { sync, catalogue } = await openStore()
+  const title = 'Stock list, March 2026\n\nPrinted,1.3.2026'
+  const prices = async () => (await catalogue()).map(({ price }) => price)
+  await sync(`${title}\nsku,name,stock,price\nA,Tea,3,5\nB,Mug,4,1990\nC,Pot,4,20\n`)
+  expect(await prices()).toEqual([5, 1990, 20])
+  expect(await sync(`${title}\nsku,name,stock,price\nA,Tea,3,6\nB,Mug,4,19`)).toMatchObject({
+    status: 'partial',
+    errors: [{ row: 0 }, { row: 6, sku: 'B', reason: expect.stringContaining('stops in the middle') }],
+  })
+  expect(await prices()).toEqual([6, 1990, 20])
+})
+
 test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {
   const { shop, sync, call, catalogue } = await openStore()
   for (const [feed, reason] of [
