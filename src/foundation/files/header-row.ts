@@ -9,16 +9,14 @@ const countFilled = (row: readonly string[]) => row.filter((cell) => cell.trim()
 const isNumber = (cell: string) => /^[\d.,\s]*\d$/.test(cell)
 
 /**
- * Which of the rows, none of them blank, holds the headers. Reports have a title above them, a date and perhaps the
- * branch: few cells where the others fill many.
+ * Which of the rows, none of them blank, holds the headers. Reports have a title above them, perhaps with a date and the
+ * branch: fewer cells than the other rows, or one with a number.
  */
 export function headerRowOf(rows: readonly string[][]): number {
   const firstRows = rows.slice(0, LINES_LOOKED_AT)
-  const counts = firstRows.map(countFilled)
-  const usual = counts.toSorted((one, other) => one - other)[counts.length >> 1] ?? 0
-  const at = counts.findIndex((count) => count > usual / 2)
-  const isFound = at > 0 && !firstRows[at]?.some(isNumber)
-  let first = isFound ? at : 0
+  const usual = firstRows.map(countFilled).toSorted((one, other) => one - other)[firstRows.length >> 1] ?? 0
+  let first = firstRows.findIndex((row) => countFilled(row) > usual / 2 && !row.some(isNumber))
+  if (first < 0) first = 0
   while (isComment(rows[first])) first++
   return first
 }

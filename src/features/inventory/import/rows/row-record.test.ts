@@ -87,7 +87,7 @@ test.each<[string, string, string[][]]>([
   ],
   [
     'a report’s date and branch above the headers',
-    'Report,Stock,Branch,Main Street\nSKU,Name,Brand,Price,Cost,Stock,Barcode,Size\nA,Tea,Leaf,5,2,3,1,S\nB,Mug,Leaf,5,2,3,2,S',
+    'Report,Stock,Branch,Main Street,31.12.2026\nSKU,Name,Brand,Price,Cost,Stock,Barcode,Size\nA,Tea,Leaf,5,2,3,1,S\nB,Mug,Leaf,5,2,3,2,S',
     [
       ['SKU', 'Name', 'Brand', 'Price', 'Cost', 'Stock', 'Barcode', 'Size'],
       ['A', 'Tea', 'Leaf', '5', '2', '3', '1', 'S'],
