@@ -149,11 +149,7 @@ function readValues(
 }
 
 /** The name of the match column says whether it holds SKUs, variant ids or product ids. */
-export function importRowsOf(
-  file: ValuesFile,
-  fields: Field[],
-  mapping: SpecColumnMapping,
-): SpecImportRow[] {
+export function importRowsOf(file: ValuesFile, fields: Field[], mapping: SpecColumnMapping): SpecImportRow[] {
   const { columns, rows, rowNumbers } = file
   const decimalMark = markOf(file, fields, mapping)
   const kind = VARIANT_ID.test(mapping.match)
