@@ -258,6 +258,19 @@ test('a title above the headers is skipped, and a price that was cut off is not 
   expect(await prices()).toEqual([6, 1990, 20])
 })
 
+test('a price of 0 gives away nothing that had a price', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,stock\nA,Tea,10,5\nB,Mug,9,5\n')
+  expect(await sync('sku,name,price,stock\nA,Tea,0,4\nB,Mug,8,5\n')).toMatchObject({
+    status: 'partial',
+    errors: [{ sku: 'A', reason: expect.stringContaining('Prices of 0') }],
+  })
+  expect(await catalogue()).toMatchObject([
+    { price: 10, stock: 4 },
+    { price: 8, stock: 5 },
+  ])
+})
+
 test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {
   const { shop, sync, call, catalogue } = await openStore()
   for (const [feed, reason] of [
