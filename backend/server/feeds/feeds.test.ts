@@ -258,6 +258,15 @@ test('a title above the headers is skipped, and a price that was cut off is not 
   expect(await prices()).toEqual([6, 1990, 20])
 })
 
+test('a feed that spells a SKU in other letters makes no second product of it', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  await sync('sku,name,price,stock\ntea-1,Tea,10,5\nmug,Mug,9,5\n')
+  await rows('update inventory_tracking set stock = stock - 1 where store_id = $1')
+  await sync('sku,name,price,stock\nTEA-1,Tea,12,5\nmug,Mug,9,5\nMUG,Big mug,9,5\n')
+  const stock = (await catalogue()).map((row) => [row.sku, row.stock])
+  expect(Object.fromEntries(stock)).toEqual({ 'tea-1': 4, mug: 4, MUG: 5 })
+})
+
 test('a price of 0 gives away nothing that had a price', async () => {
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,stock\nA,Tea,10,5\nB,Mug,9,5\n')

@@ -116,6 +116,25 @@ async function dropCutRow({ database }: Backend, source: Source, feed: Feed) {
   feed.errors.push({ row: last.row, sku: last.sku, reason: CUT_ROW })
 }
 
+/** Spells the SKUs of a feed as the store does: "TEA-1" is no second product beside "tea-1", unless the feed has both. */
+async function adoptSkus({ database }: Backend, { store_id }: Source, feed: Feed) {
+  const items = feed.products.flat()
+  const skus = new Set(items.map(({ sku }) => sku))
+  const spellings = await database.query<{ given: string; own: string }>(
+    `select given, min(v.sku) as own from jsonb_array_elements_text($2::text::jsonb) given
+     join product_variants v on v.store_id = $1 and lower(v.sku) = lower(given) and v.deleted_at is null
+     group by given having not bool_or(v.sku = given)`,
+    [store_id, JSON.stringify([...skus])],
+  )
+  const ownSpellings = new Map(spellings.map(({ given, own }) => [given, own]))
+  for (const item of items) {
+    const own = ownSpellings.get(item.sku)
+    if (!own || skus.has(own)) continue
+    skus.add(own)
+    item.sku = own
+  }
+}
+
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
 export async function runImport(
   backend: Backend,
@@ -133,6 +152,7 @@ export async function runImport(
     const feed = await readRecords(await load(), await currencyOf(backend, source.store_id), isFeed)
     total = feed.products.flat().length + feed.errors.length
     if (!total) throw brokenFeed('The feed holds no products.')
+    if (isFeed) await adoptSkus(backend, source, feed)
     if (isFeed) await requireColumns(backend, source.store_id, feed)
     await dropCutRow(backend, source, feed)
     tally.errors = feed.errors
