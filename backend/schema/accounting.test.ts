@@ -206,6 +206,26 @@ describe('a journal entry', () => {
     expect((await post('COLLECTION', 'invoice-1', lines)).error).toBeNull()
   })
 
+  test('changes no year that is closed, until its closing entry is taken back', async () => {
+    const transfer = (type: string, day: string, [debited, credited]: [string, string]) =>
+      post(
+        type,
+        null,
+        [
+          [debited, 5, 0],
+          [credited, 0, 5],
+        ],
+        owner,
+        { entry_date: day },
+      )
+    await transfer('CLOSING', '2024-12-31', ['4001', '3002'])
+    const late = await transfer('MANUAL', '2024-12-30', ['6002', '1002'])
+    expect(late.error?.message).toContain('closed up to December 31, 2024')
+    expect((await transfer('MANUAL', '2025-01-01', ['6002', '1002'])).error).toBeNull()
+    await transfer('CLOSING', '2024-12-31', ['3002', '4001'])
+    expect((await transfer('CORRECTION', '2024-12-30', ['6002', '1002'])).error).toBeNull()
+  })
+
   test('comes from those whose work it records, and only through the procedure', async () => {
     const lines: Line[] = [
       ['1001', 5, 0],
