@@ -65,7 +65,8 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       postJournalEntryAtomic(storeId, ...toPosting(entry, retry.keyFor(JSON.stringify(entry)))),
     invalidates: [BOOKS],
     successToast: successToast('Journal entry created successfully'),
-    errorToast: failureToast('Failed to create journal entry'),
+    errorToast: ({ message }) =>
+      failureToast(message.startsWith('The books are closed') ? message : 'Failed to create journal entry'),
   })
   const form: ZodForm<ManualEntryDraft, ManualEntry> = useZodForm({
     schema: manualEntrySchema,
