@@ -272,7 +272,9 @@ begin
   end if;
 
   if kind like '%COGS' then
-    due := jsonb_build_object('5001', greatest(0, takings.cost), '1201', -greatest(0, takings.cost));
+    -- Cost prices may be finer than cents.
+    takings.cost := greatest(0, round(takings.cost, 2));
+    due := jsonb_build_object('5001', takings.cost, '1201', -takings.cost);
     -- A cost price may have changed since the till read it.
     select jsonb_agg(line || jsonb_build_object('debit_amount', greatest(0, amount), 'credit_amount', greatest(0, -amount))) into lines
     from jsonb_array_elements(lines) line, lateral (select (

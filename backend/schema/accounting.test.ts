@@ -279,7 +279,7 @@ describe('a journal entry', () => {
   test('of a till is what its sale comes to, on the day of the sale, and nothing else ends the wait for it', async () => {
     const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
       `with product as (insert into products (store_id, name) values ($1, 'Lamp') returning id),
-         variant as (insert into product_variants (store_id, product_id, sku, price, cost_price) select $1, id, 'SOLD', 50, 30 from product returning id),
+         variant as (insert into product_variants (store_id, product_id, sku, price, cost_price) select $1, id, 'SOLD', 50, 30.002 from product returning id),
          sale as (insert into sales (store_id, total, payment_method, subtotal_before_tax, tax_amount, discount_total, gift_card_amount, created_at)
            values ($1, 79, 'cash', 100, 9, 10, 20, '2026-03-31 22:30-04') returning id)
        insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal)

@@ -105,11 +105,11 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       </div>
       {kind === 'CLOSING' && (
         <Notice title="How to close a year">
-          Take the date of its last day and the amounts of its income statement: debit revenue, credit
-          expenses and whatever is marked "Less", and enter the net income as a credit to Retained Earnings (a
-          loss as a debit). Sales, expenses and payments that are entered for the year from then on count
-          today, and it takes no other journal entries. To reopen it, enter the same lines with debit and
-          credit swapped, as a closing entry of the same date.
+          Once its last day is over, take that date and the amounts of the income statement: debit revenue,
+          credit expenses and whatever is marked "Less", and enter the net income as a credit to Retained
+          Earnings (a loss as a debit). Sales, expenses and payments that are entered for the year from then
+          on count today, and it takes no other journal entries. To reopen it, enter the same lines with debit
+          and credit swapped, as a closing entry of the same date.
         </Notice>
       )}
       <TextareaField
