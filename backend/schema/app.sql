@@ -549,6 +549,12 @@ begin
   raise exception 'The request takes too long. Ask for fewer rows or embedded tables.' using errcode = '54001';
 end $$;
 
+/** Cancels a statement whose result would fill the memory, before it does. */
+create function app.refuse_length() returns json language plpgsql as $$
+begin
+  raise exception 'The response would be longer than 64 MB. Ask for fewer rows or columns.' using errcode = '54000';
+end $$;
+
 -- == sums that several domains share ==
 
 /** What the online store asks for a variant: the sale price where it is lower, else the online price, else the variant's own. */

@@ -1,4 +1,5 @@
 import type { Caller, Queries } from '../database/database.ts'
+import { jsonRows } from '../database/json-rows.ts'
 import { Budget, IN_TIME, needsDeadline } from './budget.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
 import { comparison, PATTERNS, valueCount } from './comparison.ts'
@@ -284,6 +285,7 @@ export class Statement {
   rows(node: Node, above?: { link: Link; alias: string }): string {
     const columns: string[] = []
     const joins: string[] = []
+    const embedded: string[] = []
     let counting = false
     for (const item of node.items) {
       if (item.kind === 'count' || (item.kind === 'column' && this.countsRows(node, item.path))) {
@@ -301,9 +303,13 @@ export class Statement {
       for (const column of link.columns) node.usedColumns.add(column)
       if (!embed.items.length || counting) continue
       const rows = this.rows(child, { link, alias: node.outer })
-      const json = link.single ? 'row_to_json(r)' : `coalesce(json_agg(r), '[]')`
-      joins.push(` left join lateral (select ${json} as j from (${rows}) r) ${child.outer}j on true`)
-      columns.push(`${child.outer}j.j as ${quoted(embed.alias)}`)
+      const json = `${child.outer}j.j`
+      const select = link.single
+        ? `select row_to_json(r) as j from (${rows}) r`
+        : `select coalesce(json_agg(r), '[]') as j from ${jsonRows(rows, embedded)}`
+      joins.push(` left join lateral (${select}) ${child.outer}j on true`)
+      embedded.push(json)
+      columns.push(`${json} as ${quoted(embed.alias)}`)
     }
     const orders = counting ? [] : this.orders(node)
     const orderBy = (alias: string) =>
