@@ -6,7 +6,7 @@ import { jsonRows, LONGEST } from '../database/json-rows.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { asText, readJsonBody } from '../json.ts'
-import { holdResponse } from '../limits/unread.ts'
+import { holdInMemory } from '../limits/held-memory.ts'
 import { logFailure } from '../log.ts'
 import { personOf, requireMember } from './member.ts'
 
@@ -171,7 +171,7 @@ export function catalogCacheRoutes(backend: Backend): Hono {
     if (mode === 'refresh') return c.json({})
     // Megabytes of text are encoded much faster here than inside a response.
     const json = (text: string) => {
-      holdResponse(text.length)
+      holdInMemory(text.length)
       return c.body(Buffer.from(text), 200, { 'content-type': 'application/json' })
     }
     if (select) return json(`{"data":[${await listOf(backend, select, [storeId])}]}`)

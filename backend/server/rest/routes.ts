@@ -5,8 +5,8 @@ import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { bodyLimitOf, hasHugeNumber, isRecord, listsTooMuch, nestsTooDeep, readBodyText } from '../json.ts'
+import { holdInMemory } from '../limits/held-memory.ts'
 import { requestCounterOf } from '../limits/request-counter.ts'
-import { holdResponse } from '../limits/unread.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { encryptSecret } from '../vault.ts'
@@ -255,7 +255,7 @@ export function restRoutes(backend: Backend): Hono {
         storeContext,
         async (inside) => {
           const result = await execute(inside, catalogue, role, operation)
-          holdResponse(result.body?.reduce((sum, { length }) => sum + length, 0) ?? 0)
+          holdInMemory(result.body?.reduce((sum, { length }) => sum + length, 0) ?? 0)
           return operation.single ? singleRow(result) : result
         },
         sender,
