@@ -549,10 +549,20 @@ begin
   raise exception 'The request takes too long. Ask for fewer rows or embedded tables.' using errcode = '54001';
 end $$;
 
-/** Cancels a statement whose result would fill the memory, before it does. */
-create function app.refuse_length() returns json language plpgsql as $$
+/**
+ * Returns a row of a list that the statement builds, and ends the statement once its rows come to more than a response may
+ * hold: the database would build the list in its memory, which others need too. Lists inside rows are counted by depth.
+ */
+create function app.counted(list_row json, depth integer default 0) returns json language plpgsql strict as $$
+declare
+  counter text := 'app.length_' || depth;
+  bytes bigint := pg_column_size(list_row) + coalesce(nullif(current_setting(counter, true), ''), '0')::bigint;
 begin
-  raise exception 'The response would be longer than 64 MB. Ask for fewer rows or columns.' using errcode = '54000';
+  if bytes > 64000000 then
+    raise exception 'The response would be longer than 64 MB. Ask for fewer rows or columns.' using errcode = '54000';
+  end if;
+  perform set_config(counter, bytes::text, true);
+  return list_row;
 end $$;
 
 -- == sums that several domains share ==

@@ -2,7 +2,6 @@ import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { asCaller } from '../database/database.ts'
-import { jsonRows, LONGEST } from '../database/json-rows.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { asText, readJsonBody } from '../json.ts'
@@ -54,7 +53,7 @@ function readAll<Found extends object>(backend: Backend, sql: string, values: un
 async function listOf(backend: Backend, select: string, values: unknown[]): Promise<string> {
   const [rows] = await readAll<{ json: string | null }>(
     backend,
-    `select json_agg(r)::text as json from ${jsonRows(select)}`,
+    `select json_agg(app.counted(row_to_json(r)))::text as json from (${select}) r`,
     values,
   )
   return rows?.json?.slice(1, -1) ?? ''
@@ -75,15 +74,12 @@ function withoutRepeats(list: string, length: number): string {
 const columnsOf =
   (names: string[], longNames: string[]) =>
   async (backend: Backend, select: string, values: unknown[]): Promise<string> => {
-    const lists = names.map((name) => `json_agg("${name}")::text as "${name}"`)
-    const bytes = ['0', ...longNames.map((name) => `coalesce(pg_column_size(to_json("${name}")), 0)`)].join(
-      ' + ',
-    )
+    const listOfColumn = (name: string) =>
+      longNames.includes(name) ? `json_agg(app.counted(to_json("${name}")))` : `json_agg("${name}")`
+    const lists = names.map((name) => `${listOfColumn(name)}::text as "${name}"`)
     const [row] = await readAll<Record<string, string>>(
       backend,
-      `select count(*)::text as length, ${lists.join()}
-       from (select *, sum(${bytes}) over (rows unbounded preceding) as bytes from (${select}) r) r
-       where bytes <= ${LONGEST} or app.refuse_length() is not null having count(*) > 0`,
+      `select count(*)::text as length, ${lists.join()} from (${select}) r having count(*) > 0`,
       values,
     )
     if (!row) return ''
@@ -95,8 +91,17 @@ const columnsOf =
     return `{"length":${length},"columns":{${columns.join()}}}`
   }
 
+const isTooLong = (error: unknown) => error instanceof Error && 'code' in error && error.code === '54000'
+
+/** Products with long descriptions are read a few at a time. */
+const productsInTurns: typeof readInTurns = (backend, storeId, view, write, rowsATurn) =>
+  readInTurns(backend, storeId, view, write, rowsATurn).catch((error: unknown) => {
+    if (!isTooLong(error)) throw error
+    return readInTurns(backend, storeId, view, write, Math.ceil(rowsATurn / 16))
+  })
+
 /** The embedded database does one thing at a time, and scans and sales are not to wait for a large catalogue. */
-async function productsInTurns(
+async function readInTurns(
   backend: Backend,
   storeId: unknown,
   view: ProductView,

@@ -239,6 +239,12 @@ describe('reads', () => {
     expect(isWhole).toBe(true)
     const { error } = await names('a:name, b:name, c:name, d:name, e:name')
     expect(error?.message).toMatch(/longer than 64 MB/)
+    // The database stops at the row with which the list becomes too long.
+    const rows = `select nextval('built'), repeat('x', 10000000) from generate_series(1, 50)`
+    await backend.database.script('create sequence built')
+    const list = backend.database.query(`select json_agg(app.counted(row_to_json(r))) from (${rows}) r`)
+    await expect(list).rejects.toThrow(/longer than 64 MB/)
+    expect(await backend.database.query('select last_value::int as rows from built')).toEqual([{ rows: 7 }])
     await backend.database.script('delete from writers where id > 2')
   })
 

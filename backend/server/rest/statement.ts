@@ -1,5 +1,4 @@
 import type { Caller, Queries } from '../database/database.ts'
-import { jsonRows } from '../database/json-rows.ts'
 import { Budget, IN_TIME, needsDeadline } from './budget.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
 import { comparison, PATTERNS, valueCount } from './comparison.ts'
@@ -282,10 +281,9 @@ export class Statement {
   }
 
   /** The rows of a node as a select; `link` ties them to the row above. */
-  rows(node: Node, above?: { link: Link; alias: string }): string {
+  rows(node: Node, above?: { link: Link; alias: string }, depth = 0): string {
     const columns: string[] = []
     const joins: string[] = []
-    const embedded: string[] = []
     let counting = false
     for (const item of node.items) {
       if (item.kind === 'count' || (item.kind === 'column' && this.countsRows(node, item.path))) {
@@ -302,14 +300,12 @@ export class Statement {
     for (const { embed, link, node: child } of node.embeds) {
       for (const column of link.columns) node.usedColumns.add(column)
       if (!embed.items.length || counting) continue
-      const rows = this.rows(child, { link, alias: node.outer })
-      const json = `${child.outer}j.j`
-      const select = link.single
-        ? `select row_to_json(r) as j from (${rows}) r`
-        : `select coalesce(json_agg(r), '[]') as j from ${jsonRows(rows, embedded)}`
-      joins.push(` left join lateral (${select}) ${child.outer}j on true`)
-      embedded.push(json)
-      columns.push(`${json} as ${quoted(embed.alias)}`)
+      const rows = this.rows(child, { link, alias: node.outer }, depth + 1)
+      const json = link.single
+        ? 'row_to_json(r)'
+        : `coalesce(json_agg(app.counted(row_to_json(r), ${depth + 1})), '[]')`
+      joins.push(` left join lateral (select ${json} as j from (${rows}) r) ${child.outer}j on true`)
+      columns.push(`${child.outer}j.j as ${quoted(embed.alias)}`)
     }
     const orders = counting ? [] : this.orders(node)
     const orderBy = (alias: string) =>
