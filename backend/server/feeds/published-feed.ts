@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Backend } from '../backend.ts'
+import { jsonRows } from '../database/json-rows.ts'
 
 const PRODUCTS_A_TURN = 2500
 /** Of descriptions; others wait for a turn, and need the memory of the database too. */
@@ -52,12 +53,11 @@ const TURN = `
     where v.is_active is not false and s.price > 0
     group by v.product_id
   )
-  select (select id from page order by id desc limit 1) as last, json_strip_nulls(json_agg(app.counted(row_to_json(r))))::text as products from (
+  select (select id from page order by id desc limit 1) as last, json_strip_nulls(json_agg(r))::text as products from ${jsonRows(`
     select p.id, p.name, p.description, p.brand, p.image, p.tags,
       (select name from categories where id = p.category_id) as category,
       (select name from subcategories where id = p.subcategory_id and deleted_at is null) as subcategory, sold.variants
-    from page p join sold on sold.product_id = p.id order by p.id
-  ) r`
+    from page p join sold on sold.product_id = p.id order by p.id`)}`
 
 /** The products on sale, a batch at a time so that the till doesn't wait. */
 export async function* publishedProducts(

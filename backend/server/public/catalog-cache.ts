@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { asCaller } from '../database/database.ts'
+import { jsonRows } from '../database/json-rows.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { asText, readJsonBody } from '../json.ts'
@@ -53,7 +54,7 @@ function readAll<Found extends object>(backend: Backend, sql: string, values: un
 async function listOf(backend: Backend, select: string, values: unknown[]): Promise<string> {
   const [rows] = await readAll<{ json: string | null }>(
     backend,
-    `select json_agg(app.counted(row_to_json(r)))::text as json from (${select}) r`,
+    `select json_agg(r)::text as json from ${jsonRows(select)}`,
     values,
   )
   return rows?.json?.slice(1, -1) ?? ''
@@ -75,7 +76,9 @@ const columnsOf =
   (names: string[], longNames: string[]) =>
   async (backend: Backend, select: string, values: unknown[]): Promise<string> => {
     const listOfColumn = (name: string) =>
-      longNames.includes(name) ? `json_agg(app.counted(to_json("${name}")))` : `json_agg("${name}")`
+      longNames.includes(name)
+        ? `json_agg(case when pg_column_size("${name}") > 100 then app.counted(to_json("${name}")) else to_json("${name}") end)`
+        : `json_agg("${name}")`
     const lists = names.map((name) => `${listOfColumn(name)}::text as "${name}"`)
     const [row] = await readAll<Record<string, string>>(
       backend,

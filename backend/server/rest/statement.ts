@@ -1,4 +1,5 @@
 import type { Caller, Queries } from '../database/database.ts'
+import { jsonRows } from '../database/json-rows.ts'
 import { Budget, IN_TIME, needsDeadline } from './budget.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
 import { comparison, PATTERNS, valueCount } from './comparison.ts'
@@ -302,9 +303,9 @@ export class Statement {
       if (!embed.items.length || counting) continue
       const rows = this.rows(child, { link, alias: node.outer }, depth + 1)
       const json = link.single
-        ? 'row_to_json(r)'
-        : `coalesce(json_agg(app.counted(row_to_json(r), ${depth + 1})), '[]')`
-      joins.push(` left join lateral (select ${json} as j from (${rows}) r) ${child.outer}j on true`)
+        ? `select row_to_json(r) as j from (${rows}) r`
+        : `select coalesce(json_agg(r), '[]') as j from ${jsonRows(rows, depth + 1)}`
+      joins.push(` left join lateral (${json}) ${child.outer}j on true`)
       columns.push(`${child.outer}j.j as ${quoted(embed.alias)}`)
     }
     const orders = counting ? [] : this.orders(node)
