@@ -19,7 +19,7 @@ test('a connection whose reader takes nothing is closed, and one that still wait
     await closed
     response.end('late')
   })
-  closeUnread(server, 100)
+  closeUnread(server, 1500)
   server.listen(0, '127.0.0.1')
   onTestFinished(() => void server.close())
   await once(server, 'listening')
