@@ -114,9 +114,7 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
       checkout
         ? {
             title: paymentSuccessText(checkout.orders),
-            description: checkout.is_paid_twice
-              ? PAID_TWICE_TEXT
-              : 'You will receive email confirmations shortly.',
+            description: `You will receive email confirmations shortly.${checkout.is_paid_twice ? ` ${PAID_TWICE_TEXT}` : ''}`,
             variant: 'success',
           }
         : false,
