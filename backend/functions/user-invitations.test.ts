@@ -46,7 +46,7 @@ test('an invited person joins with the role that the manager chose, and signs in
   const visitor = backend.client()
   const accepting = { action: 'accept', token: lastToken(), name: ' Ada ', password: PASSWORD }
   expect(await call(visitor, { ...accepting, password: 'short' })).toMatchObject({ code: 'weak_password' })
-  expect(await call(visitor, accepting)).toEqual({ success: true })
+  expect(await call(visitor, accepting)).toEqual({ success: true, store_id: shop.id })
   expect(await call(visitor, accepting)).toMatchObject({ message: 'already_accepted' })
 
   const { data } = await visitor.auth.signInWithPassword({ email: 'ada@mail.example', password: PASSWORD })
@@ -93,7 +93,7 @@ test('who has an account joins signed in to it, and only with the address invite
   expect(await call(other, accepting)).toMatchObject({ message: 'invitation_email_mismatch' })
   const knownClient = backend.client()
   await knownClient.auth.signInWithPassword({ email: 'known@mail.example', password: PASSWORD })
-  expect(await call(knownClient, accepting)).toEqual({ success: true })
+  expect(await call(knownClient, accepting)).toEqual({ success: true, store_id: shop.id })
   const again = await knownClient.auth.signInWithPassword({ email: 'known@mail.example', password: PASSWORD })
   expect(again.error).toBeNull()
 })
@@ -119,7 +119,9 @@ test('an unconfirmed account goes to whoever holds the invitation, with their pa
   const squatter = backend.client()
   await squatter.auth.signUp({ email, password: 'the squatter’s own' })
   await invite(email)
-  expect(await call(backend.client(), { action: 'accept', token: lastToken(), password: PASSWORD })).toEqual({
+  expect(
+    await call(backend.client(), { action: 'accept', token: lastToken(), password: PASSWORD }),
+  ).toMatchObject({
     success: true,
   })
   expect((await squatter.from('roles').select('id')).status).toBe(401)

@@ -142,7 +142,7 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
     await confirmAddress(inside, id, passwordHash)
     await inside.query('select auth.join_store($1, $2)', [id, link])
   })
-  return { success: true }
+  return { success: true, store_id: invitation.store_id }
 }
 
 const ACTIONS: Record<string, EdgeFunction> = { create, resend, revoke, accept }

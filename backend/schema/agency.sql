@@ -464,7 +464,9 @@ begin
   from users u left join auth.accounts a on a.id = u.id where u.id = shop.owner_id;
 
   -- Someone who was invited may sign up instead. Only a proven address takes over the waiting record.
-  update agency_clients set store_id = store, status = 'active'
+  -- One invited by the address alone is listed under it until the store has a name.
+  update agency_clients set store_id = store, status = 'active',
+    name = case when name = contact_email then shop.store_name else name end
   where id = (select id from agency_clients
     where is_proven and agency_id = shop.agency_id and contact_email = address and store_id is null
     order by created_at limit 1 for update)

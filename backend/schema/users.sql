@@ -116,6 +116,14 @@ begin
     'Accepted the invitation as ' || invitation.role, 'admin');
 end $$;
 
+/** Whether the link of an invitation has let somebody in: then its page has nothing left to ask. */
+create function is_used_invitation(p_token text) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from user_invitations
+    where link_hash = encode(sha256(convert_to(p_token, 'UTF8')), 'hex') and status = 'accepted')
+$$;
+select app.callable('is_used_invitation', true);
+
 /** The general audit trigger skips permissions, which are copied to every member; a role's are logged here. */
 create function app.audit_role_permissions() returns trigger
 language plpgsql security definer set search_path = public as $$

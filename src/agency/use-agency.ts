@@ -18,3 +18,9 @@ export function useMayRead(): (section: AgencySection) => boolean {
   const rights = role === 'owner' ? ['all'] : (capabilities ?? DEFAULT_AGENCY_CAPABILITIES[role])
   return (section) => rights.includes('all') || rights.includes(section)
 }
+
+/** Whether the person may change what they read. Support requests take no more than reading them. */
+export function useMayChange(): (section: AgencySection) => boolean {
+  const [member] = useAgency().agency.agency_members
+  return (section) => section === 'support' || member?.role === 'owner' || member?.role === 'admin'
+}

@@ -29,6 +29,8 @@ async function tryEverySection(page: Page, own: string) {
       if (section === own) {
         await expect(page.getByRole('main').getByRole('heading', { level: 1 }).first()).toBeVisible()
         await expect(refusal).toBeHidden()
+        const readOnly = page.getByText('Only an owner or admin can change it.')
+        await expect(readOnly).toHaveCount(section === 'support' ? 0 : 1)
       } else await expect(refusal).toBeVisible()
     }
 }
@@ -96,6 +98,11 @@ test('a merchant sells wholesale beside the till, and another meets only the age
   await florist.goto(onHost(slug, '/terms'))
   await expect(florist).toHaveTitle('Terms of Service · Harbour Studio')
   await expect(florist.getByRole('banner')).toHaveText('Harbour Studio')
+  await florist.getByRole('banner').getByRole('link').click()
+  await expect(florist).toHaveTitle(/Dashboard/)
+  // The platform's site isn't theirs.
+  await florist.goto(onHost(slug, '/contact'))
+  await expect(florist).toHaveTitle(/Dashboard/)
   for (const file of ['/robots.txt', '/llms.txt'])
     expect(await (await florist.goto(onHost(slug, file)))?.text()).not.toContain('Merovant')
 

@@ -51,7 +51,6 @@ test('an invited cashier joins by the mailed link and begins at the till', async
   await expect(page.getByRole('button', { name: `Account of ${email}` })).toContainText(email)
 
   await page.goto(linkIn(mail))
-  await page.getByRole('button', { name: 'Accept invitation' }).click()
   await expect(page.getByRole('heading', { name: 'This invitation has already been used' })).toBeVisible()
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page).toHaveURL(/\/sales$/)
@@ -80,6 +79,9 @@ for (const [account, confirm] of [
     }
     await page.getByRole('button', { name: 'Accept invitation' }).click()
     await expect(page.getByRole('heading', { name: "You're all set!" })).toBeVisible()
+    if (!confirm) return
+    await page.getByRole('button', { name: 'Continue' }).click()
+    await expect(page.getByRole('button', { name: /^Second Job/ })).toBeVisible()
   })
 
 test('an alert opens its order in the store that got it, for those who work there', async ({ page }) => {

@@ -126,6 +126,11 @@ test('archiving a merchant who has not joined ends the invitation, until they ar
   expect(await join()).toMatch(/no longer valid/)
   expect(await inviteMerchant(agency, email)).toEqual({ id, emailed: true })
   expect(await join()).toMatchObject({ success: true })
+  // Invited without a name.
+  const detail = { p_agency_id: agency.id, p_client_id: id }
+  expect(await rpc(agency.owner.token, 'agency_client_detail', detail)).toMatchObject({
+    client: { name: 'Typo' },
+  })
 })
 
 test('a merchant invited again after a failed mail keeps one record, and the link opens one store', async () => {

@@ -1,13 +1,14 @@
 import { Briefcase, Lock } from 'lucide-react'
-import { useLocation } from 'react-router'
+import { Outlet, useLocation } from 'react-router'
 import { agencyDisplayName } from '@/foundation/auth/user-agencies'
 import { useRouteDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { ConsoleFrame } from '@/shared/navigation/console-frame'
 import { isWithin } from '@/shared/navigation/nav-path'
 import { Sidebar, SidebarLink } from '@/shared/navigation/sidebar'
 import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
 import { sectionLabels } from '../team/team-roles'
-import { useAgency, useMayRead } from '../use-agency'
+import { useAgency, useMayChange, useMayRead } from '../use-agency'
 import { AGENCY_NAV_ITEMS } from './navigation'
 
 function ClosedSection({ name }: { name: string }) {
@@ -23,6 +24,16 @@ function ClosedSection({ name }: { name: string }) {
   )
 }
 
+/** Said before they fill in a form that would be refused. */
+function ReadOnlySection() {
+  return (
+    <>
+      <Notice className="mb-5">You can look at everything here. Only an owner or admin can change it.</Notice>
+      <Outlet />
+    </>
+  )
+}
+
 export function AgencyLayout() {
   const { pathname } = useLocation()
   const name = agencyDisplayName(useAgency().agency)
@@ -30,6 +41,7 @@ export function AgencyLayout() {
   const isActive = (to: string) =>
     to === '/agency' ? /^\/agency\/?$/.test(pathname) : isWithin(pathname, to)
   const mayRead = useMayRead()
+  const mayChange = useMayChange()
   const section = AGENCY_NAV_ITEMS.find((item) => item.section && isActive(item.to))?.section
   const closed = section && !mayRead(section) && sectionLabels([section])
   return (
@@ -65,7 +77,7 @@ export function AgencyLayout() {
         </Sidebar>
       )}
     >
-      {closed && <ClosedSection name={closed} />}
+      {closed ? <ClosedSection name={closed} /> : section && !mayChange(section) && <ReadOnlySection />}
     </ConsoleFrame>
   )
 }

@@ -1823,6 +1823,7 @@ export interface Database {
       hold_checkout_offers: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: undefined }
       import_product_specifications: { Args: { p_store_id: string | null; p_rows: Json | null; p_default_template_id?: string | null; p_status?: string | null }; Returns: ({ created: boolean } | { reason: string })[] }
       increment_store_storage: { Args: { p_store_id: string | null; p_delta: number | null }; Returns: undefined }
+      is_used_invitation: { Args: { p_token: string | null }; Returns: boolean }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       keep_checkout_hold: { Args: { p_key: string | null }; Returns: undefined }

@@ -1,9 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { CircleCheck } from 'lucide-react'
 import { useSearchParams } from 'react-router'
 import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
+import { backendClient } from '@/foundation/backend/backend-client'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { unwrap } from '@/foundation/backend/unwrap'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { formPart, useZodForm } from '@/shared/forms/use-zod-form'
@@ -37,9 +39,17 @@ function explain(error: unknown): string {
   return refusal?.[1] ?? 'We could not accept this invitation. Please ask your manager to resend it.'
 }
 
+const usedInvitationQuery = (token: string) =>
+  queryOptions({
+    queryKey: ['used-invitation', token],
+    queryFn: async () => unwrap(await backendClient.rpc('is_used_invitation', { p_token: token })),
+    enabled: token !== '',
+    retry: false,
+  })
+
 async function acceptInvitation(token: string, name: string, password: string) {
   try {
-    await invokeEdgeFunction(
+    return await invokeEdgeFunction<{ store_id: string }>(
       'user-invitations',
       { action: 'accept', token, name, password },
       { skipLog: true },
@@ -73,6 +83,7 @@ export default function JoinPage() {
   const frame = useFrame()
   const [parameters] = useSearchParams()
   const token = parameters.get('token') ?? ''
+  const { data: isUsed, isLoading } = useQuery(usedInvitationQuery(token))
   const { data: confirmedEmail } = useQuery(confirmedEmailQuery(user?.id))
   // The invitation proves the address of an account that was opened without proof, and gives it a password anew.
   const hasPassword = user !== null && confirmedEmail !== null
@@ -80,7 +91,7 @@ export default function JoinPage() {
     mutationFn: async ({ name, password, confirmation }: z.output<typeof schema>) => {
       const problem = hasPassword ? '' : checkPasswords(password, confirmation)
       if (problem) throw new Error(problem)
-      await acceptInvitation(token, name, password)
+      return acceptInvitation(token, name, password)
     },
     errorToast: false,
   })
@@ -104,15 +115,29 @@ export default function JoinPage() {
       <Card title="You're all set!">
         <div className="flex flex-col items-center gap-6 text-center">
           <CircleCheck aria-hidden="true" className="size-14 stroke-[1.5] text-success" />
-          <p className="text-base text-ink-soft">Your account is ready. Sign in to get started.</p>
-          <AuthButton type="button" onClick={() => window.location.assign('/login')}>
-            Sign in
+          <p className="text-base text-ink-soft">
+            {hasPassword
+              ? 'You now work at this store too.'
+              : 'Your account is ready. Sign in to get started.'}
+          </p>
+          {/* Somebody who has other stores would land in one of those. */}
+          <AuthButton
+            type="button"
+            onClick={() =>
+              window.location.assign(
+                hasPassword ? `/dashboard-redirect?store=${accept.data.store_id}` : '/login',
+              )
+            }
+          >
+            {hasPassword ? 'Continue' : 'Sign in'}
           </AuthButton>
         </div>
       </Card>
     )
   }
-  if (isUsedInvitation(accept.error)) return <UsedInvitation {...frame} nextPath="/dashboard-redirect" />
+  if (isLoading) return null
+  if (isUsed || isUsedInvitation(accept.error))
+    return <UsedInvitation {...frame} nextPath="/dashboard-redirect" />
   return (
     <Card
       title="Accept your invitation"
