@@ -82,6 +82,11 @@ test('every kind of event is forwarded once', async () => {
   await insert('shopping_carts', { ...wish, session_id: 's', quantity: 2, unit_price: 5, total_price: 10 })
   await moveClock(backend, '1 hour')
   await backend.database.query('select app.emit_abandoned_carts(10)')
+  await backend.database.query('update stores set is_active = false where id = $1', [shop.id])
+  await after('2 hours')
+  const sentWhileSuspended: { event_type: string }[] = await activity()
+  expect(sentWhileSuspended.map((row) => row.event_type)).not.toContain('checkout.abandoned')
+  await backend.database.query('update stores set is_active = true where id = $1', [shop.id])
   await after('2 hours')
   await after('2 hours')
 
