@@ -84,8 +84,12 @@ test('every kind of event is forwarded once', async () => {
   await backend.database.query('select app.emit_abandoned_carts(10)')
   await backend.database.query('update stores set is_active = false where id = $1', [shop.id])
   await after('2 hours')
-  const sentWhileSuspended: { event_type: string }[] = await activity()
-  expect(sentWhileSuspended.map((row) => row.event_type)).not.toContain('checkout.abandoned')
+  expect(
+    await backend.database.query(
+      `select from app.klaviyo_activity where store_id = $1 and event_type = 'checkout.abandoned'`,
+      [shop.id],
+    ),
+  ).toEqual([])
   await backend.database.query('update stores set is_active = true where id = $1', [shop.id])
   await after('2 hours')
   await after('2 hours')
