@@ -41,8 +41,10 @@ export interface Purchase {
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number
   isPartlyRefunded?: boolean
-  /** Refunded, as whatever is cancelled. */
-  hasEnded?: boolean
+  /** Of a cancelled order: what its buyer is still owed. */
+  owed?: number
+  ended?: 'cancelled' | 'refunded'
+  /** Also once its money is refunded. */
   wasCancelled?: boolean
 }
 
@@ -187,7 +189,7 @@ export function addPurchase(
 }
 
 export const openPurchases = ({ purchases, day }: Month) =>
-  purchases.filter(({ hasEnded, knownFrom }) => !hasEnded && knownFrom <= day)
+  purchases.filter(({ ended, knownFrom }) => !ended && knownFrom <= day)
 
 /**
  * Sends a write once, again as after a lost response, or twice at once as from two windows. It has to act once either
