@@ -13,9 +13,9 @@ const CUT = 'overflow-clip text-ellipsis [overflow-clip-margin:4px]'
 const EACH_LINE_CUT =
   '[&>:is(div,p)]:overflow-clip [&>:is(div,p)]:text-ellipsis [&>:is(div,p)]:[overflow-clip-margin:4px]'
 // Lines that are cut off with an ellipsis, but not the focus ring of a control in them.
-const CELL = `max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
+const CELL = `max-w-72 2xl:max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
-const WRAPS = 'min-w-36 whitespace-normal'
+const WRAPS = 'wrap-anywhere min-w-36 whitespace-normal'
 
 /** Where the columns are wider than the window, a row's buttons stay in view and the last figures go under them. */
 const ACTIONS =

@@ -169,3 +169,17 @@ test('on a phone, a link to the last tab brings that tab into view', async ({ pa
   await signIn(page, await openStore(), '/accounting?tab=transactions')
   await expect(page.getByRole('tab', { name: 'Sync' })).toBeInViewport({ ratio: 0.9 })
 })
+
+test('on a phone, a long account name leaves the amount beside it in view', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 800 })
+  const store = await openStore()
+  await connect(keys().service)
+    .from('chart_of_accounts')
+    .update({ account_name: 'Betriebsunterbrechungsversicherungsleistungen' })
+    .match({ store_id: store.id, account_code: '4001' })
+    .throwOnError()
+  await signIn(page, store, '/accounting?tab=financial-reports')
+  const amount = row(page, 'Betriebsunterbrechung').getByRole('cell')
+  await amount.scrollIntoViewIfNeeded()
+  await expect(amount).toBeInViewport({ ratio: 1 })
+})

@@ -13,7 +13,7 @@ export function LastSaleSummary({ sale, className }: { sale: LastSale; className
         {`Sale completed: ${formatPrice(sale.total)}`}
       </p>
       {sale.change !== null && (
-        <p className="text-right">
+        <p className="whitespace-nowrap text-right">
           <span className="block text-ink-faint text-xs">Change</span>
           <span className="font-semibold text-ink text-lg tabular-nums">{formatPrice(sale.change)}</span>
         </p>

@@ -90,7 +90,7 @@ function SectionTable({ title, lines, total, dashesZeros }: Section & { dashesZe
         {lines.map(([label, amount], at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two accounts may share a name, and rows hold no state.
           <tr key={at}>
-            <th scope="row" className="py-1.5 font-normal text-ink-soft">
+            <th scope="row" className="wrap-anywhere py-1.5 font-normal text-ink-soft">
               {label}
             </th>
             <td className={amountCell}>{dashesZeros && amount === 0 ? '-' : formatPrice(amount)}</td>

@@ -187,15 +187,21 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
       ) : (
         <BulkGrid groups={visible} isSaving={progress !== null} {...{ state, dispatch, storeId, choices }} />
       )}
-      <p className="max-w-prose text-pretty text-ink-faint text-xs">
-        Category, brand and subcategory are shared by all of a product's variants. Uploaded images are saved
-        to the product gallery and set as the primary image, and remain in the classic image field too.
-        Assigning a disabled category or subcategory re-enables it automatically. What is inactive is not sold
-        online, but the till still sells it. Don't count goods that are set aside for online orders: they have
-        left the stock. The books take a lower count for a loss, and a higher one for goods found again, or
-        delivered if they are more than were lost. Goods that went to another of your stores are no loss:
-        debit Owners Capital and credit Inventory Adjustments with their cost.
-      </p>
+      <div className="flex max-w-prose flex-col gap-2 text-pretty text-ink-faint text-xs">
+        <p>
+          Category, brand and subcategory are shared by all of a product's variants. Uploaded images are saved
+          to the product gallery and set as the primary image, and remain in the classic image field too.
+          Assigning a disabled category or subcategory re-enables it automatically. What is inactive is not
+          sold online, but the till still sells it.
+        </p>
+        <p>
+          <strong className="font-medium text-ink-soft">When you count stock:</strong> leave out goods that
+          are set aside for online orders, which have left the stock. The books take a lower count for a loss,
+          and a higher one for goods found again, or delivered if they are more than were lost. Goods that
+          went to another of your stores are no loss: debit Owners Capital and credit Inventory Adjustments
+          with their cost.
+        </p>
+      </div>
       {dialog}
       {recountDialog}
     </div>
