@@ -19,6 +19,7 @@ import { logFailure, outliveLog } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
 import { isLoopback, isPublished, refuseOpenDemo } from './settings.ts'
+import { prepareFirstViews } from './site/first-view.ts'
 import { followAddress } from './storage/address.ts'
 
 /** A database server that no longer answers must not keep the program from ending. */
@@ -60,7 +61,8 @@ export async function serve(
   )
   closeStalled(server)
   let closeClient = async () => {}
-  if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
+  const isDevelopment = process.argv.includes('--dev')
+  if (isDevelopment) closeClient = await serveClientSources(app, backend, server)
   else {
     // This version's own pages do without.
     await shareScripts(backend).catch((failure) => logFailure('client scripts', failure))
@@ -104,4 +106,5 @@ export async function serve(
   for (const line of await describeDemoAccounts(backend)) console.log(line)
   const mails = isPublished(settings) ? `in ${outboxFolder(settings)}` : `at ${address}/outbox`
   if (!settings.smtpUrl) console.log(`Mails it writes are ${mails}`)
+  if (!isDevelopment) await prepareFirstViews()
 }
