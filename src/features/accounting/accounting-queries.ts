@@ -14,6 +14,7 @@ import {
   getIncomeStatement,
   getOpeningDifference,
   getTrialBalance,
+  isClosedDay,
   type LedgerFilter,
 } from '@/services/accounting/financial-statements'
 import {
@@ -92,6 +93,13 @@ export const openingDifferenceQuery = (storeId: string) =>
     ...UNCACHED,
     queryKey: [storeId, ...BOOKS, 'opening-difference'],
     queryFn: () => getOpeningDifference(storeId),
+  })
+
+export const closedDayQuery = (storeId: string, day: string) =>
+  queryOptions({
+    ...UNCACHED,
+    queryKey: [storeId, ...BOOKS, 'closed-day', day],
+    queryFn: () => isClosedDay(day, storeId),
   })
 
 export const trialBalanceQuery = (storeId: string) =>

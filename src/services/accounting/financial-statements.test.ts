@@ -107,6 +107,21 @@ test.each([
   expect(sheet.totalLiabilities + sheet.totalEquity).toBeCloseTo(sheet.totalAssets)
 })
 
+test('a closing entry settles its day and those before, until it is taken back', async () => {
+  const { id: store, token } = await openShop(backend, 'Reopened')
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [store])
+  actAs(backend, token)
+  const isClosed = async () => [
+    await books.isClosedDay('2025-12-31', store),
+    await books.isClosedDay('2026-01-01', store),
+  ]
+  await post([['2025-12-31', 'CLOSING', { 4001: 50, 3002: -50 }]], store)
+  expect(await isClosed()).toEqual([true, false])
+  await post([['2025-12-31', 'CLOSING', { 4001: -50, 3002: 50 }]], store)
+  expect(await isClosed()).toEqual([false, false])
+  actAs(backend, shop.token)
+})
+
 test("the cash flow runs between the balance sheet's cash at the period's bounds", async () => {
   expect(await books.getCashFlowStatement('2025-03-01', '2025-03-31', shop.id)).toMatchObject({
     operatingActivities: [
