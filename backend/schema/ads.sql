@@ -179,15 +179,17 @@ select app.callable('ads_active_promotions');
 
 /**
  * Stock of the wanted products, or of all, with price and margin as shoppers pay online, which is where ads lead. What
- * is no longer sold has no stock.
+ * is no longer sold online has no stock.
  */
 create function app.ads_products(store uuid, product_keys uuid[])
 returns table (id uuid, name text, price float8, stock float8, margin_pct float8)
 language sql stable set search_path = public as $$
   select p.id, p.name, min(s.price)::float8,
-    coalesce(sum(t.stock) filter (where p.is_active and p.deleted_at is null), 0)::float8,
+    coalesce(sum(t.stock) filter (
+      where p.is_active and p.is_online_enabled and p.deleted_at is null and c.active is not false), 0)::float8,
     round(100 * sum(s.price - coalesce(v.cost_price, 0)) / nullif(sum(s.price), 0), 1)::float8
   from products p
+  left join categories c on c.store_id = store and c.id = p.category_id
   left join product_variants v
     on v.store_id = store and v.product_id = p.id and v.deleted_at is null and v.is_active is not false
   left join app.storefront_prices(store, product_keys) s on s.variant_id = v.id

@@ -168,6 +168,9 @@ language sql stable set search_path = public as $$
     'slug', l.product_slug, 'category', l.category_name, 'in_stock', l.in_stock,
     'list_price', greatest(l.online_price, l.final_price), 'price', l.final_price,
     'has_variants', p.has_variants, 'mpn', nullif(v.mpn, ''),
+    'listing_id', (
+      select i.listing_id from sales_channels c join channel_item_status i on i.channel_id = c.id
+      where c.store_id = store and c.provider = channel and c.environment = 'production' and i.sku = o.sku),
     'google_category', nullif(p.google_product_category, ''), 'meta_category', nullif(p.meta_product_category, ''),
     'gallery', array(
       select i.url from product_media i

@@ -305,6 +305,17 @@ begin
   return refused_values;
 end $$;
 
+/** Whether a source has dropped products since its last run. */
+create function app.lacks_listed(source uuid, skus text[]) returns boolean
+language sql stable set search_path = public as $$
+  with listed_skus as materialized (select unnest(skus) as sku)
+  select exists (
+    select from app.imported_values i
+    join product_variants v on v.id = i.record_id and v.deleted_at is null
+    join products p on p.id = v.product_id and p.deleted_at is null
+    where i.source_id = source and i.is_listed and v.sku not in (select sku from listed_skus))
+$$;
+
 /** Compares what a source has imported with the SKUs that it lists now. Returns those that it has dropped since its last run. */
 create function app.take_unlisted(source uuid, skus text[]) returns text[]
 language sql set search_path = public as $$

@@ -259,12 +259,17 @@ begin
   return template;
 end $$;
 
-/** One batch of an import. Answers an outcome for each row, in order; a refused row doesn't stop the others. */
+/**
+ * One batch of an import. A value of null is cleared, and one that a row doesn't name is kept: a file may have a few
+ * columns only. Answers an outcome for each row, in order; a refused row doesn't stop the others.
+ */
 create function import_product_specifications(
   p_store_id uuid, p_rows jsonb, p_default_template_id uuid default null, p_status text default null
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   line jsonb;
+  given jsonb;
+  stored jsonb;
   variant uuid;
   template uuid;
   sheet product_specifications;
@@ -278,11 +283,14 @@ begin
     begin
       variant := app.imported_variant(p_store_id, line);
       template := app.imported_template(p_store_id, btrim(line ->> 'template'), p_default_template_id);
-      if coalesce(line -> 'specification_data', 'null') in ('{}', 'null') then
+      given := nullif(line -> 'specification_data', 'null');
+      if not exists (select from jsonb_each(given) where value <> 'null') then
         raise exception 'no specification values provided';
       end if;
-      sheet := app.write_specification(p_store_id, variant, template,
-        app.channel_values(variant, template) || (line -> 'specification_data'), p_status);
+      select specification_data into stored from product_specifications
+      where variant_id = variant and template_id = template for update;
+      sheet := app.write_specification(p_store_id, variant, template, app.channel_values(variant, template) || (
+        select jsonb_object_agg(key, value) from jsonb_each(coalesce(stored, '{}') || given) where value <> 'null'), p_status);
       outcomes := outcomes || jsonb_build_object('created', sheet.version = 1);
     exception when others then
       outcomes := outcomes || jsonb_build_object('reason', sqlerrm);

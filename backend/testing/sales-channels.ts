@@ -85,8 +85,10 @@ export async function openChannels() {
       const nextPageToken = start + 1 < all.length ? String(start + 1) : undefined
       return { products, nextPageToken } satisfies Products.Schema$ListProductsResponse
     },
-    'DELETE /products/v1/accounts/:id/productInputs/:name': (_, { name = '' }) =>
-      void listings.delete(Buffer.from(name, 'base64url').toString().split('~')[2] ?? ''),
+    'DELETE /products/v1/accounts/:id/productInputs/:name': (_, { name = '' }) => {
+      const [, feedLabel, sku = ''] = Buffer.from(name, 'base64url').toString().split('~')
+      if (Object(listings.get(sku)).feedLabel === feedLabel) listings.delete(sku)
+    },
 
     'POST /v24.0/oauth/access_token': () => ({ access_token: 'SECRET-meta' }),
     'GET /v24.0/:id': (_, { id }) => (id === ACCOUNT_ID ? { id } : refuse(400, 'Unsupported get request.')),

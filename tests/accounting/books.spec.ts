@@ -114,46 +114,14 @@ test('a sale and a manual entry agree in every book and in its exports', async (
   await expectAccessible(page)
 })
 
-test('an entry for a closed year is warned about, and the ledger says when one was posted', async ({
-  page,
-}) => {
+test('the ledger tells the day of an entry from that of its posting', async ({ page }) => {
   const store = await openStore()
-  const { data: accounts } = await store.client
-    .from('chart_of_accounts')
-    .select('id')
-    .eq('store_id', store.id)
-    .in('account_code', ['3002', '4001'])
-    .order('account_code')
-    .throwOnError()
   await store.client
-    .rpc('create_journal_entry', {
-      p_store_id: store.id,
-      p_header: {
-        entry_number: 'JE-1',
-        entry_date: '2025-12-31',
-        reference_type: 'CLOSING',
-        status: 'POSTED',
-      },
-      p_lines: accounts.map(({ id }, at) => ({
-        account_id: id,
-        line_number: at + 1,
-        debit_amount: at === 1 ? 50 : 0,
-        credit_amount: at === 0 ? 50 : 0,
-      })),
-    })
+    .from('expenses')
+    .insert({ store_id: store.id, amount: 30, date: '2025-12-31', status: 'paid' })
     .throwOnError()
   await signIn(page, store, '/accounting?tab=general-ledger')
-  await expect(row(page, 'Retained Earnings')).toContainText(/Dec 31, 2025\s*Posted/)
-
-  await openTab(page, 'Journal Entries')
-  await press(page, 'New Journal Entry')
-  const warning = page.getByText('The books are closed for this date')
-  const date = page.getByRole('dialog').getByLabel('Date')
-  await date.fill('2025-12-31')
-  await expect(warning).toBeVisible()
-  await expectAccessible(page)
-  await date.fill('2026-01-01')
-  await expect(warning).toBeHidden()
+  await expect(row(page, 'Cash on Hand')).toContainText(/Dec 31, 2025\s*Posted/)
 })
 
 test('a failed posting shows on the queue and is retried there', async ({ page }) => {

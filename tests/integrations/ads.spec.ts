@@ -18,6 +18,10 @@ test('an advertising rule and its limits are saved, for their own platform', asy
   await page.reload()
   await automations.click()
   await expect(cap).toHaveValue(/^300/)
+  await page.getByLabel('Enable Autonomous Marketing').click()
+  await page.getByRole('button', { name: 'Connection', exact: true }).click()
+  await expect(page.getByText('Your monthly cap is not kept')).toBeVisible()
+  await automations.click()
 
   // Another window lowers the cap meanwhile, and adds a limit.
   await connect(keys().service)

@@ -110,7 +110,7 @@ export function accountChanges(account: AdAccount, review: Review) {
     /** Only what was paused for lack of stock: the merchant's own pauses stay. */
     async resumeAd(ad: Ad) {
       if ((await lastChange(ad.id))?.kind !== 'stock_pause') return
-      const summary = `an ad of ${nameOf(ad.campaignId)} runs again (back in stock)`
+      const summary = `an ad of ${nameOf(ad.campaignId)} runs again (back on sale)`
       ad.isRunning = await record('resume', ad.id, summary, () => account.setAdRunning(ad.id, true))
     },
     async pauseCampaign(campaign: Campaign, reason: string) {

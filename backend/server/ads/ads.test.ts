@@ -28,6 +28,7 @@ async function openStore(platform: 'google' | 'meta', given?: Shop) {
   const shop = given ?? (await openShop(backend, 'Tea'))
   const [variant] = await addProduct(backend, shop.id, {
     name: 'Tea',
+    category: 'Tea',
     variants: [{ name: 'Tin', price: 5, cost: 1, stock: 0 }],
   })
   if (!variant) throw new Error('no variant')
@@ -244,6 +245,21 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
   await later('1 hour')
   expect(account.campaign).toBe('PAUSED')
   expect(await notices()).toHaveLength(4)
+})
+
+test.each([
+  ['product', 'update products set is_online_enabled = $2 where store_id = $1'],
+  ['category', 'update categories set active = $2 where store_id = $1'],
+])('an ad rests while its %s is off the online store', async (_, switchTo) => {
+  const { shop, account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', { config: { enabled: true, max_monthly_spend_usd: 1000 } })
+  await backend.database.query(switchTo, [shop.id, false])
+  await later('1 hour')
+  expect(account.ad).toBe('PAUSED')
+  await backend.database.query(switchTo, [shop.id, true])
+  await later('1 hour')
+  expect(account.ad).toBe('ENABLED')
 })
 
 test('a closed store’s campaigns are raised no more, and still stop at the cap', async () => {

@@ -75,7 +75,8 @@ export async function runRules(account: AdAccount): Promise<void> {
 
   if (isAutonomous || hasRule('pause_low_stock')) {
     for (const ad of ads)
-      if (isShortOfStock(review, ad, minStock)) await changes.pauseAd(ad, 'low stock', 'stock_pause')
+      if (isShortOfStock(review, ad, minStock))
+        await changes.pauseAd(ad, 'low stock or not sold online', 'stock_pause')
   }
   if (hasRule('pause_low_margin') || (isAutonomous && marginFloorPct !== undefined)) {
     for (const campaign of campaigns) {

@@ -25,6 +25,8 @@ export interface Item {
   variant_id: string
   product_id: string
   sku: string
+  /** What the channel calls the listing that an earlier push made. */
+  listing_id: string | null
   name: string
   description: string | null
   brand: string | null

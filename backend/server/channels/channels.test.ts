@@ -255,6 +255,23 @@ test('a rate limit part-way pauses the push, which then sends the rest', async (
   expect(await store.runs()).toMatchObject([{ status: 'success', items_pushed: 2 }])
 })
 
+test('a new country or language takes the listings out of the former one', async () => {
+  const store = await openStore('google')
+  await store.add('Tea')
+  await store.connect()
+  await store.push()
+  await store.sql(`update sales_channels set feed_label = 'GB' where store_id = $1`)
+  await store.push()
+  const removed = () =>
+    store.outside.requests
+      .filter(({ method }) => method === 'DELETE')
+      .map(({ path }) => Buffer.from(path.split('/').at(-1) ?? '', 'base64url').toString())
+  expect(removed()).toEqual(['en~US~Tea-1'])
+  await store.push()
+  expect(removed()).toHaveLength(1)
+  expect(store.outside.listings.get('Tea-1')).toMatchObject({ feedLabel: 'GB' })
+})
+
 test('missing settings hold back the whole catalogue', async () => {
   const store = await openStore('google')
   await store.add('Tea')

@@ -87,6 +87,15 @@ const verdictOf = ({ offerId, productStatus }: Products.Schema$Product): Verdict
   return { sku: offerId ?? '', ...(errors.size > 0 && { errors: [...errors.values()] }) }
 }
 
+async function removeListing(channel: Channel, id: string, query: ProviderRequest['query']) {
+  const path = `/products/v1/accounts/${channel.accountId}/productInputs/${id}`
+  try {
+    await callGoogle(channel, path, { method: 'DELETE', query })
+  } catch (error) {
+    if (!hasProviderStatus(error, 404)) throw error
+  }
+}
+
 export const google: ChannelClient = {
   batchSize: 100,
   imageField: 'imageLink',
@@ -95,11 +104,15 @@ export const google: ChannelClient = {
     const query = { dataSource: await dataSourceOf(channel) }
     const path = `/products/v1/accounts/${channel.accountId}/productInputs:insert`
     await inParallel(items, async (item) => {
+      // Encoded, because a SKU may hold a slash or a tilde.
+      const name = `${channel.contentLanguage}~${channel.feedLabel}~${item.sku}`
+      const listingId = Buffer.from(name).toString('base64url')
       try {
         await callGoogle(channel, path, { query, json: payloadOf(item, channel) })
-        // Encoded, because a SKU may hold a slash or a tilde.
-        const name = `${channel.contentLanguage}~${channel.feedLabel}~${item.sku}`
-        report({ sku: item.sku, listingId: Buffer.from(name).toString('base64url') })
+        // The one for the former country or language would go on showing its old price. An extension's have the SKU as id.
+        if (item.listing_id && ![listingId, item.sku].includes(item.listing_id))
+          await removeListing(channel, item.listing_id, query)
+        report({ sku: item.sku, listingId })
       } catch (error) {
         if (!hasProviderStatus(error, 400)) throw error
         report({ sku: item.sku, errors: [{ code: 'refused', message: error.message }] })
@@ -117,13 +130,7 @@ export const google: ChannelClient = {
     return { verdicts: ownProducts.map(verdictOf), next: page.nextPageToken ?? undefined }
   },
   async withdraw(channel, listingIds) {
-    const request = { method: 'DELETE', query: { dataSource: await dataSourceOf(channel) } }
-    await inParallel(listingIds, (id) =>
-      callGoogle(channel, `/products/v1/accounts/${channel.accountId}/productInputs/${id}`, request).catch(
-        (error) => {
-          if (!hasProviderStatus(error, 404)) throw error
-        },
-      ),
-    )
+    const query = { dataSource: await dataSourceOf(channel) }
+    await inParallel(listingIds, (id) => removeListing(channel, id, query))
   },
 }

@@ -33,6 +33,8 @@ export interface FeedItem {
   isAvailabilityOnly: boolean
   /** When the sale price counts, as the feed writes it. */
   salePeriod?: string
+  /** The last row of a feed whose end may be missing: "19" may be all that came of 1990. */
+  mayBeCut?: boolean
 }
 
 export interface RowError {
@@ -52,6 +54,8 @@ export interface Feed {
   hasSalePrices: boolean
 }
 
+export const CUT_ROW =
+  'The feed stops in the middle of this row. If the row is whole, end it with a line break.'
 const PRODUCTS_AT_ONCE = 1000
 
 class Unreadable extends Error {}
@@ -186,6 +190,8 @@ const OWN_NAMES = new Set([
   'feed_row',
   // Its server stopped amid the row.
   'feed_is_cut',
+  // The row has all its cells, but no line break ends the last.
+  'feed_may_be_cut',
 ])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set(['size', 'color', 'item', 'product', 'option', 'group', 'class', 'section'])
@@ -414,6 +420,7 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
     variant,
     isAvailabilityOnly: availability !== undefined,
     ...(salePeriod && { salePeriod }),
+    ...(columns.has('feed_may_be_cut') && { mayBeCut: true }),
   }
 }
 
@@ -550,8 +557,7 @@ export async function readRecords(
       if (groupName && optionNames.size) namesOfOptions.set(groupName, optionNames)
       joinOptions(columns, optionNames)
       try {
-        if (columns.has('feed_is_cut'))
-          refuse('The feed stops in the middle of this row. If the row is whole, end it with a line break.')
+        if (columns.has('feed_is_cut')) refuse(CUT_ROW)
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
         settlePrices(columns, doubt)

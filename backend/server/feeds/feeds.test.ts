@@ -245,6 +245,41 @@ test('texts of shop systems lose their markup, and codes their apostrophes', asy
   ).toEqual([{ description: 'Caf\u00e9 \u2013 90\u00b0\n&unknown;', barcode: '0012', condition: 'used' }])
 })
 
+test('a title above the headers is skipped, and a price that was cut off is not taken for a lower one', async () => {
+  const { sync, catalogue } = await openStore()
+  const title = 'Stock list, March 2026\n\nPrinted,1.3.2026'
+  const prices = async () => (await catalogue()).map(({ price }) => price)
+  await sync(`${title}\nsku,name,stock,price\nA,Tea,3,5\nB,Mug,4,1990\nC,Pot,4,20\n`)
+  expect(await prices()).toEqual([5, 1990, 20])
+  expect(await sync(`${title}\nsku,name,stock,price\nA,Tea,3,6\nB,Mug,4,19`)).toMatchObject({
+    status: 'partial',
+    errors: [{ row: 0 }, { row: 6, sku: 'B', reason: expect.stringContaining('stops in the middle') }],
+  })
+  expect(await prices()).toEqual([6, 1990, 20])
+})
+
+test('a feed that spells a SKU in other letters makes no second product of it', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  await sync('sku,name,price,stock\ntea-1,Tea,10,5\nmug,Mug,9,5\n')
+  await rows('update inventory_tracking set stock = stock - 1 where store_id = $1')
+  await sync('sku,name,price,stock\nTEA-1,Tea,12,5\nmug,Mug,9,5\nMUG,Big mug,9,5\n')
+  const stock = (await catalogue()).map((row) => [row.sku, row.stock])
+  expect(Object.fromEntries(stock)).toEqual({ 'tea-1': 4, mug: 4, MUG: 5 })
+})
+
+test('a price of 0 gives away nothing that had a price', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,stock\nA,Tea,10,5\nB,Mug,9,5\n')
+  expect(await sync('sku,name,price,stock\nA,Tea,0,4\nB,Mug,8,5\n')).toMatchObject({
+    status: 'partial',
+    errors: [{ sku: 'A', reason: expect.stringContaining('Prices of 0') }],
+  })
+  expect(await catalogue()).toMatchObject([
+    { price: 10, stock: 4 },
+    { price: 8, stock: 5 },
+  ])
+})
+
 test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {
   const { shop, sync, call, catalogue } = await openStore()
   for (const [feed, reason] of [

@@ -1,5 +1,6 @@
 import Papa from 'papaparse'
 import { SaxesParser } from 'saxes'
+import { headerRowOf, LINES_LOOKED_AT } from '../../../src/foundation/files/header-row.ts'
 import type { Table } from '../../../src/services/products/files/file-columns.ts'
 import { completeRows, TooManySizes } from '../../../src/services/products/files/shop-exports.ts'
 import { HttpError } from '../edge-function.ts'
@@ -71,15 +72,16 @@ async function parseJson(text: string): Promise<unknown> {
   )
 }
 
-/** Some templates explain their columns in a line above the headers. */
-function fromHeaders(text: string, headerRow = 1): { text: string; headerRow: number } {
-  const { data, meta } = Papa.parse<string[]>(text.slice(0, CSV_CHUNK), { preview: 1, fastMode: false })
-  if ((data[0]?.length ?? 0) > MOST_COLUMNS) throw tooWide()
-  const cells = data[0]?.filter(Boolean) ?? []
-  const isComment = cells.length !== 1 && cells.every((cell) => cell.startsWith('#'))
-  return isComment && meta.cursor < text.length
-    ? fromHeaders(text.slice(meta.cursor), headerRow + 1)
-    : { text, headerRow }
+/** Reports have a title above the headers, and some templates explain their columns there. */
+function fromHeaders(feed: string): { text: string; headerRow: number } {
+  const beginning = feed.slice(0, CSV_CHUNK)
+  const read = (preview: number) => Papa.parse<string[]>(beginning, { preview, fastMode: false })
+  const firstRows = read(LINES_LOOKED_AT).data
+  if (firstRows.some((cells) => cells.length > MOST_COLUMNS)) throw tooWide()
+  const filledRows = firstRows.filter((cells) => cells.some((cell) => cell.trim()))
+  const headers = filledRows[headerRowOf(filledRows)]
+  const rowsAbove = headers ? firstRows.indexOf(headers) : 0
+  return { text: rowsAbove ? feed.slice(read(rowsAbove).meta.cursor) : feed, headerRow: rowsAbove + 1 }
 }
 
 interface CsvFeed extends Table {
@@ -142,14 +144,15 @@ function completeFeed(file: Table): Table {
 
 async function parseCsv(text: string, endsWithLine: boolean): Promise<Fields[]> {
   const file = await readCsv(text)
-  const cutRow = file.endsShort && !endsWithLine ? file.rowNumbers?.at(-1) : undefined
+  const openRow = endsWithLine ? undefined : file.rowNumbers?.at(-1)
+  const openEnd = file.endsShort ? 'feed_is_cut' : 'feed_may_be_cut'
   const { headers, rows, rowNumbers } = completeFeed(file)
   const rowsAtOnce = Math.ceil(CELLS_AT_ONCE / headers.length)
   const records: Fields[] = []
   for (const [at, cells] of rows.entries()) {
     const record = Object.fromEntries(headers.map((header, column) => [header, cells[column]]))
     const feed_row = rowNumbers?.[at]
-    records.push({ ...record, feed_row, ...(feed_row && feed_row === cutRow && { feed_is_cut: true }) })
+    records.push({ ...record, feed_row, ...(feed_row && feed_row === openRow && { [openEnd]: true }) })
     if (records.length % rowsAtOnce === 0) await pause()
   }
   return records

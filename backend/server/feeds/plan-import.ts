@@ -223,6 +223,17 @@ function planProduct(
   return hasAny(changes)
 }
 
+/** Suppliers write 0 where they ask for a call, or have no price any more: a till would give the goods away. */
+function dropZeroPrices(items: FeedItem[], existing: ReadonlyMap<string, Existing>, errors: RowError[]) {
+  const freed = items.filter(
+    ({ sku, variant }) => variant.price === 0 && Number(existing.get(sku)?.variant.price) > 0,
+  )
+  for (const { variant } of freed) delete variant.price
+  const [first] = freed
+  const reason = 'Prices of 0 were left out: the products keep the price that they have here.'
+  if (first) errors.push({ row: first.row, sku: first.sku, reason })
+}
+
 /** Works out the writes for a batch. A product's own fields come from its first row of the run; `importedIds` holds those met. */
 export function planImport(
   products: FeedItem[][],
@@ -236,6 +247,7 @@ export function planImport(
   const errors: RowError[] = []
   const grownIds = new Set<string>()
   let updatedCount = 0
+  if (rules.listsAll) dropZeroPrices(products.flat(), bySku, errors)
   // A feed may list the sizes of a product without saying that they belong together, or only some of them.
   const sizes = new Map<string, FeedItem[]>()
   const raisedIds = new Set<string>()

@@ -3,7 +3,7 @@ import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
 import { currencyOf } from '../store-currency.ts'
-import { type Feed, readRecords } from './feed-items.ts'
+import { CUT_ROW, type Feed, readRecords, type Values } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
 import { importFeed, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
@@ -76,17 +76,63 @@ async function requireColumns({ database }: Backend, storeId: string, feed: Feed
     throw brokenFeed('The feed has no column with prices, which new products need.')
 }
 
+/** Those of rows that couldn't be read, too. */
+const skusIn = ({ products, errors }: Feed) =>
+  JSON.stringify([...products.flat(), ...errors].flatMap(({ sku }) => sku ?? []))
+
 /** An import never takes a product off sale, so the store is told once of those that have left the feed. */
-async function noteOfUnlisted({ database }: Backend, source: Source, { products, errors }: Feed) {
-  const skus = [...products.flat(), ...errors].flatMap(({ sku }) => sku ?? [])
+async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed) {
   const [missingItems] = await database.query<{ skus: string[] | null }>(
     'select app.take_unlisted($1, array(select jsonb_array_elements_text($2::text::jsonb))) as skus',
-    [source.id, JSON.stringify(skus)],
+    [source.id, skusIn(feed)],
   )
   const missingSkus = missingItems?.skus ?? []
   if (!missingSkus.length) return null
   const remainder = missingSkus.length > NAMED_SKUS ? ` and ${missingSkus.length - NAMED_SKUS} more` : ''
   return `No longer listed by this source, and still here with their last price and stock: ${missingSkus.slice(0, NAMED_SKUS).join(', ')}${remainder}.`
+}
+
+/**
+ * Leaves out the last row of a feed that was cut off amid its last cell: no line break ends it, products are gone, and a
+ * value is the beginning of what it was, as 19 of 1990.
+ */
+async function dropCutRow({ database }: Backend, source: Source, feed: Feed) {
+  const last = feed.products.flat().find(({ mayBeCut }) => mayBeCut)
+  if (!last) return
+  const [earlier] = await database.query<{ fields: Values | null }>(
+    `select app.last_import_of(v.product_id, $1) || app.last_import_of(v.id, $1) as fields from product_variants v
+     where v.store_id = $2 and v.sku = $3 and v.deleted_at is null
+       and app.lacks_listed($1, array(select jsonb_array_elements_text($4::text::jsonb)))`,
+    [source.id, source.store_id, last.sku, skusIn(feed)],
+  )
+  const isCut = Object.entries({ ...last.product, ...last.variant }).some(([field, value]) => {
+    const [now, before] = [String(value ?? ''), String(earlier?.fields?.[field] ?? '')]
+    return now !== '' && now !== before && before.startsWith(now)
+  })
+  if (!isCut) return
+  feed.products = feed.products
+    .map((sizes) => sizes.filter((item) => item !== last))
+    .filter((sizes) => sizes.length)
+  feed.errors.push({ row: last.row, sku: last.sku, reason: CUT_ROW })
+}
+
+/** Spells the SKUs of a feed as the store does: "TEA-1" is no second product beside "tea-1", unless the feed has both. */
+async function adoptSkus({ database }: Backend, { store_id }: Source, feed: Feed) {
+  const items = feed.products.flat()
+  const skus = new Set(items.map(({ sku }) => sku))
+  const spellings = await database.query<{ given: string; own: string }>(
+    `select given, min(v.sku) as own from jsonb_array_elements_text($2::text::jsonb) given
+     join product_variants v on v.store_id = $1 and lower(v.sku) = lower(given) and v.deleted_at is null
+     group by given having not bool_or(v.sku = given)`,
+    [store_id, JSON.stringify([...skus])],
+  )
+  const ownSpellings = new Map(spellings.map(({ given, own }) => [given, own]))
+  for (const item of items) {
+    const own = ownSpellings.get(item.sku)
+    if (!own || skus.has(own)) continue
+    skus.add(own)
+    item.sku = own
+  }
 }
 
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
@@ -106,7 +152,9 @@ export async function runImport(
     const feed = await readRecords(await load(), await currencyOf(backend, source.store_id), isFeed)
     total = feed.products.flat().length + feed.errors.length
     if (!total) throw brokenFeed('The feed holds no products.')
+    if (isFeed) await adoptSkus(backend, source, feed)
     if (isFeed) await requireColumns(backend, source.store_id, feed)
+    await dropCutRow(backend, source, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally)
     if (source.source_type !== 'push') note = await noteOfUnlisted(backend, source, feed)

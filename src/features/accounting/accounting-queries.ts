@@ -14,7 +14,6 @@ import {
   getIncomeStatement,
   getOpeningDifference,
   getTrialBalance,
-  isClosedDay,
   type LedgerFilter,
 } from '@/services/accounting/financial-statements'
 import {
@@ -93,13 +92,6 @@ export const openingDifferenceQuery = (storeId: string) =>
     ...UNCACHED,
     queryKey: [storeId, ...BOOKS, 'opening-difference'],
     queryFn: () => getOpeningDifference(storeId),
-  })
-
-export const closedDayQuery = (storeId: string, day: string) =>
-  queryOptions({
-    ...UNCACHED,
-    queryKey: [storeId, ...BOOKS, 'closed-day', day],
-    queryFn: () => isClosedDay(day, storeId),
   })
 
 export const trialBalanceQuery = (storeId: string) =>

@@ -342,17 +342,28 @@ describe('files', () => {
     }
   })
 
+  test('a file with a few columns keeps the other values, and clears what it leaves blank', async () => {
+    const bulbs = await template('Bulbs', field('watts', 'number'), field('lumens', 'number'), field('base'))
+    const variantId = await variant('BULB')
+    await importFile(bulbs, csv('sku;watts;lumens;base;finish', 'BULB;4,5;1.250;E27;Brass'))
+    const stored = async () =>
+      (await sheets.getProductSpecifications(shop.id, { variantId }))[0]?.specification_data
+    expect(await stored()).toEqual({ watts: 4.5, lumens: 1250, base: 'E27', finish: 'Brass' })
+    expect(await importFile(bulbs, csv('sku,watts,base', 'BULB,6,'))).toMatchObject({ errors: [] })
+    expect(await stored()).toEqual({ watts: 6, lumens: 1250, finish: 'Brass' })
+  })
+
   test('refused rows are reported in order and don’t stop the others', async () => {
     const pots = await template('Pots', field('litres', 'number'))
     const id = await variant('POT')
     await sql('update product_variants set deleted_at = now() where id = $1', await variant('GONE'))
     const { errors } = await importFile(
       pots,
-      csv('sku,litres', 'GONE,1', 'POT,"1,5"', ',1', 'POT,abc', 'POT,"12,345.6 l"'),
+      csv('sku,litres', 'GONE,1', 'POT,"1,2,3"', ',1', 'POT,abc', 'POT,"12,345.6 l"'),
     )
     expect(errors.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
       '2 SKU "GONE" does not match any product',
-      '3 litres: "1,5" is not a valid number — use a point for decimals',
+      '3 litres: "1,2,3" is not a valid number',
       '4 no SKU, variant_id, or product_id provided',
       '5 no specification values provided',
     ])
@@ -367,16 +378,18 @@ describe('files', () => {
     ['1,200', 1200],
     ['-12,345.6 kg', -12345.6],
     ['12 cm, roughly', 12],
-    ['0,500', undefined],
-    ['1.200,5', undefined],
-    ['1 200,5', undefined],
+    ['0,500', 0.5],
+    ['1.200,5', 1200.5],
+    ['1 200,5', 1200.5],
+    ['2e3 lumens', 2000],
+    ['1.2.3', undefined],
   ])('the number cell %s', (cell, number) => {
     const [row] = importRowsOf(
       { columns: ['n'], rows: [{ n: cell }], rowNumbers: [2] },
       [{ ...field('n', 'number'), is_required: false }],
       { match: '', fields: ['n'] },
     )
-    expect(row?.specification_data.n).toBe(number)
+    expect(row?.specification_data.n ?? undefined).toBe(number)
     expect(Boolean(row?.unreadable)).toBe(number === undefined)
   })
 

@@ -1,8 +1,8 @@
 import { decodeText } from '@/foundation/files/decode-text'
+import { headerRowOf, LINES_LOOKED_AT } from '@/foundation/files/header-row'
 import { readProtectedText } from '@/foundation/files/spreadsheet-text'
 
 const DELIMITERS = [',', ';', '\t', '|']
-const LINES_LOOKED_AT = 20
 
 /** How often each delimiter stands in the first lines that aren't blank, outside of quotation marks. */
 function countDelimiters(text: string): Map<string, number>[] {
@@ -34,24 +34,6 @@ function delimiterOf(text: string): string {
     DELIMITERS.reduce((one, other) => ((counts.get(other) ?? 0) > (counts.get(one) ?? 0) ? other : one)),
   )
   return found.find((one, at) => lines[at]?.has(one) && lines[at + 1]?.has(one)) ?? found[0] ?? ','
-}
-
-/** Some templates explain their columns in a line above the headers. */
-const isComment = (row: readonly string[]) =>
-  row.filter(Boolean).length > 1 && row.every((cell) => !cell || cell.startsWith('#'))
-
-const countFilled = (row: readonly string[]) => row.filter((cell) => cell.trim()).length
-const isNumber = (cell: string) => /^[\d.,\s]*\d$/.test(cell)
-
-/** Which row holds the headers. Reports have a title above them, and perhaps a date: a text or two where the others fill many cells. */
-function headerRowOf(rows: readonly string[][]): number {
-  const firstRows = rows.slice(0, LINES_LOOKED_AT)
-  const counts = firstRows.map(countFilled)
-  const usual = counts.toSorted((one, other) => one - other)[counts.length >> 1] ?? 0
-  const at = counts.findIndex((count) => count > 2 || count > usual / 2)
-  const isFound = at > 0 && !firstRows[at]?.some(isNumber)
-  const first = isFound ? at : 0
-  return rows[first] && isComment(rows[first]) ? first + 1 : first
 }
 
 interface CsvText {

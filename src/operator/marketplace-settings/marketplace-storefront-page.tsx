@@ -9,7 +9,6 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
 import { Card } from '@/ui/card'
 import { FormSkeleton } from '@/ui/form-skeleton'
-import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { brandingQuery } from './branding-service'
 import { useSaveBranding } from './use-save-branding'
@@ -26,9 +25,6 @@ function StorefrontForm({ storefront_tagline = '', support_email = '' }: Deploym
   return (
     <Card>
       <Form form={form} className="flex flex-col gap-4">
-        <Notice>
-          More storefront surfacing rules (featured categories, hero banners, etc.) will land here.
-        </Notice>
         <TextField form={form} name="storefront_tagline" label="Tagline" />
         <TextField form={form} name="support_email" label="Support email" type="email" />
         <SaveBar form={form} label="Save" />

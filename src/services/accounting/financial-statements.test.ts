@@ -49,7 +49,7 @@ async function post(
   }
 }
 
-// The last entry is backdated.
+// The manual entry is backdated.
 await post([
   ['2025-03-01', 'SALE', { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }],
   ['2025-03-01', 'EXPENSE', { 6001: 35, 1001: -35 }],
@@ -57,8 +57,8 @@ await post([
   ['2025-03-15', 'CORRECTION', { 4002: 50, 6002: -20, 1002: -30 }],
   ['2025-04-01', 'EXPENSE', { 6001: 5, 1001: -5 }],
   ['2026-02-01', 'SALE', { 1001: 40, 4001: -40 }],
-  ['2026-12-31', 'CLOSING', { 4001: 140, 4002: -50, 4003: -10, 6001: -35, 6002: 20, 3002: -65 }],
   ['2024-12-31', 'MANUAL', { 1001: 200, 3001: -200 }],
+  ['2026-12-31', 'CLOSING', { 4001: 140, 4002: -50, 4003: -10, 6001: -35, 6002: 20, 3002: -65 }],
 ])
 for (const code of ['1301', '6001', '6003']) await updateAccount(idOf(code), { is_active: false }, shop.id)
 for (const [code, opening_balance] of Object.entries({ 1002: 100, 1301: 400, 3001: 500 })) {
@@ -105,21 +105,6 @@ test.each([
   const earlier = sheet.equity.find((line) => line.account_name === "Prior Years' Net Income")
   expect([earlier?.current_balance, sheet.netIncome]).toEqual([unclosed, netIncome])
   expect(sheet.totalLiabilities + sheet.totalEquity).toBeCloseTo(sheet.totalAssets)
-})
-
-test('a closing entry settles its day and those before, until it is taken back', async () => {
-  const { id: store, token } = await openShop(backend, 'Reopened')
-  await backend.database.query(`select app.provision_store($1, 'retail')`, [store])
-  actAs(backend, token)
-  const isClosed = async () => [
-    await books.isClosedDay('2025-12-31', store),
-    await books.isClosedDay('2026-01-01', store),
-  ]
-  await post([['2025-12-31', 'CLOSING', { 4001: 50, 3002: -50 }]], store)
-  expect(await isClosed()).toEqual([true, false])
-  await post([['2025-12-31', 'CLOSING', { 4001: -50, 3002: 50 }]], store)
-  expect(await isClosed()).toEqual([false, false])
-  actAs(backend, shop.token)
 })
 
 test("the cash flow runs between the balance sheet's cash at the period's bounds", async () => {

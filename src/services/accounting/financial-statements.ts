@@ -101,18 +101,3 @@ export async function getTrialBalance(storeId: string) {
     'Error fetching trial balance:',
   )
 }
-
-/** Whether a closing entry has settled the day, by the rule of `app.day_to_correct`. */
-export async function isClosedDay(day: string, storeId: string): Promise<boolean> {
-  await setStoreContext(storeId)
-  const closings = unwrap(
-    await backendClient
-      .from('ledger_days')
-      .select('debit, credit')
-      .match({ store_id: storeId, reference_type: 'CLOSING' })
-      .gte('entry_date', day)
-      .limit(DEFAULT_QUERY_CAP),
-    'Error fetching closing entries:',
-  )
-  return closings.some(({ debit, credit }) => debit !== credit)
-}

@@ -26,7 +26,7 @@ import { IconButton } from '@/ui/icon-button'
 import { parseMoney } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
 import { accountOptions } from '../account-options'
-import { accountsQuery, BOOKS, closedDayQuery, LOAD_FAILURES } from '../accounting-queries'
+import { accountsQuery, BOOKS, LOAD_FAILURES } from '../accounting-queries'
 import { useIsWide } from '../book-parts'
 import { failureToast, successToast } from '../toasts'
 import {
@@ -65,7 +65,8 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       postJournalEntryAtomic(storeId, ...toPosting(entry, retry.keyFor(JSON.stringify(entry)))),
     invalidates: [BOOKS],
     successToast: successToast('Journal entry created successfully'),
-    errorToast: failureToast('Failed to create journal entry'),
+    errorToast: ({ message }) =>
+      failureToast(message.startsWith('The books are closed') ? message : 'Failed to create journal entry'),
   })
   const form: ZodForm<ManualEntryDraft, ManualEntry> = useZodForm({
     schema: manualEntrySchema,
@@ -78,11 +79,7 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       onClose()
     },
   })
-  const [lines, kind, day] = useWatch({
-    control: form.control,
-    name: ['lines', 'reference_type', 'entry_date'],
-  })
-  const closed = useQuery({ ...closedDayQuery(useStoreId(), day), enabled: isOpen && day !== '' })
+  const [lines, kind] = useWatch({ control: form.control, name: ['lines', 'reference_type'] })
   const debits = sumOf(lines, (line) => amountOf(line.debit_amount))
   const credits = sumOf(lines, (line) => amountOf(line.credit_amount))
   const difference = roundToCents(Math.abs(debits - credits))
@@ -108,16 +105,11 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       </div>
       {kind === 'CLOSING' && (
         <Notice title="How to close a year">
-          Take the date of its last day and the amounts of its income statement: debit revenue, credit
-          expenses and whatever is marked "Less", and enter the net income as a credit to Retained Earnings (a
-          loss as a debit). What is entered for the year from then on counts today, except for journal
-          entries. To reopen it, enter the same lines with debit and credit swapped, as a closing entry of the
-          same date.
-        </Notice>
-      )}
-      {kind !== 'CLOSING' && closed.data && (
-        <Notice tone="warning" title="The books are closed for this date">
-          This entry would change statements that are final. Take a later date, unless you mean to.
+          Once its last day is over, take that date and the amounts of the income statement: debit revenue,
+          credit expenses and whatever is marked "Less", and enter the net income as a credit to Retained
+          Earnings (a loss as a debit). Sales, expenses and payments that are entered for the year from then
+          on count today, and it takes no other journal entries. To reopen it, enter the same lines with debit
+          and credit swapped, as a closing entry of the same date.
         </Notice>
       )}
       <TextareaField

@@ -36,6 +36,10 @@ export function ConnectionCard({
     errorToast: 'Could not disconnect',
   })
   const { confirmDisconnect, dialog } = useConfirmDialog()
+  const consequence =
+    target === 'dm'
+      ? undefined
+      : 'Your campaigns go on as they are, and your rules and monthly cap no longer pause them.'
   return (
     <Card
       title={card.title}
@@ -51,7 +55,7 @@ export function ConnectionCard({
           {connected ? (
             <Button
               busy={disconnect.isPending}
-              onClick={async () => (await confirmDisconnect(card.title)) && disconnect.mutate()}
+              onClick={async () => (await confirmDisconnect(card.title, consequence)) && disconnect.mutate()}
             >
               Disconnect
             </Button>

@@ -11,6 +11,7 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { adsKey, adsQuery } from '../ads/ads-service'
 import { ConnectionCard } from '../ads/connection-card'
+import { UnwatchedCapNotice } from '../ads/unwatched-cap-notice'
 import { GOOGLE, type GoogleAdsHealth } from './google-platform'
 
 const schema = z.object({ customerId: z.string() })
@@ -76,6 +77,7 @@ export function GoogleAdsConnectionTab({ health }: { health: GoogleAdsHealth }) 
         that break Google's policies can affect the service for everyone, so we screen every ad before it goes
         live.
       </Notice>
+      {!(health.ads.connected && health.ads.customerId) && <UnwatchedCapNotice platform={GOOGLE} />}
       <ConnectionCard
         {...card}
         target="ads"

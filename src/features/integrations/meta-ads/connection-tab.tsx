@@ -9,6 +9,7 @@ import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
 import { adsKey } from '../ads/ads-service'
 import { ConnectionCard } from '../ads/connection-card'
+import { UnwatchedCapNotice } from '../ads/unwatched-cap-notice'
 import { META, type MetaAdsStatus } from './meta-platform'
 
 const schema = z.object({ account: z.string(), business: z.string() })
@@ -94,6 +95,7 @@ export function ConnectionTab(status: MetaAdsStatus) {
         the limits you set. Ads that break Meta's policies can affect the service for everyone, so we screen
         every ad before it goes live.
       </Notice>
+      {!(connected && ad_account_id) && <UnwatchedCapNotice platform={META} />}
       <ConnectionCard
         platform={META}
         title={META.title}

@@ -2,6 +2,7 @@ import * as z from 'zod'
 import type { Json } from '@/foundation/backend/database'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { isYes } from '@/foundation/files/spreadsheet-text'
+import { type DecimalMark, decimalMarkOf, parseLooseNumber } from '@/services/products/files/loose-number'
 import type { SpecificationField } from '@/services/specifications/specification-records'
 import type { SpecImportRow } from '@/services/specifications/values-transfer'
 import { ownValue, valueText } from '../value-text'
@@ -15,6 +16,8 @@ export interface ValuesFile {
   rows: Record<string, unknown>[]
   /** Where a spreadsheet shows each of the rows. A list of objects has no headings above its first. */
   rowNumbers: number[]
+  /** What stands between the columns, where it isn't a comma. */
+  delimiter?: string
 }
 
 /** File columns, '' where none is chosen: the one that names the variant, and one for each field, in the fields' order. */
@@ -39,12 +42,13 @@ export async function readValuesFile(file: File): Promise<ValuesFile> {
       rowNumbers: parsedRows.data.map((_, at) => at + 1),
     }
   }
-  const { headers, rows, rowNumbers } = parseCsvText(text)
+  const { headers, rows, rowNumbers, delimiter } = parseCsvText(text)
   const names = headers.map((header) => header.trim())
   return {
     columns: [...new Set(names)].filter(Boolean),
     rows: rows.map((cells) => Object.fromEntries(names.map((name, at) => [name, cells[at] ?? '']))),
     rowNumbers,
+    delimiter,
   }
 }
 
@@ -90,11 +94,15 @@ export function mappingIssues(
   ]
 }
 
-/** Reads the number at the start of a text. NaN when there is none; null when it has a comma that doesn't part thousands. */
-function readNumber(text: string): number | null {
-  const digits = /^[+-]?[\d.,'\s]*\d/.exec(text)?.[0] ?? ''
-  if (!digits.includes(',')) return Number.parseFloat(text)
-  return /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/.test(digits) ? Number(digits.replaceAll(',', '')) : null
+/** The number at the start of a text, as in "12 cm, roughly". */
+const startOf = (text: string) => /^[+-]?[\d.,'\s]*\d(e[+-]?\d+)?/i.exec(text)?.[0] ?? ''
+
+/** How the file writes its numbers. Spreadsheets part the columns by semicolons where the comma is the decimal mark. */
+function markOf({ rows, delimiter }: ValuesFile, fields: Field[], mapping: SpecColumnMapping): DecimalMark {
+  const columns = mapping.fields.filter((_, at) => fields[at]?.field_type === 'number')
+  const found = decimalMarkOf(rows.flatMap((row) => columns.map((column) => startOf(cellText(row, column)))))
+  if ('mark' in found) return found.mark
+  return delimiter === ';' ? ',' : '.'
 }
 
 /** Splits at commas, except at those inside an option such as "5,000 mAh". */
@@ -106,18 +114,25 @@ function readChoices(text: string, options: string[] = []): string[] {
     .map((item) => item.replaceAll('\0', ','))
 }
 
-function readValues(row: Record<string, unknown>, fields: Field[], mapping: SpecColumnMapping) {
+/** A blank cell clears its value, which is null then. What the file has no column for stays as it is. */
+function readValues(
+  row: Record<string, unknown>,
+  fields: Field[],
+  mapping: SpecColumnMapping,
+  decimalMark: DecimalMark,
+) {
   const values = new Map<string, Json>()
   let unreadable: string | undefined
   for (const [at, { field_name, field_label, field_type, field_options }] of fields.entries()) {
     const column = mapping.fields[at] ?? ''
     const text = cellText(row, column)
+    if (column) values.set(field_name, null)
     if (!text) continue
     if (field_type === 'number') {
-      const number = readNumber(text)
-      if (number === null)
-        unreadable ??= `${field_label}: "${text}" is not a valid number — use a point for decimals`
-      else if (Number.isFinite(number)) values.set(field_name, number)
+      const digits = startOf(text)
+      const number = parseLooseNumber(digits, decimalMark)
+      if (Number.isFinite(number)) values.set(field_name, number)
+      else if (digits) unreadable ??= `${field_label}: "${text}" is not a valid number`
     } else if (field_type === 'multiselect') {
       const cell = row[column]
       const items = Array.isArray(cell) ? cell.map(valueText) : readChoices(text, field_options)
@@ -128,17 +143,15 @@ function readValues(row: Record<string, unknown>, fields: Field[], mapping: Spec
   const skippedColumns = [mapping.match, NAME_COLUMN, REASON_COLUMN, ...mapping.fields]
   for (const column of Object.keys(row)) {
     const text = cellText(row, column)
-    if (text && !skippedColumns.includes(column) && !values.has(column)) values.set(column, text)
+    if (column && !skippedColumns.includes(column) && !values.has(column)) values.set(column, text || null)
   }
   return { specification_data: Object.fromEntries(values), unreadable }
 }
 
 /** The name of the match column says whether it holds SKUs, variant ids or product ids. */
-export function importRowsOf(
-  { columns, rows, rowNumbers }: ValuesFile,
-  fields: Field[],
-  mapping: SpecColumnMapping,
-): SpecImportRow[] {
+export function importRowsOf(file: ValuesFile, fields: Field[], mapping: SpecColumnMapping): SpecImportRow[] {
+  const { columns, rows, rowNumbers } = file
+  const decimalMark = markOf(file, fields, mapping)
   const kind = VARIANT_ID.test(mapping.match)
     ? 'variant_id'
     : PRODUCT_ID.test(mapping.match)
@@ -148,6 +161,6 @@ export function importRowsOf(
     rowIndex: rowNumbers[at] ?? at + 1,
     [kind]: cellText(row, mapping.match),
     original: columns.map((column) => valueText(ownValue(row, column))),
-    ...readValues(row, fields, mapping),
+    ...readValues(row, fields, mapping, decimalMark),
   }))
 }

@@ -86,6 +86,15 @@ test.each<[string, string, string[][]]>([
     ],
   ],
   [
+    'a report’s date and branch above the headers',
+    'Report,Stock,Branch,Main Street,31.12.2026\nSKU,Name,Brand,Price,Cost,Stock,Barcode,Size\nA,Tea,Leaf,5,2,3,1,S\nB,Mug,Leaf,5,2,3,2,S',
+    [
+      ['SKU', 'Name', 'Brand', 'Price', 'Cost', 'Stock', 'Barcode', 'Size'],
+      ['A', 'Tea', 'Leaf', '5', '2', '3', '1', 'S'],
+      ['B', 'Mug', 'Leaf', '5', '2', '3', '2', 'S'],
+    ],
+  ],
+  [
     'few headers above many cells',
     'SKU,Notes\nA,loose,green,dried,old\nB,x\nC,y',
     [
