@@ -121,7 +121,7 @@ test('the ledger tells the day of an entry from that of its posting', async ({ p
     .insert({ store_id: store.id, amount: 30, date: '2025-12-31', status: 'paid' })
     .throwOnError()
   await signIn(page, store, '/accounting?tab=general-ledger')
-  await expect(row(page, 'Cash on Hand')).toContainText(/Dec 31, 2025\s*Posted/)
+  await expect(row(page, 'Miscellaneous Expense')).toContainText(/Dec 31, 2025\s*Posted/)
 })
 
 test('a failed posting shows on the queue and is retried there', async ({ page }) => {
