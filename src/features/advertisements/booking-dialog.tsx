@@ -124,7 +124,13 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
     const summary = [slot.name, pricingModelLabel(bookingForm.pricing_model), formatCount(days, 'day')].join(
       ' · ',
     )
-    onBooked({ clientSecret: client_secret, amount, currency: booking.currency, summary })
+    onBooked({
+      bookingId: booking.id,
+      clientSecret: client_secret,
+      amount,
+      currency: booking.currency,
+      summary,
+    })
   }
 
   let availability = describeAvailability(answer, isAuction)

@@ -2,18 +2,21 @@ import type { Stripe, StripeElements, StripePaymentElement } from '@stripe/strip
 import { useEffect, useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatAmount } from '@/foundation/money/format-amount'
+import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
+import { cancelUnpaidBooking } from './ads-service'
 import { loadCardPaymentSdk } from './load-card-payment-sdk'
 
 const NOT_CONFIGURED = 'Payments are not configured for this marketplace. Please contact support.'
 const NOT_LOADED =
-  'The card form could not be loaded, and nothing was charged. Please cancel: the unpaid booking lapses after 15 minutes, and can then be made again.'
+  'The card form could not be loaded, and nothing was charged. Please cancel, and book again.'
 const NOT_COMPLETED = 'Payment could not be completed. Please try again.'
 
 export interface PendingPayment {
+  bookingId: string
   clientSecret: string | null
   amount: number
   currency: string
@@ -74,6 +77,7 @@ async function confirmPayment({ stripe, elements }: CardForm): Promise<void> {
 
 /** Reports what the processor answers; only the backend marks a booking paid. */
 export function PlacementPaymentDialog({
+  bookingId,
   clientSecret,
   amount,
   currency,
@@ -89,6 +93,21 @@ export function PlacementPaymentDialog({
     errorToast: false,
     onSuccess: onPaid,
   })
+  const cancellation = useStoreMutation({
+    mutationFn: cancelUnpaidBooking,
+    invalidates: [['ads']],
+    successToast: ({ status }) =>
+      status !== 'cancelled' && {
+        title: isBid ? 'Your bid was already placed' : 'Your payment had already gone through',
+        description: 'The booking stands. You can follow it under Performance.',
+      },
+    errorToast: {
+      title: 'Your unpaid booking still holds its place',
+      description: 'It lapses within 15 minutes, and can then be made again.',
+    },
+  })
+  const isBusy = payment.isPending || cancellation.isPending
+  const cancel = () => !isBusy && cancellation.mutate(bookingId, { onSettled: onClose })
   const title = isBid ? 'Your card for this bid' : 'Pay for your placement'
   const error = problem ?? (payment.error && (payment.error.message || NOT_COMPLETED))
   const price = formatAmount(amount, currency)
@@ -121,18 +140,18 @@ export function PlacementPaymentDialog({
   return (
     <Dialog
       title={title}
-      onClose={() => !payment.isPending && onClose()}
-      className={payment.isPending ? '[&_[aria-label=Close]]:invisible' : undefined}
+      onClose={cancel}
+      className={isBusy ? '[&_[aria-label=Close]]:invisible' : undefined}
       bodyClassName="flex flex-col gap-4"
       footer={
         <>
-          <Button disabled={payment.isPending} onClick={onClose}>
+          <Button disabled={payment.isPending} busy={cancellation.isPending} onClick={cancel}>
             Cancel
           </Button>
           <Button
             variant="primary"
             busy={payment.isPending}
-            disabled={!ready}
+            disabled={!ready || cancellation.isPending}
             onClick={() => ready && payment.mutate(ready)}
           >
             {payment.isPending ? 'Processing…' : isBid ? 'Place bid' : `Pay ${price}`}
