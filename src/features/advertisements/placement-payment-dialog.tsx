@@ -2,13 +2,12 @@ import type { Stripe, StripeElements, StripePaymentElement } from '@stripe/strip
 import { useEffect, useState } from 'react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatAmount } from '@/foundation/money/format-amount'
-import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
-import { cancelUnpaidBooking } from './ads-service'
 import { loadCardPaymentSdk } from './load-card-payment-sdk'
+import { useCancelBooking } from './use-cancel-booking'
 
 const NOT_CONFIGURED = 'Payments are not configured for this marketplace. Please contact support.'
 const NOT_LOADED =
@@ -93,19 +92,7 @@ export function PlacementPaymentDialog({
     errorToast: false,
     onSuccess: onPaid,
   })
-  const cancellation = useStoreMutation({
-    mutationFn: cancelUnpaidBooking,
-    invalidates: [['ads']],
-    successToast: ({ status }) =>
-      status !== 'cancelled' && {
-        title: isBid ? 'Your bid was already placed' : 'Your payment had already gone through',
-        description: 'The booking stands. You can follow it under Performance.',
-      },
-    errorToast: {
-      title: 'Your unpaid booking still holds its place',
-      description: 'It lapses within 15 minutes, and can then be made again.',
-    },
-  })
+  const cancellation = useCancelBooking()
   const isBusy = payment.isPending || cancellation.isPending
   const cancel = () => !isBusy && cancellation.mutate(bookingId, { onSettled: onClose })
   const title = isBid ? 'Your card for this bid' : 'Pay for your placement'
