@@ -156,7 +156,8 @@ begin
     from jsonb_to_recordset(items) i (variant_id uuid)
     join product_variants v on v.id = i.variant_id and v.store_id = store and v.deleted_at is not null
     join products p on p.id = v.product_id;
-    raise exception '%', coalesce('No longer in the catalogue: ' || deleted_goods || '.', 'One of the items is no longer in the catalogue.');
+    raise exception '%', coalesce('No longer in the catalogue: ' || deleted_goods || '.',
+      'One of the items is no longer in the catalogue.');
   end if;
   if exists (select from unnest(lines) l where not coalesce(l.quantity > 0 and l.quantity = trunc(l.quantity), false)) then
     raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
