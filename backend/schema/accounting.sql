@@ -272,7 +272,9 @@ begin
   end if;
 
   if kind like '%COGS' then
-    due := jsonb_build_object('5001', greatest(0, takings.cost), '1201', -greatest(0, takings.cost));
+    -- Cost prices may be finer than cents.
+    takings.cost := greatest(0, round(takings.cost, 2));
+    due := jsonb_build_object('5001', takings.cost, '1201', -takings.cost);
     -- A cost price may have changed since the till read it.
     select jsonb_agg(line || jsonb_build_object('debit_amount', greatest(0, amount), 'credit_amount', greatest(0, -amount))) into lines
     from jsonb_array_elements(lines) line, lateral (select (
@@ -320,6 +322,7 @@ declare
   entry uuid := p_header ->> 'id';
   author text;
   sold_on date;
+  closed_on date;
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
@@ -343,6 +346,14 @@ begin
         and s.id = substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
   else
     author := (select email from app.actor());
+  end if;
+  -- The year's figures would no longer be those that were closed. A wrong year is easily typed in January.
+  if kind in ('MANUAL', 'ADJUSTMENT', 'CORRECTION')
+    and app.day_to_correct(p_store_id, (p_header ->> 'entry_date')::date) <> (p_header ->> 'entry_date')::date then
+    select max(entry_date) into closed_on from ledger_days
+    where store_id = p_store_id and reference_type = 'CLOSING' and debit <> credit;
+    raise exception 'The books are closed up to %. Date this entry today, or take the closing entry back first.',
+      to_char(closed_on, 'FMMonth FMDD, YYYY');
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;

@@ -206,6 +206,26 @@ describe('a journal entry', () => {
     expect((await post('COLLECTION', 'invoice-1', lines)).error).toBeNull()
   })
 
+  test('changes no year that is closed, until its closing entry is taken back', async () => {
+    const transfer = (type: string, day: string, [debited, credited]: [string, string]) =>
+      post(
+        type,
+        null,
+        [
+          [debited, 5, 0],
+          [credited, 0, 5],
+        ],
+        owner,
+        { entry_date: day },
+      )
+    await transfer('CLOSING', '2024-12-31', ['4001', '3002'])
+    const late = await transfer('MANUAL', '2024-12-30', ['6002', '1002'])
+    expect(late.error?.message).toContain('closed up to December 31, 2024')
+    expect((await transfer('MANUAL', '2025-01-01', ['6002', '1002'])).error).toBeNull()
+    await transfer('CLOSING', '2024-12-31', ['3002', '4001'])
+    expect((await transfer('CORRECTION', '2024-12-30', ['6002', '1002'])).error).toBeNull()
+  })
+
   test('comes from those whose work it records, and only through the procedure', async () => {
     const lines: Line[] = [
       ['1001', 5, 0],
@@ -259,7 +279,7 @@ describe('a journal entry', () => {
   test('of a till is what its sale comes to, on the day of the sale, and nothing else ends the wait for it', async () => {
     const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
       `with product as (insert into products (store_id, name) values ($1, 'Lamp') returning id),
-         variant as (insert into product_variants (store_id, product_id, sku, price, cost_price) select $1, id, 'SOLD', 50, 30 from product returning id),
+         variant as (insert into product_variants (store_id, product_id, sku, price, cost_price) select $1, id, 'SOLD', 50, 30.002 from product returning id),
          sale as (insert into sales (store_id, total, payment_method, subtotal_before_tax, tax_amount, discount_total, gift_card_amount, created_at)
            values ($1, 79, 'cash', 100, 9, 10, 20, '2026-03-31 22:30-04') returning id)
        insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal)

@@ -411,36 +411,45 @@ begin
     'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
 end $$;
 
-/** Posts the cost of a cancelled order's goods, which are in stock again. Reopening the order undoes the entry. */
-create function app.post_order_restock(o online_orders) returns void language plpgsql set search_path = public as $$
+/**
+ * Posts the cost of a cancelled order's goods, which are in stock again. Reopening the order undoes the entry. `has_moved`
+ * says that they have just come back or left again, which the ledger doesn't tell of goods that had no cost price.
+ */
+create function app.post_order_restock(o online_orders, has_moved boolean) returns void
+language plpgsql set search_path = public as $$
 declare
   cost record := app.posted_for_order(o, '{5001}');
   restocked_cost numeric := 0;
-  revaluation numeric;
+  change numeric;
+  worth numeric;
 begin
   if o.order_status = 'cancelled' then
+    -- Today's cost prices weigh the goods that returns have left, so another day would come to another share.
+    if cost.reversed <> 0 then return; end if;
     select coalesce(round(cost.sold * sum(u.units * v.cost_price) / nullif(sum(v.cost_price * (
       select sum(i.quantity) from online_order_items i where i.order_id = o.id and i.variant_id = v.id)), 0), 2), 0)
     into restocked_cost from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
   end if;
+  change := restocked_cost + cost.reversed;
   perform app.post_transfer(o.store_id, 'ONLINE_ORDER_RESTOCK', o.id, 'COGS-REV', 'order cancellation',
-    'Goods of cancelled online order ' || o.order_number, restocked_cost + cost.reversed,
+    'Goods of cancelled online order ' || o.order_number, change,
     '{1201,Inventory restored}', '{5001,Cost of goods sold reversed}');
+  if change = 0 and not (has_moved and o.accounting_status = 'complete') then return; end if;
   -- They are worth today's cost price again, not that of the sale.
-  if restocked_cost + cost.reversed <> 0 and cost.sold > 0 then
-    select round((restocked_cost + cost.reversed) * (sum(i.quantity * v.cost_price) / cost.sold - 1), 2) into revaluation
-    from online_order_items i join product_variants v on v.id = i.variant_id where i.order_id = o.id;
-    perform app.post_transfer(o.store_id, 'INVENTORY_ADJUSTMENT', o.id, 'INV', 'order cancellation',
-      'New cost price: goods of cancelled online order ' || o.order_number, coalesce(revaluation, 0),
-      '{1201,Stock revalued}', '{5002,Stock revalued}');
-  end if;
+  select coalesce(sum(u.units * greatest(0, v.cost_price)), 0) into worth
+  from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
+  perform app.post_transfer(o.store_id, 'INVENTORY_ADJUSTMENT', o.id, 'INV', 'order cancellation',
+    'New cost price: goods of cancelled online order ' || o.order_number,
+    case when o.order_status = 'cancelled' then worth else -worth end - change,
+    '{1201,Stock revalued}', '{5002,Stock revalued}');
 end $$;
 
 /** Posts what the ledger lacks of an order's reversal, whichever of its statuses has changed. */
-create function app.post_order_reversal(o online_orders) returns void language plpgsql set search_path = public as $$
+create function app.post_order_reversal(o online_orders, has_moved boolean default false) returns void
+language plpgsql set search_path = public as $$
 begin
   perform app.post_order_refund(o);
-  perform app.post_order_restock(o);
+  perform app.post_order_restock(o, has_moved);
 end $$;
 
 /** The posting queue may finish with an order after it was refunded or cancelled. */
@@ -538,7 +547,7 @@ begin
 
   if to_payment is distinct from was.payment_status then perform app.follow_payment_status(was, o); end if;
   if to_payment is distinct from was.payment_status or 'cancelled' in (was.order_status, to_status) then
-    perform app.post_order_reversal(o);
+    perform app.post_order_reversal(o, 'cancelled' in (was.order_status, to_status) and o.stock_taken <> was.stock_taken);
   end if;
   perform app.announce_move(was, o);
   return o;

@@ -32,6 +32,29 @@ async function statementsOf(month: Month, first: number, last: number) {
   }
 }
 
+/** With `direction` -1 the amounts leave their accounts, and with 1 they come back. */
+async function postClosing(month: Month, day: number, moved: Map<string, number>, direction: 1 | -1) {
+  const accounts = await getChartOfAccounts(month.storeId)
+  await postJournalEntryAtomic(
+    month.storeId,
+    {
+      entry_date: dateOf(month, day),
+      entry_number: `JE-${crypto.randomUUID()}`,
+      description: 'Closing',
+      reference_type: 'CLOSING',
+      reference_id: null,
+      status: 'POSTED',
+    },
+    [...moved].map(([code, amount], at) => ({
+      account_id: accounts.find(({ account_code }) => account_code === code)?.id ?? '',
+      description: 'Closed',
+      debit_amount: Math.max(0, direction * amount),
+      credit_amount: Math.max(0, -direction * amount),
+      line_number: at + 1,
+    })),
+  )
+}
+
 /** Moves all that was earned up to a day to equity. The figures of the days before stay as they are. */
 export async function closeBooks(month: Month, day: number): Promise<void> {
   const { storeId, closings } = month
@@ -51,42 +74,23 @@ export async function closeBooks(month: Month, day: number): Promise<void> {
     )
   const accounts = await earned()
   const profit = -sumOf(accounts, ({ closing_net_debit }) => closing_net_debit)
-  const retained = (await getChartOfAccounts(storeId)).find(({ account_code }) => account_code === '3002')
-  const lines = [
-    ...accounts.map(({ account_id, closing_net_debit }) => ({ account_id, debit: -closing_net_debit })),
-    { account_id: retained?.id ?? '', debit: -profit },
-  ]
-  await postJournalEntryAtomic(
-    storeId,
-    {
-      entry_date: dateOf(month, day),
-      entry_number: `JE-${closings.length + 1}`,
-      description: 'Closing',
-      reference_type: 'CLOSING',
-      reference_id: null,
-      status: 'POSTED',
-    },
-    lines.map(({ account_id, debit }, at) => ({
-      account_id,
-      description: 'Closed',
-      debit_amount: Math.max(0, debit),
-      credit_amount: Math.max(0, -debit),
-      line_number: at + 1,
-    })),
-  )
+  const moved = new Map([
+    ...accounts.map(({ account_code, closing_net_debit }) => [account_code, closing_net_debit] as const),
+    ['3002', profit],
+  ])
+  await postClosing(month, day, moved, -1)
 
   expect.soft(await earned(), 'left after closing').toEqual([])
-  const closing = {
-    day,
-    first,
-    statements: await statementsOf(month, first, day),
-    moved: new Map([
-      ...accounts.map(({ account_code, closing_net_debit }) => [account_code, closing_net_debit] as const),
-      ['3002', profit],
-    ]),
-  }
+  const closing = { day, first, statements: await statementsOf(month, first, day), moved }
   closings.push(closing)
   expect.soft(closing.statements, 'figures after closing').toEqual(before)
+}
+
+/** Takes the last closing back, so that the figures of its days can change again. */
+export async function reopenBooks(month: Month): Promise<void> {
+  const closing = month.closings.pop()
+  if (!closing) throw new Error('The books are open.')
+  await postClosing(month, closing.day, closing.moved, 1)
 }
 
 /** Whatever was corrected since, a closed period says what it said when it was closed. */

@@ -98,6 +98,8 @@ export interface Month {
   timeZone: string
   /** Whether the platform is one today. */
   isMarketplace: boolean
+  /** The share of new marketplace orders that the platform keeps. */
+  commissionRate: number
   /** What prices are multiplied by at the till: 1 where they include the tax. */
   taxOnTop: number
   tokens: { owner: string; cashier: string }

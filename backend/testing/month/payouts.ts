@@ -13,17 +13,23 @@ import {
   withRetries,
 } from './month.ts'
 
-export const COMMISSION_RATE = 0.075
-
 export async function openPayouts(month: Month): Promise<Business> {
-  const { backend, storeId, tally } = month
+  const { backend, random, storeId, tally } = month
   if (!month.isMarketplace) return { steps: {} }
-  await query(
-    month,
-    `insert into marketplace_commissions (merchant_store_id, name, commission_type, commission_value)
-     values ($1, 'Base', 'percentage', $2)`,
-    COMMISSION_RATE * 100,
-  )
+
+  /** Orders that are paid keep theirs, also where they are refunded later. */
+  async function changeCommission() {
+    month.commissionRate = random.between(20, 250) / 1000
+    await query(
+      month,
+      `with former as (update marketplace_commissions set is_active = false where merchant_store_id = $1)
+       insert into marketplace_commissions (merchant_store_id, name, commission_type, commission_value)
+       values ($1, 'Base', 'percentage', $2)`,
+      month.commissionRate * 100,
+    )
+    return true
+  }
+  await changeCommission()
 
   const asOperator = (act: () => Promise<unknown>) => async () => {
     // Signs in each time: an operator's session doesn't last the month.
@@ -80,6 +86,7 @@ export async function openPayouts(month: Month): Promise<Business> {
 
   return {
     steps: {
+      'the commission changes': [4, changeCommission],
       'a payout is adjusted': [1, adjust],
       'a payout': [3, payOut],
       'a dispute ends in a refund': [8, decideDispute],

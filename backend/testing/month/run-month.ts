@@ -9,7 +9,7 @@ import type { TestBackend } from '../backend.ts'
 import { runJobs } from '../jobs.ts'
 import { addEmployee, openShop } from '../shops.ts'
 import { passDays, pickZone } from './calendar.ts'
-import { closeBooks, openBalances } from './closing.ts'
+import { closeBooks, openBalances, reopenBooks } from './closing.ts'
 import { openExpenses } from './expenses.ts'
 import { openGiftCards } from './gift-cards.ts'
 import { openInvoices } from './invoices.ts'
@@ -58,6 +58,7 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
     storeId: shop.id,
     timeZone: pickZone(random),
     isMarketplace,
+    commissionRate: 0,
     taxOnTop: pricesIncludeTax ? 1 : 1.16,
     tokens: { owner: shop.token, cashier: await addEmployee(backend, shop, 'cashier') },
     day: 0,
@@ -153,10 +154,12 @@ export async function runMonth(backend: TestBackend, settings: MonthSettings) {
     if ((trading + 1) % BUSY_DAYS) continue
     const lastDay = month.day
     await passTime(month, QUIET_DAYS)
-    if (trading < closingSpell * BUSY_DAYS || month.closings.length) continue
+    const spellsSince = (trading + 1) / BUSY_DAYS - closingSpell
+    if (![1, 2, 3, 4].includes(spellsSince)) continue
     await postAll(month)
     actAs(backend, tokens.owner)
-    await closeBooks(month, random.between(lastDay, month.day - 1))
+    if (spellsSince === 2) await reopenBooks(month)
+    else await closeBooks(month, random.between(lastDay, month.day - 1))
   }
 
   await postAll(month)

@@ -22,7 +22,6 @@ import {
   query,
   withRetries,
 } from './month.ts'
-import { COMMISSION_RATE } from './payouts.ts'
 
 const STORE_LOCATION = { latitude: -1.28, longitude: 36.82 }
 const DELIVERY_FEE = 4.99
@@ -102,7 +101,7 @@ export async function openStorefront(month: Month): Promise<Business> {
     const goods = lines.reduce((sum, { article, quantity }) => sum + article.price * quantity, 0)
     const fees = (isDelivered ? DELIVERY_FEE : 0) + (goods < SMALL_ORDER.threshold ? SMALL_ORDER.fee : 0)
     const total = priceOf(month, lines) + fees
-    if (month.isMarketplace) tally.commission += roundToCents(goods * COMMISSION_RATE)
+    if (month.isMarketplace) tally.commission += roundToCents(goods * month.commissionRate)
     moveStock(lines, -1)
     if (!month.isMarketplace) tally.bank += total
     addPurchase(month, {

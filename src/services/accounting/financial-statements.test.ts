@@ -49,7 +49,7 @@ async function post(
   }
 }
 
-// The last entry is backdated.
+// The manual entry is backdated.
 await post([
   ['2025-03-01', 'SALE', { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }],
   ['2025-03-01', 'EXPENSE', { 6001: 35, 1001: -35 }],
@@ -57,8 +57,8 @@ await post([
   ['2025-03-15', 'CORRECTION', { 4002: 50, 6002: -20, 1002: -30 }],
   ['2025-04-01', 'EXPENSE', { 6001: 5, 1001: -5 }],
   ['2026-02-01', 'SALE', { 1001: 40, 4001: -40 }],
-  ['2026-12-31', 'CLOSING', { 4001: 140, 4002: -50, 4003: -10, 6001: -35, 6002: 20, 3002: -65 }],
   ['2024-12-31', 'MANUAL', { 1001: 200, 3001: -200 }],
+  ['2026-12-31', 'CLOSING', { 4001: 140, 4002: -50, 4003: -10, 6001: -35, 6002: 20, 3002: -65 }],
 ])
 for (const code of ['1301', '6001', '6003']) await updateAccount(idOf(code), { is_active: false }, shop.id)
 for (const [code, opening_balance] of Object.entries({ 1002: 100, 1301: 400, 3001: 500 })) {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, expect, test } from 'vitest'
+import { roundToCents } from '@/foundation/money/money'
 import { newId } from '@/foundation/runtime/new-id'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import { recordEvents, runJobs } from '../../../backend/testing/jobs.ts'
@@ -200,6 +201,58 @@ test('goods that got codes after they were shipped are in the books once, when t
   await scan('K10')
   expect([await stock(), await balance('1201')]).toEqual([10, 0])
 })
+
+test.each([
+  [0, 0],
+  [0.01, 7],
+  [20, 7],
+])(
+  'goods of a cancelled order that cost %d and %d when they were sold are in the books at their present cost price',
+  async (cost, cupCost) => {
+    const { store, id, product, variant, stock, balance } = await openOrder()
+    const cup = await value(
+      `with variant as (
+         insert into product_variants (store_id, product_id, sku, price, cost_price) values ($1, $2, 'C', 9, $3) returning id)
+       insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 10 from variant returning variant_id`,
+      store,
+      product,
+      cupCost,
+    )
+    await sql('update product_variants set cost_price = $2 where id = $1', variant, cost)
+    const cups = { product_name: 'Cup', quantity: 2, unit_price: 9, total_price: 18 }
+    await items.create({ order_id: id, product_id: product, variant_id: cup, ...cups }, store)
+    await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
+    await runPostingTick()
+    // One cup has come back.
+    await sql(
+      `with request as (
+         insert into returns (store_id, online_order_id, status) values ($1, $2, 'processed') returning id)
+       insert into return_items (return_id, inventory_id, quantity_returned, item_status)
+       select id, $3, 1, 'approved' from request`,
+      store,
+      id,
+      cup,
+    )
+    const price = (cost_price: number) =>
+      backendClient
+        .rpc('update_product_with_variants', {
+          p_store_id: store,
+          p_product: { id: product },
+          p_variants: [{ id: variant, cost_price }],
+        })
+        .throwOnError()
+    await price(3000)
+    const before = await balance('1201')
+    const change = async () => roundToCents((await balance('1201')) - before)
+    await orders.updateStatus(id, 'cancelled', store)
+    expect([await stock(), await change()]).toEqual([10, 2 * 3000 + cupCost])
+    await price(1000)
+    await orders.update(id, { payment_status: 'refunded' }, store)
+    expect(await change()).toBe(2 * 3000 + cupCost - 10 * 2000)
+    await orders.updateStatus(id, 'shipped', store)
+    expect([await stock(), await change()]).toEqual([8, -8 * 2000])
+  },
+)
 
 test('a refund reverses what returns have left, once, and paying again keeps the finished posting', async () => {
   const { store, id, post, balance, stock } = await openOrder()

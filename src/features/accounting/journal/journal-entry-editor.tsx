@@ -65,7 +65,8 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       postJournalEntryAtomic(storeId, ...toPosting(entry, retry.keyFor(JSON.stringify(entry)))),
     invalidates: [BOOKS],
     successToast: successToast('Journal entry created successfully'),
-    errorToast: failureToast('Failed to create journal entry'),
+    errorToast: ({ message }) =>
+      failureToast(message.startsWith('The books are closed') ? message : 'Failed to create journal entry'),
   })
   const form: ZodForm<ManualEntryDraft, ManualEntry> = useZodForm({
     schema: manualEntrySchema,
@@ -104,10 +105,11 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       </div>
       {kind === 'CLOSING' && (
         <Notice title="How to close a year">
-          Take the date of its last day and the amounts of its income statement: debit revenue, credit
-          expenses and whatever is marked "Less", and enter the net income as a credit to Retained Earnings (a
-          loss as a debit). What is entered for the year from then on counts today. To reopen it, enter the
-          same lines with debit and credit swapped, as a closing entry of the same date.
+          Once its last day is over, take that date and the amounts of the income statement: debit revenue,
+          credit expenses and whatever is marked "Less", and enter the net income as a credit to Retained
+          Earnings (a loss as a debit). Sales, expenses and payments that are entered for the year from then
+          on count today, and it takes no other journal entries. To reopen it, enter the same lines with debit
+          and credit swapped, as a closing entry of the same date.
         </Notice>
       )}
       <TextareaField
