@@ -23,7 +23,7 @@ create index on app.push_subscriptions (user_id);
 create function app.preference_key(event text) returns text language sql immutable as $$
   select case
     when event = 'order_status_changed' then 'order_status'
-    when event = 'payment_received' then 'order_received'
+    when event in ('payment_received', 'wholesale_order_received') then 'order_received'
     when event not in ('cost_price_missing', 'payment_sandbox', 'payment_unclaimed') then event end
 $$;
 

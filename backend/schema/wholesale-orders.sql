@@ -1101,6 +1101,7 @@ begin
       po.tax_amount, po.line_items, p_note, coalesce(p_shipping_address, app.store_address(account.buyer_store_id)),
       p_idempotency_key)
     returning * into po;
+    perform app.notify(po.store_id, 'wholesale_order_received', po.id);
     if not app.await_approval(po, person, 'purchase_order') and po.requires_payment then
       perform app.invoice_order(po);
     end if;

@@ -291,6 +291,9 @@ test('a product of three options has sixty variants, and only the changed one is
 
   await page.getByRole('button', { name: 'Edit Linen Shirt' }).first().click()
   const again = page.getByRole('dialog', { name: 'Edit Product & Variants' })
+  await again.getByRole('button', { name: 'Remove Red / S / Slim' }).click()
+  await expect(question).toContainText('writes off its stock')
+  await question.getByRole('button', { name: 'Cancel' }).click()
   await again.getByRole('button', { name: 'Details of Red / S / Wide' }).click()
   await expect(again.getByText('UNIT0002')).toBeVisible()
   await scan(page, again.getByLabel('Scan barcodes to receive inventory'), 'UNIT0003')

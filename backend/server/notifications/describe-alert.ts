@@ -37,6 +37,16 @@ const ORDER: Subject = {
   parameter: 'order',
   names: namesOf('online_orders', 'order_number'),
 }
+const WHOLESALE_ORDER = {
+  path: '/b2b/purchase-orders',
+  button: 'Open the purchase orders',
+  names: namesOf('b2b_purchase_orders', 'po_number'),
+  facts:
+    lines(
+      `'Buyer: ' || (select c.name from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = r.buyer_account_id)`,
+      `app.wholesale_lines_text(r.store_id, r.line_items, r.tax_amount, r.total)`,
+    ) + selectedRows('b2b_purchase_orders r'),
+}
 const RETURN = {
   path: '/returns',
   button: 'Open the return',
@@ -146,6 +156,7 @@ const WORKFLOW = {
 const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]> = {
   payment_failed: ['Payment failed', 'A shopper’s payment attempt failed.', ORDER],
   order_received: ['New order', 'A shopper placed an order.', ORDER],
+  wholesale_order_received: ['New wholesale order', 'A wholesale buyer placed an order.', WHOLESALE_ORDER],
   payment_received: ['Payment received', 'An order was paid.', ORDER],
   high_value_order: ['High-value order', 'An order above your usual size came in.', ORDER],
   order_status_changed: ['Order updated', 'The status or payment of an order has changed.', ORDER],

@@ -22,6 +22,11 @@ const INVENTORY = { to: '/inventory' }
 /** The events that the bell shows. */
 const BELL_EVENTS: Record<string, BellEvent> = {
   order_received: { title: 'New order', message: 'You have a new order to fulfil.', ...ORDER },
+  wholesale_order_received: {
+    title: 'New wholesale order',
+    message: 'A wholesale buyer placed an order.',
+    to: '/b2b/purchase-orders',
+  },
   payment_received: { title: 'Payment received', message: 'Payment landed for an order.', ...ORDER },
   order_status_changed: {
     title: 'Order updated',

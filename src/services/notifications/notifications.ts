@@ -114,8 +114,9 @@ export async function getBellFeed(
   const muted = new Set(
     prefs.data?.flatMap((pref) => (pref.in_app_enabled === false ? pref.event_key : [])) ?? [],
   )
-  // The one event whose switch has another key.
+  // The events whose switch has another key.
   if (muted.has('order_status')) muted.add('order_status_changed')
+  if (muted.has('order_received')) muted.add('wholesale_order_received')
   const rows = entries.filter(({ trigger_key }) => !muted.has(trigger_key))
   const orders = await readOrders([
     ...new Set(rows.flatMap((row) => (isOrderEvent(row.trigger_key) && row.record_id) || [])),

@@ -404,6 +404,15 @@ test('a buyer sees what a direct order costs, and pays no price that was raised 
   await expect(place()).rejects.toThrow('prices have changed')
   const { total } = await buying.priceWholesaleDirectOrder(buyer.id, order)
   await buying.createWholesaleDirectOrder(buyer.id, { ...order, agreedTotal: total })
+  // The seller learns of it without looking, and once only.
+  await buying.createWholesaleDirectOrder(buyer.id, { ...order, agreedTotal: total })
+  await runJobs(backend)
+  expect(backend.mails.filter(({ text }) => text?.includes(seller.id))).toMatchObject([
+    {
+      subject: 'New wholesale order: PO-00001',
+      text: expect.stringMatching(/Buyer: Cafe.*20 × Cup: \$80\.00/s),
+    },
+  ])
   // What was placed is asked for again at its own price, even if it left no credit.
   await raise()
   await sql(`update b2b_buyer_accounts set credit_limit = 90 where store_id = $1`)

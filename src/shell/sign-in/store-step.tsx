@@ -120,6 +120,7 @@ export function StoreStep({
         name="business_type"
         label="Business Type"
         required
+        hint="Shoppers see it on your store’s page. It can’t be changed later."
         options={BUSINESS_TYPE_OPTIONS}
       />
       <div className="flex flex-col gap-4">

@@ -203,7 +203,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
               form={form}
               name="allow_delivery"
               label="Allow Delivery"
-              hint="Customers can request delivery to their location"
+              hint="Customers can request delivery to their location, once yours is set above"
               onValueChange={() => keepOneMethod('allow_delivery')}
             />
             <SwitchField

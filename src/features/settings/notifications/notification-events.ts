@@ -1,7 +1,7 @@
 /** The events that a store can be alerted of, in display order. `key` is the `event_key` of its preferences. */
 // biome-ignore format: one event a line.
 export const MERCHANT_NOTIFICATION_EVENTS = [
-  { key: 'order_received', label: 'New order received', hint: 'A shopper places an order.' },
+  { key: 'order_received', label: 'New order received', hint: 'A shopper or a wholesale buyer places an order.' },
   { key: 'high_value_order', label: 'High-value order', hint: 'An order above your usual size comes in.' },
   { key: 'payment_failed', label: 'Payment failed', hint: 'A shopper’s payment attempt fails — often recoverable.' },
   { key: 'order_status', label: 'Order status changes', hint: 'An order is shipped, cancelled, or refunded.' },

@@ -27,6 +27,7 @@ interface RecordRefundDialogProps {
 /** Records money that was given back to the buyer, which goes the way it came. */
 export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundDialogProps) {
   const { formatPrice } = useCurrency()
+  const isShipped = invoice.order?.status === 'fulfilled'
   // One reference for the whole dialog, so that a retry doesn't record it twice.
   const [reference] = useState(() => `refund-${Date.now()}`)
   const record = useStoreMutation({
@@ -34,7 +35,10 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
     invalidates: [WHOLESALE_KEY],
     successToast: (_, { amount }) => ({
       title: `Refund of ${formatPrice(amount)} recorded`,
-      description: `${invoice.invoice_number} is open again. Void it if the goods won’t be delivered, or have come back.`,
+      description:
+        isShipped && amount < invoice.amount_paid
+          ? `${invoice.invoice_number} is open again. If goods have come back, refund the rest too, and void it.`
+          : `${invoice.invoice_number} is open again. Void it if the goods won’t be delivered, or have come back.`,
     }),
     errorToast: false,
     onSuccess: onClose,
@@ -55,7 +59,11 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
     <FormDialog
       form={form}
       title={`Record refund — ${invoice.invoice_number}`}
-      description="Enter what you have paid back to the buyer yourself. The invoice stays open for that amount until you void it."
+      description={`Enter what you have paid back to the buyer yourself. ${
+        isShipped
+          ? 'If only some goods have come back, refund everything, void the invoice, and bill what the buyer keeps with a new quote.'
+          : 'The invoice stays open for that amount until you void it.'
+      }`}
       submitLabel="Record refund"
       onClose={onClose}
     >

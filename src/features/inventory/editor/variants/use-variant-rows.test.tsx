@@ -37,7 +37,13 @@ function Editor() {
     <table>
       <tbody>
         {keys.map((key, at) => (
-          <VariantTableRow key={key} {...{ at, actions }} {...ROW} control={form.control} />
+          <VariantTableRow
+            key={key}
+            {...{ at, actions }}
+            {...ROW}
+            onRemove={actions.remove}
+            control={form.control}
+          />
         ))}
       </tbody>
     </table>

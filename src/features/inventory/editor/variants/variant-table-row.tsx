@@ -88,6 +88,7 @@ export interface VariantTableRowProps {
   isOnly: boolean
   onSelect: (key: string, isSelected: boolean) => void
   onExpand: (key: string) => void
+  onRemove: (key: string) => void
   actions: RowActions
 }
 
@@ -111,6 +112,7 @@ export const VariantTableRow = memo(function VariantTableRow({
   isOnly,
   onSelect,
   onExpand,
+  onRemove,
   actions,
 }: VariantTableRowProps) {
   // A copy, as the form edits its values in place, and `compute` compares the new ones with the last.
@@ -231,7 +233,7 @@ export const VariantTableRow = memo(function VariantTableRow({
             label={`Remove ${name}`}
             title="Remove variant"
             icon={<Trash2 />}
-            onClick={() => actions.remove(key)}
+            onClick={() => onRemove(key)}
           />
         )}
       </td>

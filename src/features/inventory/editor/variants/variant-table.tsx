@@ -5,7 +5,9 @@ import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { RequiredMark } from '@/ui/field'
 import { TableHeading } from '@/ui/table'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useMediaQuery } from '@/ui/use-media-query'
+import { variantNames } from './option-axes'
 import type { RowActions } from './use-variant-rows'
 import { VariantBulkBar } from './variant-bulk-bar'
 import { VariantTableRow } from './variant-table-row'
@@ -61,8 +63,27 @@ export function VariantTable({
       }),
     [],
   )
+  const { confirm, dialog } = useConfirmDialog()
+  const { getValues } = form
+  const remove = useCallback(
+    async (key: string) => {
+      const stored = getValues('variants').find((row) => row.key === key && row.id)
+      const isConfirmed =
+        !stored ||
+        (await confirm({
+          title: `Remove ${variantNames([stored])}?`,
+          message: 'Saving the product deletes this variant for good and writes off its stock.',
+          confirmLabel: 'Remove',
+          tone: 'danger',
+          undo: 'Nothing is deleted before you save the product.',
+        }))
+      if (isConfirmed) actions.remove(key)
+    },
+    [getValues, confirm, actions],
+  )
   return (
     <div>
+      {dialog}
       {selected.size > 0 && (
         <div className="bg-surface lg:sticky lg:-top-0.5 lg:z-20 lg:h-12">
           <VariantBulkBar
@@ -123,6 +144,7 @@ export function VariantTable({
                 isOnly={keys.length === 1}
                 onSelect={select}
                 onExpand={onExpand}
+                onRemove={remove}
                 actions={actions}
               />
               {expanded === key && (
