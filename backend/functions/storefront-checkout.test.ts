@@ -948,7 +948,7 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   expect(await seller.books()).toMatchObject({ 1105: 900, 6017: 100 })
   await move({ order_status: 'cancelled' })
   await expect(move({ order_status: 'processing' })).rejects.toThrow('cannot be reopened')
-  await expect(move({ payment_status: 'paid' })).rejects.toThrow('cannot be taken back')
+  await expect(move({ payment_status: 'paid' })).rejects.toThrow('cannot be reopened')
   expect(await seller.split()).toMatchObject({
     status: 'refunded',
     refunded_amount: 2000,
@@ -1019,13 +1019,18 @@ async function openOutsideMarketplace() {
 
 test('the operator finds what is to be refunded also outside a marketplace, and of a store that was closed', async () => {
   const { seller, merchant, place } = await openOutsideMarketplace()
-  const [reduced, cancelled] = [await place(), await place()]
+  const [reduced, withdrawn, cancelled] = [await place(), await place(), await place()]
   const part = { p_refund_id: randomUUID(), p_amount: 100 }
   await merchant
     .rpc('refund_order_in_part', { p_store_id: seller.id, p_order_id: reduced.id, ...part })
     .throwOnError()
   const note = { p_store_id: seller.id, p_refund_id: part.p_refund_id }
   expect((await merchant.rpc('mark_refund_sent', note)).error?.message).toContain('its operator notes')
+  const withdrawal = { p_order_id: withdrawn.id, p_changes: { order_status: 'cancelled' } }
+  await merchant.rpc('update_online_order', { p_store_id: seller.id, ...withdrawal }).throwOnError()
+  const reopening = { p_order_id: withdrawn.id, p_changes: { order_status: 'confirmed' } }
+  const reopened = await merchant.rpc('update_online_order', { p_store_id: seller.id, ...reopening })
+  expect(reopened.error?.message).toContain('cannot be reopened')
   await sql(`update stores set is_active = false, fulfillment_mode = 'operator' where id = $1`, seller.id)
 
   const operator = backend.client((await addOperator(backend, ['money_movement'])).token)
@@ -1033,14 +1038,17 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   await operator.rpc('marketplace_operator_fulfill_transition', cancellation).throwOnError()
   const listed = async () =>
     (await operator.rpc('marketplace_refunds_to_send').throwOnError()).data
-      .filter(({ order_number }) => [reduced, cancelled].some((order) => order.order_number === order_number))
+      .filter(({ order_number }) =>
+        [reduced, withdrawn, cancelled].some((order) => order.order_number === order_number),
+      )
       .map(({ id, amount }) => ({ id, amount }))
   expect(await listed()).toEqual([
     { id: part.p_refund_id, amount: 100 },
     { id: expect.any(String), amount: 1000 },
+    { id: expect.any(String), amount: 1000 },
   ])
   await operator.rpc('marketplace_refund_mark_sent', { p_refund_id: part.p_refund_id }).throwOnError()
-  expect(await listed()).toMatchObject([{ amount: 1000 }])
+  expect(await listed()).toMatchObject([{ amount: 1000 }, { amount: 1000 }])
 
   await sql('update stores set is_active = true where id = $1', seller.id)
   const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }

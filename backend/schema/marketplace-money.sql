@@ -767,9 +767,7 @@ begin
   update online_orders set tracking_number = coalesce(p_tracking_number, tracking_number),
     carrier = coalesce(p_carrier, carrier)
   where id = p_order_id and target = 'shipped';
-  -- Nobody else would see that the shopper is owed what the platform took.
-  perform app.move_order(p_order_id, target, case when target = 'cancelled' and app.is_paid(o.payment_status, o.paid_at)
-    and app.is_paid_to_platform(o) then 'refunded' end) from online_orders o where o.id = p_order_id;
+  perform app.move_order(p_order_id, target);
   perform app.audit_operator('OPERATOR_FULFILL_' || upper(p_action), 'online_orders', p_order_id::text,
     jsonb_strip_nulls(jsonb_build_object('trackingNumber', p_tracking_number, 'carrier', p_carrier)));
   return target;

@@ -519,12 +519,15 @@ begin
   if not found then raise exception 'Order not found' using errcode = 'P0002'; end if;
   to_status := coalesce(to_status, was.order_status, 'pending');
   to_payment := coalesce(to_payment, was.payment_status, 'pending');
-  -- The marketplace holds this payment, and owes the seller nothing for a cancelled order: the shopper gets it back.
+  -- The platform holds this payment, and owes the seller nothing for a cancelled order: the shopper gets it back.
   if to_status = 'cancelled' and was.order_status is distinct from 'cancelled'
-    and was.marketplace_order_group_id is not null and app.is_paid(was.payment_status, was.paid_at) then
+    and app.is_paid_to_platform(was) and app.is_paid(was.payment_status, was.paid_at) then
     to_payment := 'refunded';
   end if;
   if to_status = was.order_status and to_payment = was.payment_status then return was; end if;
+  if was.order_status = 'cancelled' and was.payment_status = 'refunded' and app.is_paid_to_platform(was) then
+    perform app.refuse('The platform owes the customer the refund of this cancelled order, so it cannot be reopened.');
+  end if;
 
   if to_status = 'cancelled' then
     perform app.set_order_stock(was.id, false);

@@ -350,8 +350,6 @@ begin
     or old.payment_status = 'partially_refunded' and new.payment_status = 'paid'
       and exists (select from refunds where online_order_id = new.id) then
     perform app.refuse('The refund of a marketplace order cannot be taken back.');
-  elsif checkout.status = 'paid' and old.order_status = 'cancelled' and new.order_status <> 'cancelled' then
-    perform app.refuse('A cancelled marketplace order is owed its refund, and cannot be reopened.');
   end if;
   perform app.settle_split(new.id);
   return null;

@@ -57,8 +57,10 @@ test('an update changes what differs, and leaves the rows where they are', async
   await database.query(
     `with checkout as (insert into app.shop_checkouts (request_key, request, amount, currency, status)
          values (gen_random_uuid(), '{}', 5, 'KES', 'paid') returning id),
-       orders as (insert into online_orders (store_id, order_number, total_amount, payment_reference)
-         values ($1, 'W1', 5, 'MKT-1'), ($1, 'W2', 5, 'MKT-1') returning id, order_number),
+       orders as (insert into online_orders
+           (store_id, order_number, total_amount, payment_reference, payment_status, order_status)
+         values ($1, 'W1', 5, 'MKT-1', 'paid', 'cancelled'), ($1, 'W2', 5, 'MKT-1', 'paid', 'cancelled')
+         returning id, order_number),
        payment as (insert into app.checkout_payments (reference, checkout_id, status)
          select 'MKT-1', id, 'applied' from checkout)
      insert into app.checkout_orders (order_id, checkout_id, position)
@@ -81,7 +83,8 @@ test('an update changes what differs, and leaves the rows where they are', async
         to_regclass('ledger_days') is not null as has_table, to_regclass('older_view') is null as lost_view,
         has_table_privilege('authenticated', 'customers', 'select') as is_open,
         has_table_privilege('anon', 'app.secrets', 'select') as leaks,
-        array(select order_number from online_orders where paid_to_platform) as paid_to_platform
+        array(select order_number from online_orders where paid_to_platform) as paid_to_platform,
+        array(select amount from refunds where by_platform and sent_at is null) as owed_to_shoppers
       from customers c join sales s on s.customer_id = c.id`),
   ).toEqual([
     {
@@ -94,6 +97,7 @@ test('an update changes what differs, and leaves the rows where they are', async
       is_open: true,
       leaks: false,
       paid_to_platform: ['W1'],
+      owed_to_shoppers: [5],
     },
   ])
   await backend.close()

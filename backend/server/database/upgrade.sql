@@ -352,6 +352,16 @@ begin
     and (o.marketplace_order_group_id is not null or o.paid_to_platform);
 end $$;
 
+-- What the platform's account took for an order stayed there when its store cancelled it.
+do $$
+begin
+  if to_regproc('app.is_paid_to_platform') is null then return; end if;
+  perform set_config('app.order_messages_muted', 'on', true);
+  perform app.move_order(id, null, 'refunded') from public.online_orders o
+  where order_status = 'cancelled' and app.is_paid(payment_status, paid_at) and app.is_paid_to_platform(o) order by id;
+  perform set_config('app.order_messages_muted', '', true);
+end $$;
+
 -- Partial refunds gave back the commission as if delivery bore a part of it.
 do $$
 begin

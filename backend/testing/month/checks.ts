@@ -52,7 +52,7 @@ async function dashboardOf(month: Month, channel: ReportChannel) {
 
 /** Reports leave out an order that was cancelled or refunded, on the day it was placed. */
 const countedPurchases = ({ purchases }: Month) =>
-  purchases.filter(({ ended, isExchange }) => !ended && !isExchange)
+  purchases.filter(({ hasEnded, isExchange }) => !hasEnded && !isExchange)
 const totalOf = (purchases: Purchase[]) => sumOf(purchases, ({ total }) => total)
 
 async function checkJournal(month: Month, ledger: Ledger) {
@@ -240,10 +240,8 @@ async function checkSales(month: Month) {
   const { paid_revenue } = unwrap(
     await backendClient.rpc('get_online_order_stats', { p_store_id: storeId }).single(),
   )
-  expectSame('paid orders, cancelled ones included', {
-    tally: totalOf(
-      month.purchases.filter(({ channel, ended }) => channel === 'online' && ended !== 'refunded'),
-    ),
+  expectSame('paid orders', {
+    tally: totalOf(month.purchases.filter(({ channel, hasEnded }) => channel === 'online' && !hasEnded)),
     'above the order list': paid_revenue,
   })
 
@@ -307,7 +305,7 @@ async function checkStatements(month: Month, ledger: Ledger) {
       dashboard.totalSales +
       tally.paidByGiftCard +
       tally.billed +
-      totalOf(purchases.filter(({ ended, isExchange }) => ended || isExchange)) -
+      totalOf(purchases.filter(({ hasEnded, isExchange }) => hasEnded || isExchange)) -
       sumOf(purchases, ({ returned }) => returned) +
       ledger('2101'),
   })

@@ -41,10 +41,8 @@ export interface Purchase {
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number
   isPartlyRefunded?: boolean
-  /** Of a cancelled order: what its buyer is still owed. */
-  owed?: number
-  ended?: 'cancelled' | 'refunded'
-  /** Also once its money is refunded. */
+  /** Refunded, as whatever is cancelled. */
+  hasEnded?: boolean
   wasCancelled?: boolean
 }
 
@@ -191,7 +189,7 @@ export function addPurchase(
 }
 
 export const openPurchases = ({ purchases, day }: Month) =>
-  purchases.filter(({ ended, knownFrom }) => !ended && knownFrom <= day)
+  purchases.filter(({ hasEnded, knownFrom }) => !hasEnded && knownFrom <= day)
 
 /**
  * Sends a write once, again as after a lost response, or twice at once as from two windows. It has to act once either

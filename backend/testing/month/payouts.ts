@@ -1,4 +1,5 @@
 import { clearSuperAdminContext, setSuperAdminContext } from '@/foundation/backend/backend-client'
+import { roundToCents } from '@/foundation/money/money'
 import { adjudicateDispute } from '@/operator/disputes/disputes-service'
 import { createPayoutAdjustment, markPayoutPaid, runPayoutCycle } from '@/operator/payouts/payouts-service'
 import { actAs } from '../app-client.ts'
@@ -25,7 +26,8 @@ export async function openPayouts(month: Month): Promise<Business> {
       `with former as (update marketplace_commissions set is_active = false where merchant_store_id = $1)
        insert into marketplace_commissions (merchant_store_id, name, commission_type, commission_value)
        values ($1, 'Base', 'percentage', $2)`,
-      month.commissionRate * 100,
+      // As an operator types it, without the remainder of a binary fraction.
+      roundToCents(month.commissionRate * 100),
     )
     return true
   }

@@ -128,8 +128,8 @@ export async function openStorefront(month: Month): Promise<Business> {
   }
 
   function noteRefund(order: Purchase) {
-    order.ended = 'refunded'
-    payBack(month, order, order.owed ?? order.total - order.returned)
+    order.hasEnded = true
+    payBack(month, order, order.total - order.returned)
     order.returned = order.total
   }
 
@@ -143,12 +143,10 @@ export async function openStorefront(month: Month): Promise<Business> {
   async function cancel(order: Purchase | undefined) {
     if (!order) return false
     await move(order, { order_status: 'cancelled' })
-    order.ended = 'cancelled'
     order.wasCancelled = true
     moveStock(order.lines, 1)
-    order.owed = order.total - order.returned
-    // A store's own sale stays in the books until its money is refunded. The marketplace owes that at once.
-    if (order.isHeld) noteRefund(order)
+    // The platform's account took the money, in every deployment mode, and owes it to the shopper at once.
+    noteRefund(order)
     return true
   }
 
@@ -187,8 +185,6 @@ export async function openStorefront(month: Month): Promise<Business> {
     return true
   }
 
-  const cancelledOrders = () =>
-    month.purchases.filter(({ ended, isHeld }) => ended === 'cancelled' && !isHeld)
   const partlyReturned = () => openOrders().filter(({ returned }) => returned > 0)
   const partlyRefunded = () => openOrders().filter(({ isPartlyRefunded }) => isPartlyRefunded)
 
@@ -201,9 +197,6 @@ export async function openStorefront(month: Month): Promise<Business> {
       'an order is cancelled': [2, () => cancel(pickAny(month, openOrders()))],
       'a partly returned order is cancelled': [3, () => cancel(pickAny(month, partlyReturned()))],
       'an order is refunded': [2, () => refund(pickAny(month, openOrders()))],
-      ...(!month.isMarketplace && {
-        'a cancelled order is refunded': [2, () => refund(pickAny(month, cancelledOrders()))],
-      }),
       'a partly returned order is refunded': [4, () => refund(pickAny(month, partlyReturned()))],
       'part of an order is refunded': [9, refundPart(false)],
       'part of an order is refunded by mistake': [1, refundPart(true)],

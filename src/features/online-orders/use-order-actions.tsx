@@ -64,16 +64,14 @@ export function useOrderActions() {
     const isPartlyKept = order.payment_status === 'partially_refunded' && order.paid_at
     const keptNote =
       order.payment_status === 'paid' ? 'Their payment' : isPartlyKept && 'The rest of their payment'
-    const isHeldByMarketplace = keptNote && order.marketplace_order_group_id
-    const refund = isHeldByMarketplace
-      ? 'goes back to them through the marketplace'
-      : 'is not refunded by this'
+    const isHeldByPlatform = keptNote && (order.marketplace_order_group_id || order.paid_to_platform)
+    const refund = isHeldByPlatform ? 'goes back to them through the platform' : 'is not refunded by this'
     const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
       message: `The customer will see this order as cancelled.${keptNote ? ` ${keptNote} ${refund}.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
-      undo: isHeldByMarketplace ? null : 'You can reopen it by choosing another status.',
+      undo: isHeldByPlatform ? null : 'You can reopen it by choosing another status.',
     })
     if (isConfirmed) write.mutate({ order, changes: { order_status: toStatus } })
   }

@@ -37,7 +37,7 @@ export function useInvoiceActions() {
   const [paying, setPaying] = useState<B2BInvoice | null>(null)
   const voiding = useStoreMutation({
     mutationFn: voidWholesaleInvoice,
-    invalidates: [WHOLESALE_KEY],
+    invalidates: [WHOLESALE_KEY, ['products']],
     successToast: 'Invoice voided',
     errorToast: failureToast('Could not void invoice'),
   })
