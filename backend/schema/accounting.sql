@@ -383,16 +383,28 @@ end $$;
 create trigger keep_system_account before update or delete on chart_of_accounts
 for each row when (old.is_system_account) execute function app.keep_system_account();
 
-/** An opening balance counts in the balance sheets of all years, closed ones too. */
-create function app.keep_opening_balance() returns trigger language plpgsql set search_path = public as $$
+/**
+ * An opening balance counts in the balance sheets of all years, closed ones too, and an account's category decides on which
+ * statement its lines of all years stand.
+ */
+create function app.keep_closed_account() returns trigger language plpgsql set search_path = public as $$
+declare
+  store uuid := coalesce(new.store_id, old.store_id);
 begin
-  if app.is_direct() and coalesce(new.opening_balance, 0) <> coalesce(old.opening_balance, 0) then
-    perform app.keep_closed(coalesce(new.store_id, old.store_id), '-infinity', 'Enter the difference as a journal entry of today');
+  if not app.is_direct() then return coalesce(new, old); end if;
+  if coalesce(new.opening_balance, 0) <> coalesce(old.opening_balance, 0) then
+    perform app.keep_closed(store, '-infinity', 'Enter the difference as a journal entry of today');
+  end if;
+  if (select count(distinct category) from account_types
+      where store_id = store and id in (old.account_type_id, new.account_type_id)) > 1 then
+    perform app.keep_closed(store, case when old.opening_balance <> 0 then '-infinity'
+      else (select min(entry_date) from ledger_days where store_id = store and account_id = old.id) end,
+      'Add another account for what is to come');
   end if;
   return coalesce(new, old);
 end $$;
-create trigger keep_opening_balance before insert or update or delete on chart_of_accounts
-for each row execute function app.keep_opening_balance();
+create trigger keep_closed before insert or update or delete on chart_of_accounts
+for each row execute function app.keep_closed_account();
 
 /** A till can't keep a sale or order out of the ledger by marking it as posted. */
 create function app.guard_posted() returns trigger language plpgsql set search_path = public as $$
