@@ -1,6 +1,6 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { recordAnswer, recordPayment } from '../server/payments/money.ts'
-import { callbackToken, reportedOnce } from '../server/payments/mpesa.ts'
+import { callbackToken, reportedOnce, storeCallbackToken } from '../server/payments/mpesa.ts'
 import { isSame } from '../server/payments/signature.ts'
 import { payingStore } from '../server/payments/store.ts'
 
@@ -17,7 +17,10 @@ const RECEIVED = { ResultCode: 0, ResultDesc: 'Accepted' }
 const mpesaCallback: EdgeFunction = async (call) => {
   const query = new URL(call.request.url).searchParams
   const storeId = query.get('store_id') ?? ''
-  if (!isSame(query.get('token'), callbackToken(call.backend, storeId))) {
+  const named = query.get('payment') ?? ''
+  const token = query.get('token')
+  const isBound = isSame(token, callbackToken(call.backend, storeId, named))
+  if (!isBound && !isSame(token, storeCallbackToken(call.backend, storeId))) {
     throw new HttpError('forbidden', 'This is no address of a payment.', 403)
   }
   const store = await payingStore(call.backend, storeId)
@@ -26,13 +29,15 @@ const mpesaCallback: EdgeFunction = async (call) => {
   const reference = result.CheckoutRequestID
   const isPaid = Number(result.ResultCode) === 0
   // M-Pesa may report a payment before it has answered the request for it, or without ever answering. It may also report one
-  // that it had called a failure.
+  // that it had called a failure. A token of the whole store counts for requests that were made before tokens were for one.
   const [payment] = await database.query<{ id: string }>(
     `select id from app.payments where id = coalesce(
-         app.payment_named($1, 'mpesa_api', $3), app.payment_named($1, 'mpesa_api', $2))
+         app.payment_named($1, 'mpesa_api', $3), case when not $5 then app.payment_named($1, 'mpesa_api', $2) end)
+       and (asked_as is not null) = $5 and reference in (coalesce(asked_as, id::text), $2)
+       and created_at > app.now() - interval '1 day'
        and not exists (select from payment_transaction_logs where store_id = $1 and response_payload ->> 'CheckoutRequestID' = $2
          and (status = 'success' or not $4))`,
-    [store.id, reference ?? '', query.get('payment'), isPaid],
+    [store.id, reference ?? '', named, isPaid, isBound],
   )
   if (!payment || !reference) return RECEIVED
 

@@ -3,6 +3,7 @@ import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments
 import { sendPush } from '../server/payments/mpesa.ts'
 import { checkEarlierPushes } from '../server/payments/pushes.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
+import { isUuid } from '../server/uuid.ts'
 
 /** Asks a customer for a payment on their phone; what comes of it is reported to mpesa-callback. */
 const stkPush: EdgeFunction = async (call) => {
@@ -23,12 +24,14 @@ const stkPush: EdgeFunction = async (call) => {
   // M-Pesa moves whole shillings.
   const charged = Math.ceil(charge.charged)
   await checkEarlierPushes(store, call.body.checkoutKey)
+  const id = isUuid(call.body.paymentId) ? call.body.paymentId : crypto.randomUUID()
   const request = await recordPaymentRequest(
     store,
     {
-      id: call.body.paymentId,
+      id,
       provider: 'mpesa_api',
-      reference: null,
+      // Ours until M-Pesa has answered; its report has to name it.
+      reference: id,
       ...charge,
       charged,
       phone,

@@ -234,8 +234,8 @@ test('paying again makes no second order, a changed cart replaces the first, and
   expect((await checkout.confirm(closed.reference)).code).toBe('not_paid')
   const retried = await checkout.place(items, { payment_method: 'mpesa' })
   expect(retried.orders).toEqual(closed.orders)
-  await checkout.pay(retried)
-  await checkout.pay(closed)
+  expect(await checkout.pay(retried)).toMatchObject({ is_paid_twice: false })
+  expect(await checkout.pay(closed)).toMatchObject({ is_paid_twice: true })
   expect(await seller.orders()).toMatchObject([
     { order_status: 'cancelled' },
     { payment_status: 'paid', payment_method: 'mpesa' },

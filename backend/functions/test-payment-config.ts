@@ -15,6 +15,7 @@ const testConfig: EdgeFunction = async (call) => {
       return { success: true, message: 'M-Pesa accepts your credentials.' }
     }
     const answer = await sendPush(store, store.setting('mpesa_business_number') ?? '', {
+      paymentId: crypto.randomUUID(),
       phoneNumber: String(testPhoneNumber).replace(/\D/g, ''),
       amount: 1,
       accountReference: 'Test',

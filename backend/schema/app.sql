@@ -549,6 +549,22 @@ begin
   raise exception 'The request takes too long. Ask for fewer rows or embedded tables.' using errcode = '54001';
 end $$;
 
+/**
+ * Returns a row of a list that the statement builds, and ends the statement once its rows come to more than a response may
+ * hold: the database would build the list in its memory, which others need too. Lists inside rows are counted by depth.
+ */
+create function app.counted(list_row json, depth integer default 0) returns json language plpgsql strict as $$
+declare
+  counter text := 'app.length_' || depth;
+  bytes bigint := pg_column_size(list_row) + coalesce(nullif(current_setting(counter, true), ''), '0')::bigint;
+begin
+  if bytes > 64000000 then
+    raise exception 'The response would be longer than 64 MB. Ask for fewer rows or columns.' using errcode = '54000';
+  end if;
+  perform set_config(counter, bytes::text, true);
+  return list_row;
+end $$;
+
 -- == sums that several domains share ==
 
 /** What the online store asks for a variant: the sale price where it is lower, else the online price, else the variant's own. */

@@ -99,11 +99,14 @@ export function parseJsonObject(text: string): Fields {
 }
 
 /** All that a request has sent, which has to fit into memory. */
-export async function readBodyText(request: Request, maxBytes: number): Promise<string> {
+export async function readBody(
+  request: Request,
+  maxBytes: number,
+): Promise<ArrayBuffer | Buffer<ArrayBuffer>> {
   const tooLarge = () => new HttpError('too_large', 'The request is larger than allowed', 413)
   const announcedSize = request.headers.get('content-length')
   if (Number(announcedSize) > maxBytes) throw tooLarge()
-  if (announcedSize || !request.body) return request.text()
+  if (announcedSize || !request.body) return request.arrayBuffer()
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of request.body) {
@@ -111,8 +114,11 @@ export async function readBodyText(request: Request, maxBytes: number): Promise<
     if (size > maxBytes) throw tooLarge()
     parts.push(part)
   }
-  return Buffer.concat(parts).toString()
+  return Buffer.concat(parts)
 }
+
+export const readBodyText = async (request: Request, maxBytes: number): Promise<string> =>
+  new TextDecoder().decode(await readBody(request, maxBytes))
 
 export const readJsonBody = async (request: Request, maxBytes = VISITOR_BYTES) =>
   parseJsonObject(await readBodyText(request, maxBytes))

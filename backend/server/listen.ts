@@ -19,6 +19,16 @@ export function listen(server: Server, { port, host }: Settings): Promise<number
   })
 }
 
+/** Closes connections whose reader has taken nothing of a response for so long: what is left of it stays in memory. */
+export function closeUnread(server: Server, idleMs = 120_000): void {
+  server.setTimeout(idleMs)
+  server.on('request', (_request, response) =>
+    response.on('timeout', (socket) => {
+      if (socket.writableLength) socket.destroy()
+    }),
+  )
+}
+
 const LOOK_FOR_IDLE_MS = 50
 
 /** Takes no new connections, and returns once the requests under way are answered or the time is over. */

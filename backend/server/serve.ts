@@ -14,11 +14,12 @@ import { applyDeploymentSettings } from './deployment/apply-settings.ts'
 import { leaveService } from './health.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
-import { finishRequests, listen } from './listen.ts'
+import { closeUnread, finishRequests, listen } from './listen.ts'
 import { logFailure, outliveLog } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
 import { isLoopback, isPublished, refuseOpenDemo } from './settings.ts'
+import { prepareFirstViews } from './site/first-view.ts'
 import { followAddress } from './storage/address.ts'
 
 /** A database server that no longer answers must not keep the program from ending. */
@@ -58,8 +59,10 @@ export async function serve(
     { maxHeaderSize: 1024 * 1024, keepAliveTimeout: 65_000 },
     getRequestListener(app.fetch, { overrideGlobalObjects: false }),
   )
+  closeUnread(server)
   let closeClient = async () => {}
-  if (process.argv.includes('--dev')) closeClient = await serveClientSources(app, backend, server)
+  const isDevelopment = process.argv.includes('--dev')
+  if (isDevelopment) closeClient = await serveClientSources(app, backend, server)
   else {
     // This version's own pages do without.
     await shareScripts(backend).catch((failure) => logFailure('client scripts', failure))
@@ -103,4 +106,5 @@ export async function serve(
   for (const line of await describeDemoAccounts(backend)) console.log(line)
   const mails = isPublished(settings) ? `in ${outboxFolder(settings)}` : `at ${address}/outbox`
   if (!settings.smtpUrl) console.log(`Mails it writes are ${mails}`)
+  if (!isDevelopment) await prepareFirstViews()
 }

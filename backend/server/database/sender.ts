@@ -6,14 +6,19 @@ export interface Sender {
   name: string
   /** How long a statement or transaction of the embedded database may take: everybody else waits for it. */
   limitMs: number
+  /** How many times its use of the database counts, where others want their turn; once if not given. */
+  weight?: number
   /** Whether the response has left, where one is awaited. */
   isAnswered?: () => boolean
 }
 
 const senders = new AsyncLocalStorage<Sender>()
 
-/** What the program does of its own accord has all the time that it needs. */
-const PROGRAM: Sender = { name: '', limitMs: Number.POSITIVE_INFINITY }
+/**
+ * What the program does of its own accord has all the time that it needs, but nobody looks on: it soon lets people go first,
+ * also those who have asked for much themselves.
+ */
+const PROGRAM: Sender = { name: '', limitMs: Number.POSITIVE_INFINITY, weight: 10 }
 
 export const currentSender = (): Sender => senders.getStore() ?? PROGRAM
 

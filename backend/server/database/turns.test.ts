@@ -63,6 +63,20 @@ test('a long sale goes before work that takes one short turn after another', asy
   expect(ended.indexOf('sale')).toBeLessThan(2)
 })
 
+test('a request goes before background work, also after its sender has used much', async () => {
+  const turns = new Turns(1, 0)
+  await order(turns, Array(80).fill(['owner', 20]))
+  const workInBackground = () => turns.take(() => sleep(20))
+  for (let turn = 0; turn < 10; turn++) await workInBackground()
+  const ended: string[] = []
+  await Promise.all([
+    ...Array.from({ length: 5 }, () => workInBackground().then(() => ended.push('work'))),
+    order(turns, [['owner', 1]]).then(() => ended.push('owner')),
+  ])
+  // One turn may have begun before.
+  expect(ended.indexOf('owner')).toBeLessThan(2)
+})
+
 test('a response leaves before a long turn of somebody else begins', async () => {
   const turns = new Turns(1, 0)
   await order(turns, [['search', 100]])

@@ -42,6 +42,8 @@ class Share {
   /** Its longest turn, a fifth of which is forgotten with each further one. Nobody knows yet what a newcomer asks for. */
   private longest = LONG_MS * 1.2
 
+  constructor(private readonly weight: number) {}
+
   add(ms: number): number {
     const now = performance.now()
     this.ms = this.ms * 2 ** ((this.at - now) / HALF_LIFE_MS) + ms
@@ -50,7 +52,7 @@ class Share {
   }
 
   end(ms: number): void {
-    this.add(ms)
+    this.add(ms * this.weight)
     this.longest = Math.max(ms, this.longest * 0.8)
     this.running--
   }
@@ -93,7 +95,7 @@ export class Turns {
     this.requestCount++
     const sender = currentSender()
     this.answering.delete(sender)
-    const share = this.shareOf(sender.name)
+    const share = this.shareOf(sender)
     await new Promise<void>((start) => {
       if (!share.waiting.length) share.waitsSince = performance.now()
       share.waiting.push(start)
@@ -128,12 +130,12 @@ export class Turns {
     }
   }
 
-  private shareOf(name: string): Share {
+  private shareOf({ name, weight = 1 }: Sender): Share {
     const existing = this.shares.get(name)
     if (existing) return existing
     if (this.shares.size >= REMEMBERED)
       for (const [key, old] of this.shares) if (!old.running && !old.waiting.length) this.shares.delete(key)
-    const share = new Share()
+    const share = new Share(weight)
     this.shares.set(name, share)
     return share
   }

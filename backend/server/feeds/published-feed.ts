@@ -1,8 +1,11 @@
 import { setImmediate } from 'node:timers/promises'
 import { escapeHtml } from '../../../src/foundation/text/html.ts'
 import type { Backend } from '../backend.ts'
+import { jsonRows } from '../database/json-rows.ts'
 
 const PRODUCTS_A_TURN = 2500
+/** Of descriptions; others wait for a turn, and need the memory of the database too. */
+const BYTES_A_TURN = 4_000_000
 
 /** What anyone may know of a product that is on sale. Absent values are left out. */
 export interface PublishedProduct {
@@ -29,13 +32,16 @@ export interface PublishedProduct {
 }
 
 const TURN = `
-  with page as materialized (
+  with next as (
     select id, coalesce(nullif(online_name, ''), name) as name, coalesce(nullif(online_description, ''), description) as description,
       brand, category_id, subcategory_id, image, tags
     from products where store_id = $1 and id > $2 and deleted_at is null and is_active and is_online_enabled
       and id not in (select product_id from app.rejected_products)
       and not exists (select from categories c where c.id = category_id and not c.active)
     order by id limit ${PRODUCTS_A_TURN}
+  ), page as materialized (
+    select * from (select *, sum(octet_length(description)) over (order by id rows between unbounded preceding and 1 preceding) as before from next) n
+    where coalesce(before, 0) < ${BYTES_A_TURN}
   ), sold as (
     select v.product_id, json_agg(json_build_object('sku', v.sku, 'name', v.name, 'price', s.price,
       'availability', case when t.stock > 0 then 'in_stock' else 'out_of_stock' end,
@@ -47,12 +53,11 @@ const TURN = `
     where v.is_active is not false and s.price > 0
     group by v.product_id
   )
-  select (select id from page order by id desc limit 1) as last, json_strip_nulls(json_agg(product))::text as products from (
+  select (select id from page order by id desc limit 1) as last, json_strip_nulls(json_agg(r))::text as products from ${jsonRows(`
     select p.id, p.name, p.description, p.brand, p.image, p.tags,
       (select name from categories where id = p.category_id) as category,
       (select name from subcategories where id = p.subcategory_id and deleted_at is null) as subcategory, sold.variants
-    from page p join sold on sold.product_id = p.id order by p.id
-  ) product`
+    from page p join sold on sold.product_id = p.id order by p.id`)}`
 
 /** The products on sale, a batch at a time so that the till doesn't wait. */
 export async function* publishedProducts(

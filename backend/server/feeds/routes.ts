@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream'
 import { type Context, Hono } from 'hono'
 import { MOST_PUSHED_PRODUCTS } from '../../../src/services/connect/protocol.ts'
 import { verifyApiKey } from '../api-keys/verify-api-key.ts'
@@ -37,18 +38,23 @@ async function publishedStore({ database }: Backend, code: string, token: string
 
 async function publish(backend: Backend, c: Context, format: 'json' | 'xml') {
   const { id, ...store } = await publishedStore(backend, c.req.param('code') ?? '', c.req.query('token'))
-  const parts: string[] = []
-  for await (const products of publishedProducts(backend, id)) {
-    parts.push(
-      format === 'json'
-        ? JSON.stringify(products).slice(1, -1)
-        : products.map((product) => xmlElement('product', product)).join('\n'),
-    )
+  const isJson = format === 'json'
+  /** A large catalogue is read as fast as it is taken, and never in memory as a whole. */
+  async function* pieces() {
+    let separator = isJson
+      ? `{"store":${JSON.stringify(store)},"products":[`
+      : `<?xml version="1.0" encoding="UTF-8"?>\n<catalog>${xmlElement('store', store)}<products>\n`
+    for await (const products of publishedProducts(backend, id)) {
+      const texts = products.map((product) =>
+        isJson ? JSON.stringify(product) : xmlElement('product', product),
+      )
+      yield separator + texts.join(isJson ? ',' : '\n')
+      separator = isJson ? ',' : '\n'
+    }
+    if (separator.length > 1) yield separator
+    yield isJson ? ']}' : '\n</products></catalog>'
   }
-  const body =
-    format === 'json'
-      ? `{"store":${JSON.stringify(store)},"products":[${parts.join()}]}`
-      : `<?xml version="1.0" encoding="UTF-8"?>\n<catalog>${xmlElement('store', store)}<products>\n${parts.join('\n')}\n</products></catalog>`
+  const body = Readable.toWeb(Readable.from(pieces(), { objectMode: false })) as ReadableStream<Uint8Array>
   return c.body(body, 200, {
     'content-type': `application/${format}; charset=utf-8`,
     'cache-control': 'no-store',

@@ -23,7 +23,7 @@ interface Synced {
   writes: Record<string, number>
 }
 
-export class OverLimit extends HttpError {
+class OverLimit extends HttpError {
   constructor(retryAfter: number) {
     const message = 'This store has made too many changes this minute. Please try again in a moment.'
     super('rate_limited', message, 429, retryAfter)

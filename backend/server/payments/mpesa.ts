@@ -5,8 +5,15 @@ import { ProviderError } from '../providers/provider-error.ts'
 import { signatureOf } from './signature.ts'
 import type { PayingStore } from './store.ts'
 
-/** Goes in M-Pesa's callback URL, since its callbacks are unsigned. */
-export const callbackToken = (backend: Backend, storeId: string) =>
+/**
+ * Goes in M-Pesa's callback URL, since its callbacks are unsigned. It is for one payment, so that whoever reads the URL in a
+ * log can't report another.
+ */
+export const callbackToken = (backend: Backend, storeId: string, paymentId: string) =>
+  signatureOf(`mpesa-callback:${storeId}:${paymentId}`, backend.keys.secret)
+
+/** What pushes of earlier versions carry in its place. */
+export const storeCallbackToken = (backend: Backend, storeId: string) =>
   signatureOf(`mpesa-callback:${storeId}`, backend.keys.secret)
 
 /** For what M-Pesa reports, which it does only once: a payment must not be missed because the database is away for a moment. */
@@ -52,7 +59,7 @@ export async function isPushPaid(store: PayingStore, reference: string): Promise
 
 export interface Push {
   /** Our own id of the payment, under which M-Pesa reports it. */
-  paymentId?: string
+  paymentId: string
   phoneNumber: string
   amount: number
   accountReference: string
@@ -84,8 +91,8 @@ export async function sendPush(
     store.setting('mpesa_callback_url') ?? `${settings.publicUrl}/functions/v1/mpesa-callback`,
   )
   callback.searchParams.set('store_id', store.id)
-  callback.searchParams.set('token', callbackToken(store.backend, store.id))
-  if (push.paymentId) callback.searchParams.set('payment', push.paymentId)
+  callback.searchParams.set('payment', push.paymentId)
+  callback.searchParams.set('token', callbackToken(store.backend, store.id, push.paymentId))
   const ask = (type: 'CustomerPayBillOnline' | 'CustomerBuyGoodsOnline') =>
     store.ask<PushAnswer>('mpesa', '/mpesa/stkpush/v1/processrequest', {
       bearer,

@@ -2,9 +2,11 @@ import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { asCaller } from '../database/database.ts'
+import { jsonRows } from '../database/json-rows.ts'
 import { HttpError } from '../edge-function.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { asText, readJsonBody } from '../json.ts'
+import { holdInMemory } from '../limits/held-memory.ts'
 import { logFailure } from '../log.ts'
 import { personOf, requireMember } from './member.ts'
 
@@ -32,6 +34,8 @@ const RESOURCES: Record<string, string> = {
 /** One turn takes about 200 ms, by row or by column. */
 const ROWS_A_TURN = 4000
 const VALUES_A_TURN = 500_000
+/** In characters; that of a hundred thousand ordinary products has fewer. */
+const LONGEST_CATALOGUE = 250_000_000
 const productsByVariant = (
   view: ProductView,
 ) => `select i.* from unnest($1::text::uuid[]) with ordinality turn (id, place)
@@ -50,7 +54,7 @@ function readAll<Found extends object>(backend: Backend, sql: string, values: un
 async function listOf(backend: Backend, select: string, values: unknown[]): Promise<string> {
   const [rows] = await readAll<{ json: string | null }>(
     backend,
-    `select json_agg(r)::text as json from (${select}) r`,
+    `select json_agg(r)::text as json from ${jsonRows(select)}`,
     values,
   )
   return rows?.json?.slice(1, -1) ?? ''
@@ -69,9 +73,13 @@ function withoutRepeats(list: string, length: number): string {
  * one value that all rows have, or the name of an earlier column that it equals.
  */
 const columnsOf =
-  (names: string[]) =>
+  (names: string[], longNames: string[]) =>
   async (backend: Backend, select: string, values: unknown[]): Promise<string> => {
-    const lists = names.map((name) => `json_agg("${name}")::text as "${name}"`)
+    const listOfColumn = (name: string) =>
+      longNames.includes(name)
+        ? `json_agg(case when pg_column_size("${name}") > 100 then app.counted(to_json("${name}")) else to_json("${name}") end)`
+        : `json_agg("${name}")`
+    const lists = names.map((name) => `${listOfColumn(name)}::text as "${name}"`)
     const [row] = await readAll<Record<string, string>>(
       backend,
       `select count(*)::text as length, ${lists.join()} from (${select}) r having count(*) > 0`,
@@ -86,8 +94,17 @@ const columnsOf =
     return `{"length":${length},"columns":{${columns.join()}}}`
   }
 
+const isTooLong = (error: unknown) => error instanceof Error && 'code' in error && error.code === '54000'
+
+/** Products with long descriptions are read a few at a time. */
+const productsInTurns: typeof readInTurns = (backend, storeId, view, write, rowsATurn) =>
+  readInTurns(backend, storeId, view, write, rowsATurn).catch((error: unknown) => {
+    if (!isTooLong(error)) throw error
+    return readInTurns(backend, storeId, view, write, Math.ceil(rowsATurn / 16))
+  })
+
 /** The embedded database does one thing at a time, and scans and sales are not to wait for a large catalogue. */
-async function productsInTurns(
+async function readInTurns(
   backend: Backend,
   storeId: unknown,
   view: ProductView,
@@ -106,9 +123,14 @@ async function productsInTurns(
     [storeId],
   )
   const lists: string[] = []
+  let length = 0
   for (const { ids } of turns) {
     await setImmediate()
-    lists.push(await write(backend, productsByVariant(view), [ids, storeId]))
+    const list = await write(backend, productsByVariant(view), [ids, storeId])
+    length += list.length
+    if (length > LONGEST_CATALOGUE)
+      throw new HttpError('too_large', 'The catalogue is too long to load. Shorten its longest descriptions.')
+    lists.push(list)
   }
   return lists.filter(Boolean).join()
 }
@@ -120,14 +142,22 @@ async function productBatches(
   view: ProductView,
   requestedNames: unknown,
 ): Promise<string> {
-  const resources = await backend.database.query<{ name: string }>(
-    `select attname as name from pg_attribute where attrelid = 'inventory_view'::regclass and attnum > 0 order by attnum`,
+  const resources = await backend.database.query<{ name: string; isLong: boolean }>(
+    `select attname as name, atttypid = any ('{text,text[],json,jsonb}'::regtype[]) and app.longest(attname, atttypid) > 1000 as "isLong" from pg_attribute where attrelid = 'inventory_view'::regclass and attnum > 0 order by attnum`,
   )
-  const names = resources.flatMap(({ name }) =>
-    !Array.isArray(requestedNames) || requestedNames.includes(name) ? name : [],
+  const columns = resources.filter(
+    ({ name }) => !Array.isArray(requestedNames) || requestedNames.includes(name),
   )
+  const names = columns.map(({ name }) => name)
+  const longNames = columns.flatMap(({ name, isLong }) => (isLong ? name : []))
   if (!names.length) throw new HttpError('unknown_columns', 'Products have none of these columns.')
-  return productsInTurns(backend, storeId, view, columnsOf(names), Math.floor(VALUES_A_TURN / names.length))
+  return productsInTurns(
+    backend,
+    storeId,
+    view,
+    columnsOf(names, longNames),
+    Math.floor(VALUES_A_TURN / names.length),
+  )
 }
 
 /**
@@ -148,7 +178,10 @@ export function catalogCacheRoutes(backend: Backend): Hono {
       throw new HttpError('unknown_resource', `The catalogue has no resource "${asText(resource)}".`)
     if (mode === 'refresh') return c.json({})
     // Megabytes of text are encoded much faster here than inside a response.
-    const json = (text: string) => c.body(Buffer.from(text), 200, { 'content-type': 'application/json' })
+    const json = (text: string) => {
+      holdInMemory(text.length)
+      return c.body(Buffer.from(text), 200, { 'content-type': 'application/json' })
+    }
     if (select) return json(`{"data":[${await listOf(backend, select, [storeId])}]}`)
     const [costs] = await asCaller(backend.database, caller, null, (inside) =>
       inside.query<{ seen: boolean }>(`select app.may_do($1, 'see_costs') as seen`, [storeId]),

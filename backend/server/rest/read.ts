@@ -1,10 +1,11 @@
 import type { Queries } from '../database/database.ts'
+import { jsonRows } from '../database/json-rows.ts'
 import { Failure } from './failure.ts'
 import type { Node, Statement } from './statement.ts'
 
 /** In characters. */
 const PIECE = 4_000_000
-/** In bytes; a browser can't do much with a longer one either. */
+/** In bytes; a browser can't do much with a longer one either. `app.counted` has the same limit. */
 const LONGEST = 64_000_000
 
 export interface Answer {
@@ -62,7 +63,7 @@ export async function answer(
   const rows = parts.rows ? statement.rows(node) : null
   const start = prefix([...node.usedColumns])
   const select = rows
-    ? `select coalesce(json_agg(r), '[]')::text as body, count(*)::int as rows, ${parts.count && statement.paged(node) ? statement.total(node) : 'null::int'} as total from (${rows}) r`
+    ? `select coalesce(json_agg(r), '[]')::text as body, count(*)::int as rows, ${parts.count && statement.paged(node) ? statement.total(node) : 'null::int'} as total from ${jsonRows(rows)}`
     : `select null::text as body, 0 as rows, ${statement.total(node)} as total`
   const result = await inPieces(inside, statement, start, select)
   if (!result) throw new Error('the database gave no answer')

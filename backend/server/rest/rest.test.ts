@@ -5,6 +5,7 @@ import { SignJWT } from 'jose'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { asCaller, SERVICE } from '../database/database.ts'
+import { jsonRows } from '../database/json-rows.ts'
 
 const SCHEMA = `
 create table shelves (id int primary key, label text, above int constraint shelves_above_fkey references shelves);
@@ -239,6 +240,12 @@ describe('reads', () => {
     expect(isWhole).toBe(true)
     const { error } = await names('a:name, b:name, c:name, d:name, e:name')
     expect(error?.message).toMatch(/longer than 64 MB/)
+    // The database stops at the row with which the list becomes too long.
+    const rows = `select nextval('built'), repeat('x', 10000000) from generate_series(1, 50)`
+    await backend.database.script('create sequence built')
+    const list = backend.database.query(`select json_agg(r) from ${jsonRows(rows)}`)
+    await expect(list).rejects.toThrow(/longer than 64 MB/)
+    expect(await backend.database.query('select last_value::int as rows from built')).toEqual([{ rows: 7 }])
     await backend.database.script('delete from writers where id > 2')
   })
 

@@ -5,7 +5,8 @@ import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
 import { HttpError } from '../edge-function.ts'
 import { bodyLimitOf, hasHugeNumber, isRecord, listsTooMuch, nestsTooDeep, readBodyText } from '../json.ts'
-import { OverLimit, requestCounterOf } from '../limits/request-counter.ts'
+import { holdInMemory } from '../limits/held-memory.ts'
+import { requestCounterOf } from '../limits/request-counter.ts'
 import { logFailure } from '../log.ts'
 import { senderOf } from '../sender.ts'
 import { encryptSecret } from '../vault.ts'
@@ -254,6 +255,7 @@ export function restRoutes(backend: Backend): Hono {
         storeContext,
         async (inside) => {
           const result = await execute(inside, catalogue, role, operation)
+          holdInMemory(result.body?.reduce((sum, { length }) => sum + length, 0) ?? 0)
           return operation.single ? singleRow(result) : result
         },
         sender,
@@ -262,13 +264,11 @@ export function restRoutes(backend: Backend): Hono {
       return respond(operation, answer)
     } catch (error) {
       if (error instanceof Unauthorized) return Response.json(error.body, { status: error.status })
-      if (error instanceof OverLimit) {
+      if (error instanceof HttpError) {
         const refusal = refuse(new Failure(error.status, error.code, error.message), request.method)
-        refusal.headers.set('retry-after', String(error.retryAfter))
+        if (error.retryAfter) refusal.headers.set('retry-after', String(error.retryAfter))
         return refusal
       }
-      if (error instanceof HttpError)
-        return refuse(new Failure(error.status, error.code, error.message), request.method)
       const failure = error instanceof Failure ? error : fromDatabase(error, caller?.role !== 'anon')
       if (!failure) {
         logFailure(name, error)

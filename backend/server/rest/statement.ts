@@ -1,4 +1,5 @@
 import type { Caller, Queries } from '../database/database.ts'
+import { jsonRows } from '../database/json-rows.ts'
 import { Budget, IN_TIME, needsDeadline } from './budget.ts'
 import { type Catalogue, type Column, type Link, linkTo, type Relation, readable } from './catalogue.ts'
 import { comparison, PATTERNS, valueCount } from './comparison.ts'
@@ -281,7 +282,7 @@ export class Statement {
   }
 
   /** The rows of a node as a select; `link` ties them to the row above. */
-  rows(node: Node, above?: { link: Link; alias: string }): string {
+  rows(node: Node, above?: { link: Link; alias: string }, depth = 0): string {
     const columns: string[] = []
     const joins: string[] = []
     let counting = false
@@ -300,9 +301,11 @@ export class Statement {
     for (const { embed, link, node: child } of node.embeds) {
       for (const column of link.columns) node.usedColumns.add(column)
       if (!embed.items.length || counting) continue
-      const rows = this.rows(child, { link, alias: node.outer })
-      const json = link.single ? 'row_to_json(r)' : `coalesce(json_agg(r), '[]')`
-      joins.push(` left join lateral (select ${json} as j from (${rows}) r) ${child.outer}j on true`)
+      const rows = this.rows(child, { link, alias: node.outer }, depth + 1)
+      const json = link.single
+        ? `select row_to_json(r) as j from (${rows}) r`
+        : `select coalesce(json_agg(r), '[]') as j from ${jsonRows(rows, depth + 1)}`
+      joins.push(` left join lateral (${json}) ${child.outer}j on true`)
       columns.push(`${child.outer}j.j as ${quoted(embed.alias)}`)
     }
     const orders = counting ? [] : this.orders(node)

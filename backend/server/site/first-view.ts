@@ -34,23 +34,34 @@ function stylesOf(module: string): string[] {
 
 let homeView: Promise<string> | undefined
 
+function homeViewOnce(): Promise<string> {
+  homeView ??= loadViews()
+    .then((views) => views.writeHome())
+    .catch((failure: unknown) => {
+      homeView = undefined
+      throw failure
+    })
+  return homeView
+}
+
+/** Loading the views takes a third of a second, for which the first visitor after a start would wait. */
+export const prepareFirstViews = () =>
+  homeViewOnce().catch((failure: unknown) => logFailure('first view', failure))
+
 async function writeHome(page: string): Promise<string> {
-  homeView ??= loadViews().then((views) => views.writeHome())
-  const view = await homeView.catch((failure: unknown) => {
-    homeView = undefined
-    throw failure
-  })
+  const view = await homeViewOnce()
   const styles = [
     ...new Set(['src/shell/site-frame.tsx', 'src/site/home/landing-home-page.tsx'].flatMap(stylesOf)),
   ].filter((file) => !page.includes(`"/${file}"`))
   const typeface = readdirSync(resolve(DIST, 'client/assets')).find((file) =>
     file.startsWith('geist-latin-wght'),
   )
-  const links = [
-    `<link rel="preload" as="font" type="font/woff2" crossorigin href="/assets/${typeface}">`,
-    ...styles.map((file) => `<link rel="stylesheet" crossorigin href="/${file}">`),
-  ]
-  return insert(page, view).replace('</head>', () => `${links.join('')}</head>`)
+  const styleLinks = styles.map((file) => `<link rel="stylesheet" crossorigin href="/${file}">`)
+  // Before everything else, or the text would be painted in its stand-in, and again with the scripts.
+  const typefaceLink = `<link rel="preload" as="font" type="font/woff2" crossorigin href="/assets/${typeface}">`
+  return insert(page, view)
+    .replace('<script type="module"', (script) => typefaceLink + script)
+    .replace('</head>', () => `${styleLinks.join('')}</head>`)
 }
 
 async function findProduct({ database }: Backend, slug: string) {

@@ -2,7 +2,8 @@ import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { Unauthorized } from '../caller.ts'
 import { httpErrorOf } from '../http-error-of.ts'
-import { type Fields, isRecord, readJsonBody } from '../json.ts'
+import { type Fields, isRecord, readBody, readJsonBody } from '../json.ts'
+import { holdInMemory } from '../limits/held-memory.ts'
 import { logFailure } from '../log.ts'
 import {
   findAsWritten,
@@ -33,6 +34,9 @@ import { serveFile } from './serve.ts'
 /** A removal may name thousands of files. */
 const MAX_JSON_BYTES = 2 * 1024 * 1024
 
+/** A file and the form around it. */
+const MOST_FORM_BYTES = MAX_FILE_BYTES + 100_000
+
 const YEAR = 365 * 86400
 
 /** How long browsers may keep the file, if the upload says so. */
@@ -56,7 +60,8 @@ function place(request: Request, route: string): { bucket: Bucket; name: string 
 
 /** The uploaded file: the raw body, or the unnamed part of a multipart form. */
 async function receiveFile(request: Request) {
-  if (Number(request.headers.get('content-length')) > MAX_FILE_BYTES + 100_000)
+  const announcedSize = Number(request.headers.get('content-length'))
+  if (announcedSize > MOST_FORM_BYTES)
     throw new StorageRefusal(413, 'Payload too large', 'The file is larger than allowed')
   const type = request.headers.get('content-type') ?? ''
   if (!type.startsWith('multipart/form-data')) {
@@ -66,7 +71,9 @@ async function receiveFile(request: Request) {
       cacheSeconds: cacheSecondsOf(request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1]),
     }
   }
-  const form = await request.formData()
+  holdInMemory(announcedSize || MOST_FORM_BYTES)
+  const body = await readBody(request, MOST_FORM_BYTES)
+  const form = await new Response(body, { headers: { 'content-type': type } }).formData()
   const file = [...form.values()].find((value) => typeof value !== 'string')
   if (!file) throw new StorageRefusal(400, 'invalid_request', 'The form holds no file')
   return {

@@ -55,6 +55,27 @@ it('refuses what exceeds the allowance of a store, says how much is used, and ke
   await storeAssets(full).remove([`${full.id}/one.png`])
 })
 
+it('stops reading a form that exceeds the largest file, though it never says how long it is', async () => {
+  const megabyte = new Uint8Array(1_000_000)
+  let sent = 0
+  const body = new ReadableStream<Uint8Array>({
+    pull(controller) {
+      if (++sent < 200) controller.enqueue(megabyte)
+      else controller.close()
+    },
+  })
+  const response = await backend.fetch(
+    new Request(`http://merovant.test/storage/v1/object/store-assets/${shop.id}/endless.png`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${shop.token}`, 'content-type': 'multipart/form-data; boundary=b' },
+      body,
+      duplex: 'half',
+    } as RequestInit),
+  )
+  expect(response.status).toBe(413)
+  expect(sent).toBeLessThan(120)
+})
+
 it('keeps nothing of a file that could not be entered', async () => {
   const before = await storedFiles().catch(() => [])
   const [name, upload] = ['x'.repeat(400), { contentType: 'image/png', cacheControl: '99999999999999' }]

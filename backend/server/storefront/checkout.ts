@@ -162,7 +162,7 @@ export async function confirmCheckout(
     'app.describe_checkout($1::uuid)',
     [payment.checkout_id],
   )
-  if (checkout.is_paid) return checkout
+  if (checkout.is_paid) return { ...checkout, is_paid_twice: status !== 'applied' }
   throw new HttpError(
     'payment_returned',
     'Your orders had expired or changed, or the amount did not match, so the payment is being refunded.',

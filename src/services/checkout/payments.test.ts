@@ -473,6 +473,46 @@ test('a push is paid or refused once M-Pesa has reported it to the address that 
   expect(await mpesa.sendMpesaPush(shop.id, '12', 5)).toMatchObject({ success: false })
 })
 
+test('M-Pesa’s report of one push can’t be turned into one of another', async () => {
+  const push = async () => {
+    const key = crypto.randomUUID()
+    const { checkoutRequestID: id = '' } = await mpesa.sendMpesaPush(shop.id, '0712345678', 129.5, {
+      checkoutKey: key,
+    })
+    const callback = new URL(providers.payments.get(id)?.callback ?? '')
+    return { key, id, callback }
+  }
+  const [seen, other, earlier] = [await push(), await push(), await push()]
+  const isReceived = async ({ key }: typeof seen) =>
+    (await till.getTillPayments(shop.id, key)).some(({ is_own, received_at }) => is_own && received_at)
+  const report = async (url: URL, id: string) => {
+    const stkCallback = { CheckoutRequestID: id, ResultCode: 0 }
+    const answer = await backend.fetch(url, {
+      method: 'POST',
+      body: JSON.stringify({ Body: { stkCallback } }),
+    })
+    return answer.status
+  }
+  const renamed = new URL(seen.callback)
+  renamed.searchParams.set('payment', other.callback.searchParams.get('payment') ?? '')
+  expect(await report(renamed, other.id)).toBe(403)
+  expect(await report(seen.callback, other.id)).toBe(200)
+  expect([await isReceived(seen), await isReceived(other)]).toEqual([false, false])
+  await providers.settle(other.id, 'paid', backend.fetch)
+  expect(await isReceived(other)).toBe(true)
+
+  // As a push was sent and recorded before its token was its own.
+  const ofStore = new URL(earlier.callback)
+  ofStore.searchParams.set('token', signatureOf(`mpesa-callback:${shop.id}`, backend.keys.secret))
+  expect(await report(ofStore, earlier.id)).toBe(200)
+  expect(await isReceived(earlier)).toBe(false)
+  await backend.database.query('update app.payments set asked_as = null where reference = $1', [earlier.id])
+  expect(await report(ofStore, seen.id)).toBe(200)
+  expect([await isReceived(seen), await isReceived(earlier)]).toEqual([false, false])
+  expect(await report(ofStore, earlier.id)).toBe(200)
+  expect(await isReceived(earlier)).toBe(true)
+})
+
 test('a push whose report is lost is found by pressing again, and by the backend itself', async () => {
   const lost: typeof fetch = async () => new Response()
   const key = crypto.randomUUID()

@@ -135,6 +135,8 @@ export const paymentSuccessText = (orders: ConfirmedCheckout['orders']) =>
     ? `Payment successful! Order ${numbersOf(orders)} has been confirmed.`
     : `Payment successful! ${orders.length} orders have been confirmed: ${numbersOf(orders)}`
 
+export const PAID_TWICE_TEXT = 'Your purchase was paid for already, so this second payment is being refunded.'
+
 interface Purchase {
   order: MultiStoreOrderRequest
   quote: CheckoutQuote

@@ -5,6 +5,7 @@ import { buttonStyles } from '@/ui/button'
 import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE } from '../frame/shop-styles'
 import type { ConfirmedCheckout } from '../orders/checkout-types'
+import { PAID_TWICE_TEXT } from './checkout-rules'
 
 export function OrderConfirmation({
   checkout,
@@ -25,6 +26,7 @@ export function OrderConfirmation({
       <p className="wrap-anywhere text-ink-soft">
         Thank you for your purchase. We've sent a confirmation email to {checkout.email}
       </p>
+      {checkout.is_paid_twice && <p className="text-ink">{PAID_TWICE_TEXT}</p>}
       <ul className="w-full divide-y divide-line rounded-xl border border-line px-4 text-ink text-sm tabular-nums">
         {checkout.orders.map((order) => (
           <li key={order.id} className="flex justify-between gap-4 py-3">

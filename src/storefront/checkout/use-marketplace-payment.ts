@@ -14,7 +14,7 @@ import type {
 } from '../orders/checkout-types'
 import { marketplaceOrderService } from '../orders/marketplace-order-service'
 import { checkoutKey, forgetCheckoutKey } from './checkout-key'
-import { paymentMetadata, paymentSuccessText } from './checkout-rules'
+import { PAID_TWICE_TEXT, paymentMetadata, paymentSuccessText } from './checkout-rules'
 
 export interface MarketplacePaymentRequest {
   cart: CartSummary
@@ -114,7 +114,7 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
       checkout
         ? {
             title: paymentSuccessText(checkout.orders),
-            description: 'You will receive email confirmations shortly.',
+            description: `You will receive email confirmations shortly.${checkout.is_paid_twice ? ` ${PAID_TWICE_TEXT}` : ''}`,
             variant: 'success',
           }
         : false,

@@ -81,6 +81,8 @@ export interface CheckoutQuote {
 export interface ConfirmedCheckout {
   email: string
   orders: { id: string; order_number: string; total_amount: number }[]
+  /** Another payment had come in before this one, which is being refunded. */
+  is_paid_twice?: boolean
 }
 
 export interface MultiStoreOrderResult extends ConfirmedCheckout {
