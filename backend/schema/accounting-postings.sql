@@ -500,7 +500,8 @@ begin
   ), entries as (
     insert into journal_entries (id, store_id, entry_number, entry_date, description, reference_type, reference_id,
       created_by, total_debit, total_credit)
-    select entry, store, number || '-' || place, coalesce(day, app.store_day(store)),
+    select entry, store, number || '-' || place,
+      case when day is null then app.store_day(store) else app.day_to_correct(store, day) end,
       format('%s: %s (%s) - Qty: %s', case when is_revaluation then 'New cost price'
         when is_correction then 'Inventory adjustment'
         when is_opening then 'Opening inventory' else 'Inventory restock' end, product_name, sku, quantity),

@@ -314,6 +314,19 @@ language sql stable set search_path = public as $$
   from (select substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid as source) purchase
 $$;
 
+/** Refuses what would change the figures of a year that a closing entry has settled. `way_out` is what to do instead. */
+create function app.keep_closed(store uuid, day date, way_out text) returns void
+language plpgsql stable set search_path = public as $$
+declare
+  closed_on date;
+begin
+  if app.day_to_correct(store, day) is not distinct from day then return; end if;
+  select max(entry_date) into closed_on from ledger_days
+  where store_id = store and reference_type = 'CLOSING' and debit <> credit;
+  raise exception 'The books are closed up to %. %, or take the closing entry back first.',
+    to_char(closed_on, 'FMMonth FMDD, YYYY'), way_out;
+end $$;
+
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */
 create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
 language plpgsql security definer set search_path = public as $$
@@ -322,7 +335,6 @@ declare
   entry uuid := p_header ->> 'id';
   author text;
   sold_on date;
-  closed_on date;
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
@@ -347,13 +359,9 @@ begin
   else
     author := (select email from app.actor());
   end if;
-  -- The year's figures would no longer be those that were closed. A wrong year is easily typed in January.
-  if kind in ('MANUAL', 'ADJUSTMENT', 'CORRECTION')
-    and app.day_to_correct(p_store_id, (p_header ->> 'entry_date')::date) <> (p_header ->> 'entry_date')::date then
-    select max(entry_date) into closed_on from ledger_days
-    where store_id = p_store_id and reference_type = 'CLOSING' and debit <> credit;
-    raise exception 'The books are closed up to %. Date this entry today, or take the closing entry back first.',
-      to_char(closed_on, 'FMMonth FMDD, YYYY');
+  if kind in ('MANUAL', 'ADJUSTMENT', 'CORRECTION') then
+    -- A wrong year is easily typed in January.
+    perform app.keep_closed(p_store_id, (p_header ->> 'entry_date')::date, 'Date this entry today');
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;
@@ -374,6 +382,29 @@ begin
 end $$;
 create trigger keep_system_account before update or delete on chart_of_accounts
 for each row when (old.is_system_account) execute function app.keep_system_account();
+
+/**
+ * An opening balance counts in the balance sheets of all years, closed ones too, and an account's category decides on which
+ * statement its lines of all years stand.
+ */
+create function app.keep_closed_account() returns trigger language plpgsql set search_path = public as $$
+declare
+  store uuid := coalesce(new.store_id, old.store_id);
+begin
+  if not app.is_direct() then return coalesce(new, old); end if;
+  if coalesce(new.opening_balance, 0) <> coalesce(old.opening_balance, 0) then
+    perform app.keep_closed(store, '-infinity', 'Enter the difference as a journal entry of today');
+  end if;
+  if (select count(distinct category) from account_types
+      where store_id = store and id in (old.account_type_id, new.account_type_id)) > 1 then
+    perform app.keep_closed(store, case when old.opening_balance <> 0 then '-infinity'
+      else (select min(entry_date) from ledger_days where store_id = store and account_id = old.id) end,
+      'Add another account for what is to come');
+  end if;
+  return coalesce(new, old);
+end $$;
+create trigger keep_closed before insert or update or delete on chart_of_accounts
+for each row execute function app.keep_closed_account();
 
 /** A till can't keep a sale or order out of the ledger by marking it as posted. */
 create function app.guard_posted() returns trigger language plpgsql set search_path = public as $$

@@ -218,12 +218,31 @@ describe('a journal entry', () => {
         owner,
         { entry_date: day },
       )
+    await transfer('MANUAL', '2024-12-30', ['6011', '1002'])
     await transfer('CLOSING', '2024-12-31', ['4001', '3002'])
     const late = await transfer('MANUAL', '2024-12-30', ['6002', '1002'])
     expect(late.error?.message).toContain('closed up to December 31, 2024')
+    const change = async (code: string, changes: { opening_balance?: number; account_type_id?: string }) => {
+      const chart = owner.from('chart_of_accounts')
+      const { error } = await chart.update(changes).eq('id', accounts.get(code) ?? '')
+      return error?.message ?? 'changed'
+    }
+    expect(await change('1002', { opening_balance: 900 })).toContain('2024. Enter the difference')
+    expect(await change('6011', { account_type_id: 'FIXED_ASSETS' })).toContain('2024. Add another account')
+    // Nothing is on this one yet.
+    expect(await change('6012', { account_type_id: 'FIXED_ASSETS' })).toBe('changed')
+    const safe = {
+      store_id: shop.id,
+      account_code: '1099',
+      account_name: 'Safe',
+      account_type_id: 'CASH_BANK',
+    }
+    const created = await owner.from('chart_of_accounts').insert({ ...safe, opening_balance: 9 })
+    expect(created.error?.message).toContain('2024. Enter the difference')
     expect((await transfer('MANUAL', '2025-01-01', ['6002', '1002'])).error).toBeNull()
     await transfer('CLOSING', '2024-12-31', ['3002', '4001'])
     expect((await transfer('CORRECTION', '2024-12-30', ['6002', '1002'])).error).toBeNull()
+    expect(await change('1002', { opening_balance: 900 })).toBe('changed')
   })
 
   test('comes from those whose work it records, and only through the procedure', async () => {

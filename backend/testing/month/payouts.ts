@@ -1,5 +1,4 @@
 import { clearSuperAdminContext, setSuperAdminContext } from '@/foundation/backend/backend-client'
-import { roundToCents } from '@/foundation/money/money'
 import { adjudicateDispute } from '@/operator/disputes/disputes-service'
 import { createPayoutAdjustment, markPayoutPaid, runPayoutCycle } from '@/operator/payouts/payouts-service'
 import { actAs } from '../app-client.ts'
@@ -20,14 +19,14 @@ export async function openPayouts(month: Month): Promise<Business> {
 
   /** Orders that are paid keep theirs, also where they are refunded later. */
   async function changeCommission() {
-    month.commissionRate = random.between(20, 250) / 1000
+    const tenths = random.between(20, 250)
+    month.commissionRate = tenths / 1000
     await query(
       month,
       `with former as (update marketplace_commissions set is_active = false where merchant_store_id = $1)
        insert into marketplace_commissions (merchant_store_id, name, commission_type, commission_value)
        values ($1, 'Base', 'percentage', $2)`,
-      // As an operator types it, without the remainder of a binary fraction.
-      roundToCents(month.commissionRate * 100),
+      tenths / 10,
     )
     return true
   }

@@ -11,3 +11,9 @@ export const failureToast = (description: string, title = 'Error'): ToastRequest
   description,
   variant: 'destructive',
 })
+
+/** Closed books are named as the reason: the bookkeeper can open them again. */
+export const bookingFailure =
+  (description: string) =>
+  ({ message }: Error): ToastRequest =>
+    failureToast(message.startsWith('The books are closed') ? message : description)

@@ -49,6 +49,9 @@ async function post(
   }
 }
 
+for (const [code, opening_balance] of Object.entries({ 1002: 100, 1301: 400, 3001: 500 })) {
+  await updateAccount(idOf(code), { opening_balance }, shop.id)
+}
 // The manual entry is backdated.
 await post([
   ['2025-03-01', 'SALE', { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }],
@@ -61,9 +64,6 @@ await post([
   ['2026-12-31', 'CLOSING', { 4001: 140, 4002: -50, 4003: -10, 6001: -35, 6002: 20, 3002: -65 }],
 ])
 for (const code of ['1301', '6001', '6003']) await updateAccount(idOf(code), { is_active: false }, shop.id)
-for (const [code, opening_balance] of Object.entries({ 1002: 100, 1301: 400, 3001: 500 })) {
-  await updateAccount(idOf(code), { opening_balance }, shop.id)
-}
 
 const moved = (lines: StatementLine[]) =>
   Object.fromEntries(

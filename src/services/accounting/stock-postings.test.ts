@@ -168,7 +168,7 @@ test('a cost price entered later is opening stock, and a removed variant is writ
   expect(await ledger()).toEqual([0, -44, 44])
 })
 
-test('a change that cannot be posted fails in the queue, and is posted later on its own day', async () => {
+test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {
   const setActive = (active: boolean) =>
     backend.database.query(
       `update chart_of_accounts set is_active = $2 where store_id = $1 and account_code = '3001'`,
@@ -188,8 +188,19 @@ test('a change that cannot be posted fails in the queue, and is posted later on 
   await backend.database.query(`update unposted_stock_changes set day = '2026-01-31' where store_id = $1`, [
     shop.id,
   ])
-  expect(await queue.retryAllFailedPostings(shop.id)).toEqual({ success: true, count: 1 })
+  await backend.database.query(
+    `insert into unposted_stock_changes
+     select (jsonb_populate_record(u, jsonb_build_object('id', gen_random_uuid(), 'day', '2025-12-30'))).*
+     from unposted_stock_changes u where store_id = $1`,
+    [shop.id],
+  )
+  await backend.database.query(
+    `select app.post_transfer($1, 'CLOSING', null, 'JE', 'it', 'Closing', 5, '{4001,Closed}', '{3002,Closed}', '2025-12-31')`,
+    [shop.id],
+  )
+  expect(await queue.retryAllFailedPostings(shop.id)).toEqual({ success: true, count: 2 })
   expect(await queue.getPostingQueueCounts(shop.id)).toMatchObject({ failed: 0 })
+  expect(await books.getBalanceSheet('2025-12-31', shop.id)).toMatchObject({ totalAssets: 0 })
   expect(await books.getBalanceSheet('2026-01-31', shop.id)).toMatchObject({ totalAssets: 40 })
 })
 

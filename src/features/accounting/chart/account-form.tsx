@@ -16,7 +16,7 @@ import { moneyText } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
 import { accountOptions } from '../account-options'
 import { BOOKS } from '../accounting-queries'
-import { failureToast, successToast } from '../toasts'
+import { bookingFailure, successToast } from '../toasts'
 
 const schema = z.object({
   account_code: requiredText('Account code is required'),
@@ -50,7 +50,7 @@ export function AccountForm({ account, accountTypes, accounts, onClose }: Accoun
         : createAccount(values, storeId),
     invalidates: [BOOKS],
     successToast: successToast(account ? 'Account updated successfully' : 'Account created successfully'),
-    errorToast: failureToast('Failed to save account'),
+    errorToast: bookingFailure('Failed to save account'),
     onSuccess: onClose,
   })
   const form = useZodForm({

@@ -27,7 +27,7 @@ import {
   RowAction,
   useIsWide,
 } from '../book-parts'
-import { failureToast, successToast } from '../toasts'
+import { bookingFailure, failureToast, successToast } from '../toasts'
 import { AccountForm } from './account-form'
 
 type ListedAccount = ChartAccount & { typeName: string; group: string }
@@ -50,7 +50,7 @@ export function ChartOfAccountsTab() {
     mutationFn: (storeId, id: string) => deleteAccount(id, storeId),
     invalidates: [BOOKS],
     successToast: successToast('Account deleted successfully'),
-    errorToast: failureToast('Failed to delete account'),
+    errorToast: bookingFailure('Failed to delete account'),
   })
 
   async function remove(account: ChartAccount) {

@@ -28,7 +28,7 @@ import { Notice } from '@/ui/notice'
 import { accountOptions } from '../account-options'
 import { accountsQuery, BOOKS, LOAD_FAILURES } from '../accounting-queries'
 import { useIsWide } from '../book-parts'
-import { failureToast, successToast } from '../toasts'
+import { bookingFailure, successToast } from '../toasts'
 import {
   BLANK_LINE,
   blankEntry,
@@ -65,8 +65,7 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       postJournalEntryAtomic(storeId, ...toPosting(entry, retry.keyFor(JSON.stringify(entry)))),
     invalidates: [BOOKS],
     successToast: successToast('Journal entry created successfully'),
-    errorToast: ({ message }) =>
-      failureToast(message.startsWith('The books are closed') ? message : 'Failed to create journal entry'),
+    errorToast: bookingFailure('Failed to create journal entry'),
   })
   const form: ZodForm<ManualEntryDraft, ManualEntry> = useZodForm({
     schema: manualEntrySchema,
@@ -108,8 +107,8 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
           Once its last day is over, take that date and the amounts of the income statement: debit revenue,
           credit expenses and whatever is marked "Less", and enter the net income as a credit to Retained
           Earnings (a loss as a debit). Sales, expenses and payments that are entered for the year from then
-          on count today, and it takes no other journal entries. To reopen it, enter the same lines with debit
-          and credit swapped, as a closing entry of the same date.
+          on count today; it takes no other journal entries, and opening balances stay as they are. To reopen
+          it, enter the same lines with debit and credit swapped, as a closing entry of the same date.
         </Notice>
       )}
       <TextareaField
