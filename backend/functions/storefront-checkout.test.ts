@@ -241,7 +241,10 @@ test('paying again makes no second order, a changed cart replaces the first, and
     { payment_status: 'paid', payment_method: 'mpesa' },
   ])
   expect(await seller.stock()).toBe(0)
-  expect(await checkout.mails()).toHaveLength(1)
+  const [refund, ...others] = (await checkout.mails()).filter(({ subject }) => /refunded/.test(subject))
+  expect(others).toEqual([])
+  expect(refund?.subject).toBe('Your payment of KES 5,000 is being refunded')
+  expect(refund?.text).toContain(`Your purchase (${retried.orders[0].order_number}) was paid for already`)
   expect(refunded).toContainEqual({ transaction: closed.reference })
   expect(refunded).not.toContainEqual({ transaction: retried.reference })
 })
@@ -445,7 +448,7 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
     checkoutAbandonmentRate: 33.3,
   })
   expect((await late.pay(lapsed)).code).toBe('payment_returned')
-  expect(await late.mails()).toEqual([])
+  expect(await late.mails()).toMatchObject([{ text: expect.stringContaining('nothing was bought with') }])
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 
