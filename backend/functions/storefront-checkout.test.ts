@@ -360,7 +360,7 @@ test.each([
   expect(await seller.orders()).toEqual([])
 })
 
-test('a refund tells the store that the platform’s account took the payment', async () => {
+test('a refund tells the store that the platform’s account took the payment, and the shopper how much comes back', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()
   await checkout.pay(await checkout.place([seller.item]))
@@ -372,7 +372,15 @@ test('a refund tells the store that the platform’s account took the payment', 
     .throwOnError()
   const { data } = await staff.from('refunds').select('amount, by_platform').match({ store_id: seller.id })
   expect(data).toEqual([{ amount: 100, by_platform: true }])
-  expect((await checkout.mails()).map(({ text }) => text).join()).toContain('Refund: KES 100')
+  expect((await checkout.mails()).at(-1)?.text).toContain('Refund: KES 100\n')
+
+  const p_changes = { order_status: 'cancelled' }
+  await staff
+    .rpc('update_online_order', { p_store_id: seller.id, p_order_id: order?.id ?? '', p_changes })
+    .throwOnError()
+  const [cancellation, ...others] = (await checkout.mails()).slice(2)
+  expect(cancellation?.text).toMatch(/has been cancelled.\n\nRefund: KES 900\n/)
+  expect(others).toEqual([])
 })
 
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {

@@ -280,28 +280,30 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               }
             >
               <OrderReview order={order} stores={quote?.stores ?? []} mpesaPhone={mpesaPhone} />
-              {payment.isUnconfirmed && (
-                <Notice tone="warning" title="Payment not confirmed">
-                  <p>{payment.error}</p>
-                  <p>When you pay again, we first check whether this payment went through.</p>
+              {payment.error && !payment.isUnconfirmed && payment.wasFor(order) && (
+                <Notice tone="danger" title="Order Failed">
+                  {payment.error}
                 </Notice>
               )}
-              {payment.error &&
-                !payment.isUnconfirmed &&
-                (payment.wasFor(order) ? (
-                  <Notice tone="danger" title="Order Failed">
-                    {payment.error}
+              {/* There before its notices, so that screen readers hear them. */}
+              <div role="status" className="contents">
+                {payment.isUnconfirmed && (
+                  <Notice tone="warning" title="Payment not confirmed">
+                    <p>{payment.error}</p>
+                    <p>When you pay again, we first check whether this payment went through.</p>
                   </Notice>
-                ) : (
+                )}
+                {payment.error && !payment.isUnconfirmed && !payment.wasFor(order) && (
                   <Notice tone="warning" title="Your order has changed">
                     Please review it before you pay.
                   </Notice>
-                ))}
-              {payment.wasClosed && payment.wasFor(order) && (
-                <Notice title="Payment not completed">
-                  Your cart is as you left it. Pay when you are ready.
-                </Notice>
-              )}
+                )}
+                {payment.wasClosed && payment.wasFor(order) && (
+                  <Notice title="Payment not completed">
+                    Your cart is as you left it. Pay when you are ready.
+                  </Notice>
+                )}
+              </div>
             </StepPanel>
           )}
         </div>
