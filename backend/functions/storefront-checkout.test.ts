@@ -423,7 +423,7 @@ test('a quote tells a guest what is sold out, but not of what their own unpaid o
 })
 
 test('who closes the tab and pays on the phone hears of it within minutes', async () => {
-  const seller = await openSeller()
+  const seller = await openSeller(1000, 1)
   const checkout = openCheckout()
   const { reference } = await checkout.place([seller.item])
   await moveClock(backend, '61 seconds')
@@ -433,6 +433,10 @@ test('who closes the tab and pays on the phone hears of it within minutes', asyn
   await moveClock(backend, '2 minutes')
   await runJobs(backend)
   expect(await checkout.mails()).toHaveLength(1)
+  // Back at the checkout, the last one isn't out of stock for whoever has it.
+  expect((await checkout.quote([seller.item])).stores).toMatchObject([{ refusal: null }])
+  expect((await checkout.place([seller.item])).is_paid).toBe(true)
+  expect((await openCheckout().quote([seller.item])).stores).toMatchObject([{ refused: 'items' }])
 })
 
 test('an unpaid order gives its stock back, while a payment that no browser reported is still found', async () => {

@@ -81,14 +81,14 @@ end $$;
 
 /**
  * What a shopper's own unpaid orders have taken out of stock: for their cart it is still there. A guest is known by the
- * idempotency key of their browser.
+ * idempotency key of their browser. So is what that has paid for without hearing of it: ordered again, the payment is found.
  */
 create function app.units_awaiting_payment(shopper uuid, variant uuid, key uuid default null) returns numeric
 language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.held_for = shopper or c.request_key = key) and c.status = 'open' and o.stock_taken and i.variant_id = variant
+  where (c.status = 'open' and c.held_for = shopper or c.status in ('open', 'paid') and c.request_key = key) and o.stock_taken and i.variant_id = variant
 $$;
 
 /** The lines that ask for more than there is, and how to say so. */
