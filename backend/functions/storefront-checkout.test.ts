@@ -408,7 +408,7 @@ test('a store’s message about an order leads its customer to the order, and no
   expect(backend.mails.find(({ to }) => to === stranger)?.text).not.toContain('/order#')
 })
 
-test('a quote tells a guest what is sold out, but not of what their own unpaid order holds', async () => {
+test('a guest hears what is sold out, but not of what their own unpaid order holds', async () => {
   const seller = await openSeller(1000, 2)
   const [buyer, other] = [openCheckout(), openCheckout()]
   const items = [{ ...seller.item, quantity: 2 }]
@@ -420,6 +420,16 @@ test('a quote tells a guest what is sold out, but not of what their own unpaid o
   expect((await other.quote(items)).stores).toMatchObject([
     { refusal: 'Kikoi – Large is out of stock.', refused: 'items', refused_items: [seller.item.variant_id] },
   ])
+  const variant_id = String(seller.item.variant_id)
+  const product_id = await value('select product_id from product_variants where id = $1', variant_id)
+  const inBag = async ({ key }: { key: string }) =>
+    (
+      await backend
+        .client()
+        .rpc('get_current_offers', { p_items: [{ product_id: String(product_id), variant_id }], p_key: key })
+    ).data
+  expect(await inBag(buyer)).toMatchObject([{ in_stock: true }])
+  expect(await inBag(other)).toMatchObject([{ in_stock: false }])
 })
 
 test('who closes the tab and pays on the phone hears of it within minutes', async () => {
