@@ -364,9 +364,13 @@ begin
     payout.net_payout, debit, credit);
 end $$;
 
-/** `p_id` is the idempotency key. */
+/**
+ * `p_id` is the idempotency key, and `p_seen` how many adjustments of the merchant the caller saw: a colleague may have
+ * recorded the same one since.
+ */
 create function marketplace_payout_adjust(
-  p_id uuid, p_merchant_store_id uuid, p_net_payout numeric, p_reason text, p_currency text default 'USD'
+  p_id uuid, p_merchant_store_id uuid, p_net_payout numeric, p_reason text, p_currency text default 'USD',
+  p_seen integer default null
 ) returns marketplace_payouts language plpgsql security definer set search_path = public as $$
 declare
   payout marketplace_payouts;
@@ -381,6 +385,7 @@ begin
   elsif not abs(p_net_payout) < 1e12 then
     raise exception 'The amount is too large.';
   end if;
+  perform pg_advisory_xact_lock(hashtext('payout cycle'));
   insert into marketplace_payouts (
     id, merchant_store_id, period_start, period_end, net_payout, currency, payout_method, notes, lines)
   values (p_id, p_merchant_store_id, now(), now(), round(p_net_payout, 2), p_currency, 'adjustment', p_reason,
@@ -391,6 +396,10 @@ begin
       and (merchant_store_id, net_payout, currency) = (p_merchant_store_id, round(p_net_payout, 2), p_currency);
     if not found then raise exception 'This adjustment was already recorded, with other figures.'; end if;
     return payout;
+  end if;
+  if p_seen < (select count(*) from marketplace_payouts
+    where merchant_store_id = p_merchant_store_id and payout_method = 'adjustment' and id <> p_id) then
+    raise exception 'Somebody else has recorded an adjustment for this merchant meanwhile. Make sure that yours is another one.';
   end if;
   perform app.post_payout(payout, 'Marketplace adjustment: ' || p_reason,
     '{1105,Due from the marketplace}', array[app.sundries_account(p_merchant_store_id), 'Marketplace adjustment']);
@@ -444,13 +453,13 @@ begin
   if payout.status = 'paid' then
     if payout.payout_reference = reference then return; end if;
     raise exception 'This payout was already marked paid, under the reference %.', payout.payout_reference;
+  -- A repeat of the request that noted the first transfer must not count as a second one.
+  elsif payout.payout_reference = reference then
+    raise exception 'The transfer % has failed. Enter the reference of the new one.', reference;
   elsif payout.settled_in is not null and payout.net_payout > 0 then
     perform app.take_out_of_later(payout);
   elsif payout.status = 'settled' then
     raise exception 'This payout is part of a later one. Mark that one paid instead.';
-  -- A repeat of the request that noted the first transfer must not count as a second one.
-  elsif payout.status = 'failed' and payout.payout_reference = reference then
-    raise exception 'The transfer % has failed. Enter the reference of the new one.', reference;
   end if;
   update marketplace_payouts set status = 'paid', paid_at = now(), payout_reference = reference, settled_in = null
   where id = payout.id;

@@ -645,7 +645,9 @@ begin
     when 'reactivate' then 'merchant_reactivated'
       || case when shop.marketplace_status = 'pending_approval' then '_listing_required' else '' end
     else 'merchant_rejected' end,
-    details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id) end)));
+    details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id) end,
+      -- Whoever closed the store may have done that to ship its orders meanwhile.
+      'fulfillment_mode', case when standing = 'active' then nullif(shop.fulfillment_mode, 'merchant') end)));
 end $$;
 select app.callable('merchant_enforcement_set');
 

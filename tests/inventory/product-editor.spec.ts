@@ -201,7 +201,7 @@ test('a product that loads slowly says so, and doesn’t open over what was open
   const store = await openStore()
   await shelve(store, [{ name: 'Mug', price: 9 }])
   await signIn(page, store, '/inventory')
-  await page.getByText('1 variants shown').waitFor()
+  await page.getByText('1 variant shown').waitFor()
   let answer = () => {}
   const answered = new Promise<void>((resolve) => {
     answer = resolve

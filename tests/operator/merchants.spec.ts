@@ -69,6 +69,6 @@ test('where no payouts are worked out, the operator sees to the cent what to pas
   await page.getByRole('combobox', { name: 'Store', exact: true }).click()
   await page.getByPlaceholder('Search stores…').fill('Owed Shop')
   await page.getByRole('option', { name: /^Owed Shop/ }).click()
-  await expect(page.getByText(/they have paid \D*777\.77 after refunds/)).toBeVisible()
+  await expect(page.getByText(/they have paid \D*777\.77 in all, after refunds/)).toBeVisible()
   await expect(page.getByRole('cell', { name: `OWED-${store.id.slice(0, 8)}` })).toBeVisible()
 })

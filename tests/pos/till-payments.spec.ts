@@ -243,8 +243,13 @@ test('the wait for a link outlives a reload, and the cart is fixed until it ends
   const paymentCount = providers.payments.size
   const askAgain = summary(page).getByRole('button', { name: 'Show QR to customer' })
   await askAgain.click()
+  // The note stays on the page, also beside the cash that would charge them twice, and a toast repeats it.
   await expect(held).toHaveCount(2)
   expect(providers.payments.size).toBe(paymentCount)
+  await page.goto('/sales/new')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByRole('alert').filter({ has: held })).toBeVisible()
+  await summary(page).getByRole('button', { name: 'PayPal' }).click()
   payment.isHeld = false
   const receipt = page.waitForEvent('download')
   await askAgain.click()

@@ -65,9 +65,12 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await question
   await page.locator('input[type=file]').setInputFiles('backend/demo/goods/pictures/swan-kettle.webp')
   await expect(page.getByAltText('Evidence 1')).toBeVisible()
+  const refusedRequests: string[] = []
+  page.on('response', (response) => response.status() >= 400 && refusedRequests.push(response.url()))
   await page.getByRole('button', { name: 'Create return' }).click()
 
   await page.getByRole('button', { name: 'View Details' }).click()
+  expect(refusedRequests).toEqual([])
   const review = page.getByRole('dialog', { name: 'Return RET-00001' })
   await expect(review.getByText('Customer photos (1)')).toBeVisible()
   await review.getByLabel('Shelf').fill('B4')

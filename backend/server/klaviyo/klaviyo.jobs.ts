@@ -65,7 +65,9 @@ export const abandonedSweep = defineSchedule({
   every: 'hour',
   async run({ backend: { database } }) {
     await database.query(
-      'select app.queue_abandoned_for_klaviyo(store_id) from integration_settings where klaviyo_enabled',
+      // Nobody is to be reminded of goods that a suspended store can't sell.
+      `select app.queue_abandoned_for_klaviyo(store_id)
+       from integration_settings join stores s on s.id = store_id and s.is_active where klaviyo_enabled`,
     )
     await database.query(`delete from app.klaviyo_activity where ctid = any (array(
       select ctid from app.klaviyo_activity where updated_at < app.now() - interval '30 days' limit 10000))`)

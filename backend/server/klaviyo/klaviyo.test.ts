@@ -82,6 +82,15 @@ test('every kind of event is forwarded once', async () => {
   await insert('shopping_carts', { ...wish, session_id: 's', quantity: 2, unit_price: 5, total_price: 10 })
   await moveClock(backend, '1 hour')
   await backend.database.query('select app.emit_abandoned_carts(10)')
+  await backend.database.query('update stores set is_active = false where id = $1', [shop.id])
+  await after('2 hours')
+  expect(
+    await backend.database.query(
+      `select from app.klaviyo_activity where store_id = $1 and event_type = 'checkout.abandoned'`,
+      [shop.id],
+    ),
+  ).toEqual([])
+  await backend.database.query('update stores set is_active = true where id = $1', [shop.id])
   await after('2 hours')
   await after('2 hours')
 

@@ -3,6 +3,7 @@ import { useDeferredValue, useMemo } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { formatCount, plural } from '@/foundation/text/plural'
 import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
@@ -136,8 +137,8 @@ function Inventory({ storeId }: { storeId: string }) {
   }
 
   const figures = settledView.showVariants
-    ? `${visible.length} variants shown`
-    : `${visible.length} products (${items.length} total variants)`
+    ? `${formatCount(visible.length, 'variant')} shown`
+    : `${formatCount(visible.length, 'product')} (${items.length} total ${plural(items.length, 'variant')})`
   return (
     <div className="flex flex-col gap-4">
       <InventoryHeader

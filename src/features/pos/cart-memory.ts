@@ -17,6 +17,8 @@ export interface TenderedSale {
 export interface OpenPayment {
   asked: AskedPayment
   sale: TenderedSale
+  /** What to do about the customer's money while the provider holds it. */
+  heldNote?: string
 }
 
 /** The persisted state of an unfinished sale, restored after a reload or on leaving the checkout. */

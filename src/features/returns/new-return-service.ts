@@ -72,7 +72,8 @@ export async function previewKeptGifts(storeId: string, saleId: string, items: I
 
 export const keptGiftsQuery = (storeId: string, saleId: string, items: ItemsBack) =>
   queryOptions({
-    queryKey: [storeId, 'returns', 'kept-gifts', saleId, items],
+    // Not below 'returns': once the return is recorded, its items can't be asked about again.
+    queryKey: [storeId, 'kept-gifts', saleId, items],
     queryFn: () => previewKeptGifts(storeId, saleId, items),
     enabled: items.length > 0,
     staleTime: 0,

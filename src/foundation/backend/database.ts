@@ -1927,7 +1927,7 @@ export interface Database {
     id: string; product_name: string; variant_name: string | null; sku: string | null; quantity: number; total_price: number
   }[]
 } | null }
-      marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
+      marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null; p_seen?: number | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
   bank_accounts: { name: string; details: { [field: string]: unknown } }[]

@@ -79,7 +79,7 @@ export function DisputeResolutionDrawer({
     if (amount !== undefined && amount < 0.01) return toastError('Enter a valid amount')
     const note =
       remedy === 'refund' && !isEscrow
-        ? ' It sends the buyer no money: make the refund at the payment provider too.'
+        ? ' It sends the buyer no money: what the platform took is then listed under “Refunds to send”.'
         : ''
     const message = `Apply "${humanizeSnakeCase(remedy)}"${amount ? ` for ${formatAmount(amount, dispute.currency)}` : ''}?${note}`
     if (

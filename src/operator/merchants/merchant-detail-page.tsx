@@ -94,7 +94,14 @@ function MerchantDetail({ store }: { store: Merchant }) {
   const reactivate = useAppMutation({
     mutationFn: () => reactivateMerchant(store.id),
     invalidates: MERCHANT_KEYS,
-    successToast: { title: 'Merchant reactivated', description: store.store_name, variant: 'success' },
+    successToast: {
+      title: 'Merchant reactivated',
+      description:
+        store.fulfillment_mode === 'operator'
+          ? `You still ship the orders of ${store.store_name}. To leave that to them, choose “Merchant-fulfilled”.`
+          : store.store_name,
+      variant: 'success',
+    },
     errorToast: 'Reactivate failed',
   })
 

@@ -77,10 +77,13 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
   expect((await auditOf(id)).map(({ payload }) => payload)).toContainEqual({ reason: 'Late deliveries' })
   expect((await mailsAbout('Dodgy')).at(-1)?.text).toContain('Late deliveries')
 
+  await service.setStoreFulfillmentMode(id, 'operator')
   await service.reactivateMerchant(id)
   expect(await seen()).toEqual(['Dodgy', 1])
   await order(id)
-  expect((await mailsAbout('Dodgy is active again')).length).toBe(1)
+  expect(await mailsAbout('Dodgy is active again')).toMatchObject([
+    { text: expect.stringContaining('We ship your orders for you.') },
+  ])
 })
 
 test('only the owner of a suspended store reads why, and not once it is open again', async () => {

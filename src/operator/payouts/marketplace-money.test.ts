@@ -135,8 +135,10 @@ test('two cycles with an adjustment between them pay each split once, and books 
   await expect(payouts.createPayoutAdjustment({ ...clawback, currency: 'USD' })).rejects.toThrow(
     'paid in KES',
   )
-  await payouts.createPayoutAdjustment(clawback)
-  await payouts.createPayoutAdjustment(clawback)
+  await payouts.createPayoutAdjustment({ ...clawback, seen: 0 })
+  await payouts.createPayoutAdjustment({ ...clawback, seen: 0 })
+  const colleagues = { ...clawback, id: randomUUID(), reason: 'Was late', seen: 0 }
+  await expect(payouts.createPayoutAdjustment(colleagues)).rejects.toThrow('Somebody else has recorded')
   const { rows: second } = await payouts.runPayoutCycle()
   expect(second).toMatchObject([
     {
@@ -258,6 +260,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   const [third] = (await payouts.runPayoutCycle()).rows
   expect(third).toMatchObject({ gross_sales: 400, commission_deducted: 30, net_payout: 995 })
   expect(third?.lines.map(({ amount }) => amount)).toEqual([400, -30, 1295, -670])
+  await expect(payouts.markPayoutPaid(first?.id ?? '', 'TR-1')).rejects.toThrow('has failed')
   await payouts.markPayoutPaid(third?.id ?? '', 'TR-2')
 
   expect(await seller.books()).toEqual({ 1002: 995, 4001: 1800, 4004: 400, 6010: 300, 6017: 105 })

@@ -34,7 +34,24 @@ interface PayoutAdjustment {
   net_payout: number
   reason: string
   currency?: string
+  /** How many adjustments of the merchant the form showed. */
+  seen?: number
 }
+
+export const adjustmentsQuery = (merchantId: string) =>
+  queryOptions({
+    queryKey: ['operator', 'payouts', 'adjustments', merchantId],
+    queryFn: async () =>
+      unwrap(
+        await backendClient
+          .from('marketplace_payouts')
+          .select('net_payout, currency, notes, created_at')
+          .match({ merchant_store_id: merchantId, payout_method: 'adjustment' })
+          .order('created_at', { ascending: false }),
+      ),
+    enabled: merchantId !== '',
+    staleTime: 0,
+  })
 
 export async function createPayoutAdjustment(adjustment: PayoutAdjustment) {
   return unwrap(
@@ -44,6 +61,7 @@ export async function createPayoutAdjustment(adjustment: PayoutAdjustment) {
       p_net_payout: adjustment.net_payout,
       p_reason: adjustment.reason,
       p_currency: adjustment.currency || 'USD',
+      p_seen: adjustment.seen ?? null,
     }),
   )
 }

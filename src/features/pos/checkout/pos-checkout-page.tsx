@@ -58,13 +58,13 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   const { completeSale, error } = useSaleCompletion(storeDetails)
   const { confirm, dialog } = useConfirmDialog()
   const checkout = useCheckout({ checkoutKey, cartItems, onComplete: completeSale })
-  const { isFixed, paid, refund } = checkout
+  const { isFixed, paid, refund, heldNote } = checkout
   const choiceDialog = useLateScan(isFixed)
   useUnsavedChangesGuard(isFixed)
   const header = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (error || refund) header.current?.scrollIntoView({ block: 'nearest' })
-  }, [error, refund])
+    if (error || refund || heldNote) header.current?.scrollIntoView({ block: 'nearest' })
+  }, [error, refund, heldNote])
 
   async function leaveCheckout() {
     const isPaid = paid !== null || checkout.isReceived
@@ -113,6 +113,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
               : paid && 'The customer has paid already. If the sale can not be completed, refund them.'}
           </Notice>
         )}
+        {heldNote && <Notice tone="danger" title={heldNote} />}
         {refund && (
           <Notice tone="danger" title={refund}>
             It has no sale yet. Choose it for this one, or give it back to the customer.

@@ -33,8 +33,19 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
   const givenUp = () => memory.recall().givenUp ?? []
   const giveUp = (payment: OpenPayment) => memory.keep({ givenUp: [...givenUp(), payment] })
 
-  /** The first that was paid anyway. Fails if the provider holds the money for the sale that is to be asked for again. */
-  async function findEarlier(store: string, asksFor: TenderedSale | null) {
+  /** Outlives a reload, and a look at the cart. */
+  function keepHeldNote(id: string, outcome: PaymentEnd) {
+    const heldNote = outcome.state === 'refused' && outcome.isHeld ? outcome.message : undefined
+    memory.keep({
+      givenUp: givenUp().map((payment) => (payment.asked.id === id ? { ...payment, heldNote } : payment)),
+    })
+  }
+
+  const heldNoteOf = (checkoutKey: string) =>
+    givenUp().find(({ heldNote, sale }) => heldNote && sale.details.checkoutKey === checkoutKey)?.heldNote
+
+  /** The first that was paid anyway. */
+  async function findEarlier(store: string) {
     const payments = givenUp()
     const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
     const [paid] = payments.flatMap(({ asked, sale }, at) => {
@@ -42,14 +53,14 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
       return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
     })
     if (paid) return paid
-    for (const [at, outcome] of outcomes.entries()) {
-      const isSameSale = payments[at]?.sale.details.checkoutKey === asksFor?.details.checkoutKey
-      if (isSameSale && outcome?.state === 'refused' && outcome.isHeld) throw new Error(outcome.message)
+    for (const [at, { asked }] of payments.entries()) {
+      const outcome = outcomes[at]
+      if (outcome && outcome.state !== 'pending') keepHeldNote(asked.id, outcome)
     }
     return undefined
   }
 
-  return { givenUp, giveUp, findEarlier }
+  return { givenUp, giveUp, keepHeldNote, heldNoteOf, findEarlier }
 }
 
 interface PaymentInput {
@@ -65,7 +76,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { formatPrice } = useCurrency()
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const memory = useSaleMemory()
-  const { givenUp, giveUp, findEarlier } = abandonedPayments(memory)
+  const { givenUp, giveUp, keepHeldNote, heldNoteOf, findEarlier } = abandonedPayments(memory)
   const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
     const { paid, awaited: awaitedPayment } = memory.recall()
@@ -74,6 +85,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   })
   /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
+  /** What the cashier is to do about money for this sale that a provider holds. */
+  const [heldNote, setHeldNote] = useState(() => heldNoteOf(checkoutKey))
   const [isPrinting, setIsPrinting] = useState(false)
   const [isSilent, setIsSilent] = useState(false)
   const isCommitting = useRef(false)
@@ -134,9 +147,12 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       return void completePaymentAndSale(confirmed(sale, end))
     }
     cancel()
+    keepHeldNote(asked.id, end)
+    setHeldNote(heldNoteOf(checkoutKey))
     // The payment details say what is missing.
     if (end.state === 'short') return
     if (end.state === 'refused') {
+      if (end.isHeld) return
       if (asked.method === 'mpesa') notifyError('Payment not completed', end.message)
       else notifyError(end.message)
     } else if (asked.method === 'mpesa') {
@@ -188,9 +204,13 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     const isOver = () => attempt.current !== own
     setStage({ step: 'asking' })
     try {
-      const earlier = await findEarlier(storeId, awaiting)
+      const earlier = await findEarlier(storeId)
       if (isOver()) return
       if (earlier) return await settleEarlier(earlier.id, earlier.sale)
+      const presentNote = heldNoteOf(checkoutKey)
+      setHeldNote(presentNote)
+      // Whoever takes cash all the same has read it.
+      if (presentNote && (awaiting || !heldNote)) throw new Error(presentNote)
       if (awaiting) await holds.hold(awaiting)
       if (isOver()) return
       if (awaiting && asked) memory.keep({ awaited: { asked, sale: awaiting } })
@@ -212,5 +232,5 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     }
   }
 
-  return { stage, refund, isPrinting, isSilent, begin, cancel, completePaymentAndSale }
+  return { stage, refund, heldNote, isPrinting, isSilent, begin, cancel, completePaymentAndSale }
 }

@@ -235,6 +235,7 @@ export function useTender(input: TenderInput) {
     isAwaited: stage.step === 'awaited' || stage.step === 'till',
     paid: paidSale,
     refund: payment.refund,
+    heldNote: payment.heldNote,
     usesOwnButton,
     qrUrl: (stage.step === 'awaited' && stage.payment.asked.url) || '',
     qrWaiting: isWaiting,
