@@ -3,8 +3,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createAccount } from '../server/auth/accounts.ts'
 import { hashOfLink, makeToken } from '../server/auth/codes.ts'
 import { expireSupplierInvites } from '../server/wholesale/wholesale.jobs.ts'
+import { openAgency } from '../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, runJobs } from '../testing/jobs.ts'
+import { addOperator } from '../testing/operators.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -185,6 +187,29 @@ test('an operator approves a supplier, whose mailed link works until it is renew
     'REVOKE_SUPPLIER_INVITE',
     'RESEND_SUPPLIER_INVITE',
   ])
+})
+
+test('a supplier’s link leads to no agency’s host that could open an account with work elsewhere', async () => {
+  const agency = await openAgency(backend)
+  const operator = backend.client((await addOperator(backend, ['merchant_admin'])).token)
+  await backend.database.script(`
+    with person as (insert into users (email) values ('known@agency.example') returning id)
+    insert into stores (store_name, store_code, owner_id) select 'Elsewhere', 'ELSE01', id from person`)
+  const applications = await backend.database.query<{ id: string }>(
+    `insert into b2b_supplier_applications (business_name, applicant_email, agency_id)
+     select 'Mill', email, $1 from unnest('{new@agency.example,known@agency.example}'::text[]) email returning id`,
+    [agency.id],
+  )
+  for (const { id } of applications) {
+    const body = { action: 'approve', application_id: id }
+    expect((await operator.functions.invoke('b2b-supplier-onboarding', { body })).error).toBeNull()
+  }
+  const hostOf = (address: string) =>
+    new URL(
+      backend.mails.find(({ to }) => to === address)?.text.match(/http\S+supplier-register\S+/)?.[0] ?? '',
+    ).host
+  expect(hostOf('new@agency.example')).toBe(agency.host)
+  expect(hostOf('known@agency.example')).toBe('merovant.test')
 })
 
 test('an invitation that ran out is stored as expired within the hour', async () => {

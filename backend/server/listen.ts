@@ -19,12 +19,19 @@ export function listen(server: Server, { port, host }: Settings): Promise<number
   })
 }
 
-/** Closes connections whose reader has taken nothing of a response for so long: what is left of it stays in memory. */
-export function closeUnread(server: Server, idleMs = 120_000): void {
+/** The largest file takes so long on a line of 256 kbit/s. */
+const LONGEST_UPLOAD_MS = 3_600_000
+
+/**
+ * Gives uploads over slow lines their time, and closes connections on which nothing has moved for so long amid a request or a
+ * response: what has come of it, or is left of it, stays in memory.
+ */
+export function closeStalled(server: Server, idleMs = 120_000): void {
+  server.requestTimeout = LONGEST_UPLOAD_MS
   server.setTimeout(idleMs)
-  server.on('request', (_request, response) =>
+  server.on('request', (request, response) =>
     response.on('timeout', (socket) => {
-      if (socket.writableLength) socket.destroy()
+      if (socket.writableLength || !request.complete) socket.destroy()
     }),
   )
 }

@@ -14,7 +14,7 @@ import { applyDeploymentSettings } from './deployment/apply-settings.ts'
 import { leaveService } from './health.ts'
 import { discoverJobs, registryOf } from './jobs/registry.ts'
 import { startWorker } from './jobs/worker.ts'
-import { closeUnread, finishRequests, listen } from './listen.ts'
+import { closeStalled, finishRequests, listen } from './listen.ts'
 import { logFailure, outliveLog } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
@@ -59,7 +59,7 @@ export async function serve(
     { maxHeaderSize: 1024 * 1024, keepAliveTimeout: 65_000 },
     getRequestListener(app.fetch, { overrideGlobalObjects: false }),
   )
-  closeUnread(server)
+  closeStalled(server)
   let closeClient = async () => {}
   const isDevelopment = process.argv.includes('--dev')
   if (isDevelopment) closeClient = await serveClientSources(app, backend, server)

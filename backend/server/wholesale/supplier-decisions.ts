@@ -6,6 +6,7 @@ import { logFailure } from '../log.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { supportMailbox } from '../mail/platform-mailbox.ts'
 import { requireOperator } from '../operator/require-operator.ts'
+import { siteOfInvitation } from '../sites.ts'
 
 const DAYS = 7
 
@@ -96,6 +97,7 @@ const DECISIONS: Record<string, Decision> = {
 
 async function mailInvitation({ backend }: EdgeCall, { email, business, agency_id }: Invited, token: string) {
   const { origin, letterhead } = await agencyOrPlatformSender(backend, agency_id)
+  const site = await siteOfInvitation(backend, email, origin)
   const mail = renderMail({
     replyTo: await supportMailbox(backend),
     ...letterhead,
@@ -105,7 +107,7 @@ async function mailInvitation({ backend }: EdgeCall, { email, business, agency_i
       `${business} has been approved to sell wholesale on ${letterhead.from}.`,
       'Choose a name for the store, and you can begin.',
     ],
-    button: { label: 'Set up the store', url: `${origin}/supplier-register?token=${token}` },
+    button: { label: 'Set up the store', url: `${site.origin}/supplier-register?token=${token}` },
     note: `The link works once, within ${DAYS} days. If it has expired, reply to this mail and we send a fresh one.`,
   })
   await backend.sendMail(mail).catch((error: unknown) => {
