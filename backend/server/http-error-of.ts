@@ -1,3 +1,4 @@
+import { DISK_FULL } from './database/room.ts'
 import { HttpError } from './edge-function.ts'
 
 /** The SQLSTATE of a statement that was ended at its deadline. */
@@ -12,7 +13,12 @@ export const TRY_AGAIN: Record<string, string | undefined> = {
   '08006': 'The database does not answer at the moment. Please try again.',
   // While another server takes over, or its disk is nearly full. No request begins such a transaction itself.
   '25006': 'The database takes no changes at the moment. Please try again.',
-  '53100': 'The server has no room left, so nothing can be saved. Tell whoever runs it, and try again later.',
+  ...Object.fromEntries(
+    DISK_FULL.map((code) => [
+      code,
+      'The server has no room left, so nothing can be saved. Tell whoever runs it, and try again later.',
+    ]),
+  ),
 }
 
 /** SQLSTATEs of values that the database can't store: NUL characters, malformed texts, oversized index keys. */

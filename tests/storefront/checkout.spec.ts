@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { openProviders } from '../../backend/testing/providers.ts'
 import { connect, expect, expectAccessible, keys, mailTo, openStore, test } from '../support/fixtures.ts'
 import { payInWindow } from '../support/payment-window.ts'
@@ -42,6 +43,31 @@ const takeOffSale = (products: string[]) =>
     .in('id', products)
     .throwOnError()
 
+/** Somebody with an account, and one of these goods in its bag. */
+async function openShopper({ product, variant }: { product: string; variant: string }) {
+  const account = { email: `shopper-${crypto.randomUUID().slice(0, 8)}@e2e.co.ke`, password: 'Sunny-day-42' }
+  const client = connect()
+  await client.auth.signUp({ ...account, options: { data: { full_name: 'Wanjiku' } } })
+  const added = { p_product_id: product, p_variant_id: variant, p_quantity: 1, p_session_id: 'phone' }
+  await client.rpc('add_to_cart', added).throwOnError()
+  const signInTo = async (page: Page) => {
+    await page.getByLabel('Email Address').fill(account.email)
+    await page.getByLabel('Password', { exact: true }).fill(account.password)
+    await page.getByRole('button', { name: 'Sign In' }).click()
+  }
+  /** As far as the button that pays. */
+  const checkOut = async (page: Page) => {
+    await page.goto(onHost('shop', '/login?redirect=/checkout'))
+    await signInTo(page)
+    await page.getByText('Collect from store').click()
+    await page.getByRole('button', { name: 'Continue to Shipping' }).click()
+    await page.getByLabel('Phone').fill('0712345678')
+    await page.getByRole('button', { name: 'Continue to Payment' }).click()
+    await page.getByRole('button', { name: 'Review Order' }).click()
+  }
+  return { client, signInTo, checkOut }
+}
+
 test('a guest closes the payment window, keeps the cart, and then pays once for both stores', async ({
   page,
   standInFor,
@@ -84,11 +110,16 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   await expectAccessible(page)
 
   isPaying = true
-  // The money is taken while the server restarts, and then the processor can't be asked: paying again must only find it.
+  // The money is taken while the server restarts, then its database is away, and then the processor can't be asked: paying
+  // again must only find it.
+  const away = { error: { code: 'busy', message: 'The database does not answer.' } }
   let confirmations = 0
   await page.route('**/storefront-checkout', (route) => {
     if (!route.request().postData()?.includes('"confirm"')) return route.continue()
-    return confirmations++ ? route.fulfill({ status: 500, json: { error: 'Not now' } }) : route.abort()
+    confirmations++
+    if (confirmations === 1) return route.abort()
+    if (confirmations === 2) return route.fulfill({ status: 503, json: away })
+    return route.fulfill({ status: 500, json: { error: 'Not now' } })
   })
   // As when a phone drops the page for the payment prompt.
   await page.reload()
@@ -96,7 +127,7 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
     await page.getByRole('button', { name }).click()
   await payButton.click()
   await expect(page.getByText('Payment not confirmed')).toBeVisible()
-  expect(confirmations).toBe(2)
+  expect(confirmations).toBe(3)
   // What both sellers take off sale meanwhile leaves the cart, but not the page on which it is being paid.
   await page.route('**/storefront-checkout', async (route) => {
     if (route.request().postData()?.includes('"place"'))
@@ -128,31 +159,13 @@ test('what a shopper paid for on one device is not sold to them again on another
   const { goods } = await openSeller('Siku Soaps', 'Soap', 300)
   const providers = await openProviders()
   await standInFor(['paystack'], providers)
-  const account = { email: `wanjiku-${crypto.randomUUID().slice(0, 8)}@e2e.co.ke`, password: 'Sunny-day-42' }
-  const shopper = connect()
-  await shopper.auth.signUp({ ...account, options: { data: { full_name: 'Wanjiku' } } })
-  await shopper
-    .rpc('add_to_cart', {
-      p_product_id: goods.product,
-      p_variant_id: goods.variant,
-      p_quantity: 1,
-      p_session_id: 'phone',
-    })
-    .throwOnError()
+  const shopper = await openShopper(goods)
   const phone = await browser.newContext()
   const phonePage = await phone.newPage()
   const payButton = { name: 'Pay KES 300' }
   for (const device of [phonePage, page]) {
     await payInWindow(device, providers)
-    await device.goto(onHost('shop', '/login?redirect=/checkout'))
-    await device.getByLabel('Email Address').fill(account.email)
-    await device.getByLabel('Password', { exact: true }).fill(account.password)
-    await device.getByRole('button', { name: 'Sign In' }).click()
-    await device.getByText('Collect from store').click()
-    await device.getByRole('button', { name: 'Continue to Shipping' }).click()
-    await device.getByLabel('Phone').fill('0712345678')
-    await device.getByRole('button', { name: 'Continue to Payment' }).click()
-    await device.getByRole('button', { name: 'Review Order' }).click()
+    await shopper.checkOut(device)
     await expect(device.getByRole('button', payButton)).toBeEnabled()
   }
   await page.getByRole('button', payButton).click()
@@ -162,6 +175,28 @@ test('what a shopper paid for on one device is not sold to them again on another
   await expect(phonePage).toHaveURL(/\/cart$/)
   expect(providers.payments.size).toBe(1)
   await phone.close()
+  await providers.close()
+})
+
+test('a shopper whose session ends amid the checkout signs in again and finds the bag there', async ({
+  page,
+  standInFor,
+}) => {
+  const { goods } = await openSeller('Mtepe Mats', 'Mat', 450)
+  const providers = await openProviders()
+  await standInFor(['paystack'], providers)
+  await payInWindow(page, providers)
+  const shopper = await openShopper(goods)
+  await shopper.checkOut(page)
+  const pay = page.getByRole('button', { name: 'Pay KES 450' })
+  await expect(pay).toBeEnabled()
+  await shopper.client.auth.signOut({ scope: 'global' })
+  await pay.click()
+  await expect(page.getByText('You are signed out')).toBeVisible()
+  await shopper.signInTo(page)
+  await expect(page).toHaveURL(/\/checkout/)
+  await expect(page.getByRole('main')).toContainText('KES 450')
+  expect(providers.payments.size).toBe(0)
   await providers.close()
 })
 

@@ -1,4 +1,4 @@
-import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdtemp, rm, statfs } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -10,6 +10,13 @@ import { asSender } from './sender.ts'
 
 const synced = vi.hoisted(() => vi.fn())
 vi.mock('node:fs', async (real) => ({ ...(await real<object>()), fsyncSync: synced }))
+vi.mock('node:fs/promises', async (real) => {
+  const actual = await real<typeof import('node:fs/promises')>()
+  return { ...actual, statfs: vi.fn(actual.statfs) }
+})
+
+/** Runs out of stack. */
+const BREAKDOWN = `select (repeat('[', 100000) || repeat(']', 100000))::jsonb`
 
 let folder: string
 let database: Database
@@ -37,7 +44,7 @@ test('a statement that runs out of stack fails with its whole transaction, and t
   await database.query('insert into gifts values (2)')
   const broken = database.transaction(async (inside) => {
     await inside.query('insert into gifts values (3)')
-    await inside.query(`select (repeat('[', 100000) || repeat(']', 100000))::jsonb`)
+    await inside.query(BREAKDOWN)
   })
   await expect(broken).rejects.toThrow('broke down')
 
@@ -45,6 +52,15 @@ test('a statement that runs out of stack fails with its whole transaction, and t
   expect(await Promise.all([otherGifts(), otherGifts()])).toEqual([[{ id: 2 }], [{ id: 2 }]])
   await database.query(`notify news, 'again'`)
   await vi.waitFor(() => expect(notifications).toEqual(['again']))
+})
+
+test('a database that broke down on a full disk says so, and goes on once there is room', async () => {
+  const room = await statfs(folder)
+  vi.mocked(statfs).mockResolvedValue({ ...room, bavail: 0 })
+  await expect(database.query(BREAKDOWN)).rejects.toThrow('broke down')
+  for (const _ of [1, 2]) await expect(database.query('select 1')).rejects.toMatchObject({ code: '53100' })
+  vi.mocked(statfs).mockResolvedValue(room)
+  expect(await database.query('select 1 as one')).toEqual([{ one: 1 }])
 })
 
 test("a sender's statement ends with its time, and takes no other with it", async () => {

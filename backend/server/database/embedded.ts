@@ -1,6 +1,7 @@
 import type { PGlite } from '@electric-sql/pglite'
 import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
+import { hasRoom } from './room.ts'
 import { currentSender } from './sender.ts'
 import { Turns } from './turns.ts'
 import { processorMs } from './watchdog.ts'
@@ -27,6 +28,8 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
   let schemaVersion = 0
 
   async function restart(crashed: Engine): Promise<Engine> {
+    // Everybody who asks would try in vain, and a start that fails never gives its memory back.
+    if (!(await hasRoom(folder))) throw Object.assign(new Error('The disk is full'), { code: '53100' })
     await crashed.close()
     const next = await Engine.start(folder, configuration)
     for (const { channel, onNotify } of subscriptions) await next.listen(channel, onNotify)

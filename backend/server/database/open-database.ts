@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { cp, readFile, rename, rm, statfs, writeFile } from 'node:fs/promises'
+import { cp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Settings, StartError } from '../settings.ts'
 import type { Database } from './database.ts'
@@ -7,6 +7,7 @@ import { openEmbedded } from './embedded.ts'
 import { vacuumChangedTables } from './housekeeping.ts'
 import { isCollision } from './in-place.ts'
 import { openRemote } from './remote.ts'
+import { hasRoom, isDiskFull, LEAST_ROOM } from './room.ts'
 import { ensureSchema, NewerSchema, RowsDontFit, schemaScript } from './schema.ts'
 import { oneAtATime } from './updates.ts'
 
@@ -54,15 +55,9 @@ function explain(error: unknown, database: string): unknown {
   return error
 }
 
-const isDiskFull = (error: unknown) => ['ENOSPC', 'EDQUOT', '53100'].includes(Object(error).code)
-
-/** The embedded database breaks down where it can't write its log, whose files have 16 MB. */
-const LEAST_ROOM = 2 * 16 * 1024 ** 2
-
 /** The same error, or that of a full disk if that must be the cause. */
 async function causeOf(error: unknown, folder: string): Promise<unknown> {
-  const { bavail, bsize } = await statfs(folder)
-  return error instanceof Error && !('code' in error) && bavail * bsize < LEAST_ROOM
+  return error instanceof Error && !('code' in error) && !(await hasRoom(folder))
     ? Object.assign(new Error(error.message, { cause: error }), { code: 'ENOSPC' })
     : error
 }
@@ -111,8 +106,7 @@ async function checkRoom(database: Database, folder: string): Promise<void> {
   const [size] = await database.query<{ bytes: number }>(
     'select pg_database_size(current_database()) as bytes',
   )
-  const { bavail, bsize } = await statfs(folder)
-  if (bavail * bsize < 2 * (size?.bytes ?? 0) + LEAST_ROOM)
+  if (!(await hasRoom(folder, 2 * (size?.bytes ?? 0) + LEAST_ROOM)))
     throw Object.assign(new Error('There is no room for an update'), { code: 'ENOSPC' })
 }
 

@@ -113,6 +113,24 @@ test('a failing job is retried after growing delays, then goes to the error log'
   expect(await logged(job.name)).toEqual([{ message: 'down' }])
 })
 
+test('a job that found the disk full runs once there is room, even a day later', async () => {
+  const full = Object.assign(new Error('could not extend file'), { code: '53100' })
+  let isFull = true
+  const { job, seen, run } = counting('test.full', async () => {
+    if (isFull) throw full
+  })
+  await job.enqueue(backend.database, 1)
+  for (let hour = 0; hour < 24; hour++) {
+    await run()
+    await moveClock(backend, '1 hour')
+  }
+  isFull = false
+  await run()
+  expect(seen).toHaveLength(25)
+  expect(await logged(job.name)).toEqual([])
+  expect(await backend.database.query('select from app.jobs')).toEqual([])
+})
+
 test('a failure for good is logged even after visitors have filled the error log', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await backend.database.query(

@@ -1,5 +1,6 @@
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
+import { isDiskFull } from '../database/room.ts'
 import { throughOutage } from '../database/through-outage.ts'
 import { logFailure } from '../log.ts'
 import { Continuation, DEFAULT_ATTEMPTS, PermanentFailure } from './job.ts'
@@ -11,6 +12,7 @@ const FIRST_RETRY_SECONDS = 30
 const LONGEST_RETRY_SECONDS = 3600
 /** A job that was interrupted on its last attempt is resumed, but one that kills the process not for ever. */
 const SPARE_ATTEMPTS = 3
+const DISK_FULL_RETRY_SECONDS = 60
 
 export interface ClaimedJob {
   id: number
@@ -101,6 +103,13 @@ async function settle(
   } else if (!failure) await remove(database, claimed)
   else if (shutdown?.aborted)
     await putBack(database, claimed, { afterSeconds: 0, attempts: claimed.attempts - 1 })
+  else if (isDiskFull(failure))
+    // That may last for a night, and what was to be done is still due afterwards.
+    await putBack(database, claimed, {
+      afterSeconds: DISK_FULL_RETRY_SECONDS,
+      attempts: claimed.attempts - 1,
+      failure,
+    })
   else if (isLastAttempt || failure instanceof PermanentFailure) await giveUp(database, claimed, failure)
   else {
     const afterSeconds = retryDelay(claimed.attempts, failure)

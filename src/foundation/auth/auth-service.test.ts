@@ -185,6 +185,8 @@ test('who may not or can not sign in is not told that the password is wrong', as
   expect(
     await refusal(async () => Response.json(locked, { status: 429, headers: { 'retry-after': '540' } })),
   ).toBe(locked.message)
+  const full = { code: 'busy', message: 'The server has no room left.' }
+  expect(await refusal(async () => Response.json(full, { status: 503 }))).toBe(full.message)
   expect(
     await refusal(async () => {
       throw new TypeError('Failed to fetch')

@@ -1,6 +1,6 @@
 import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
 import { backendClient } from '@/foundation/backend/backend-client'
-import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { getErrorMessage, isNetworkError } from '@/foundation/backend/backend-errors'
 import type { Store } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { forgetOpenStore } from '@/foundation/store/open-store'
@@ -90,10 +90,9 @@ export async function endSession(before?: () => Promise<void>): Promise<void> {
 
 /** A user who is rate-limited or offline must not be told that the right password is wrong. */
 function signInRefusal(error: AuthError | null): string {
-  if (error?.status === 429) return error.message
-  return isAuthRetryableFetchError(error)
-    ? 'The server cannot be reached. Check your connection and try again.'
-    : 'Invalid email or password'
+  if (isNetworkError(error)) return 'The server cannot be reached. Check your connection and try again.'
+  const isExplained = error?.status === 429 || isAuthRetryableFetchError(error)
+  return (isExplained && error?.message) || 'Invalid email or password'
 }
 
 /** Signs in and loads the user and their stores. Never throws. */

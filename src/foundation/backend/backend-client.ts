@@ -64,6 +64,14 @@ export async function storeContextFetch(input: RequestInfo | URL, init?: Request
   return retryOnRateLimit(() => fetchFromServer(input, { ...init, headers }), url)
 }
 
+/** The auth client reads no body of a failed server, and would give "{}" as the reason. */
+async function authFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const response = await storeContextFetch(input, init)
+  if (response.status < 500) return response
+  const { message }: { message?: string } = await response.json().catch(() => ({}))
+  throw new Error(message)
+}
+
 /** Text for an "or" filter: without the characters that would end its pattern. */
 export function escapeOrTerm(value: string | null | undefined): string {
   return (value ?? '').replace(/[,()*]/g, '').trim()
@@ -95,7 +103,7 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
     const connection = {
       url: `${address}/auth/v1`,
       headers: { ...headers, Authorization: `Bearer ${key}` },
-      fetch: storeContextFetch,
+      fetch: authFetch,
       // Anybody can send a link with a session of their own.
       detectSessionInUrl: false,
     }

@@ -35,6 +35,11 @@ test.each([
     'Could not resend',
     'This no longer exists, or your role has no access to it.',
   ],
+  [
+    { code: 'PGRST202', message: 'Could not find the function public.add_sale(id) in the schema cache' },
+    'Could not resend',
+    'The program has been updated. Reload the page, then try again.',
+  ],
   ['mailbox full', 'Could not resend', 'mailbox full'],
   [{ code: 7 }, 'Could not resend', 'Please try again.'],
 ])('%o is explained as "%s"', (error, title, description) => {

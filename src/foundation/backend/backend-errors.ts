@@ -35,12 +35,17 @@ const DATABASE_LOST = '08006'
 export const isUnanswered = (error: unknown): boolean =>
   isNetworkError(error) || normalizeBackendError(error).code === DATABASE_LOST
 
+/** A table, column or procedure as this page knows it is gone: the program was updated after the page had been opened. */
+const FROM_OLDER_VERSION = /^(PGRST20[0245]|42703)$/
+
 /** The error's message, or the fallback if it has none. */
 export function getErrorMessage(error: unknown, fallback: string): string {
   if (isNetworkError(error)) return 'Check your connection and try again.'
   const { code, message } = normalizeBackendError(error)
   // No row was found where one was expected.
   if (code === 'PGRST116') return 'This no longer exists, or your role has no access to it.'
+  if (FROM_OLDER_VERSION.test(code ?? ''))
+    return 'The program has been updated. Reload the page, then try again.'
   return message || fallback
 }
 

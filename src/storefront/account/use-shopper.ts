@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { appQueryClient } from '@/foundation/backend/query-client'
+import { toast } from '@/ui/toast'
 
 interface ShopperSession {
   /** False until the stored session has been read. */
@@ -23,6 +24,11 @@ function watchSession() {
       // Prices depend on who is asking.
       void appQueryClient.invalidateQueries()
     }
+    if (session.userId && !userId)
+      toast({
+        title: 'You are signed out',
+        description: 'Your bag, wishlist and orders are in your account.',
+      })
     session = { isReady: true, userId }
     for (const listener of listeners) listener()
   })

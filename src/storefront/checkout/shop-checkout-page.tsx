@@ -14,6 +14,9 @@ export default function ShopCheckoutPage() {
   const { cart, isLoading, error, clearCart, refreshCart } = useCart()
   const { userId } = useShopper()
   const navigate = useNavigate()
+  // A session may end amid the checkout; the bag is still in the account.
+  const [wasSignedIn, setWasSignedIn] = useState(false)
+  if (userId && !wasSignedIn) setWasSignedIn(true)
   const [confirmedCheckout, setConfirmedCheckout] = useState<ConfirmedCheckout>()
   useShopTitle(confirmedCheckout ? 'Order Confirmed' : 'Checkout')
 
@@ -33,5 +36,5 @@ export default function ShopCheckoutPage() {
   if (shownCart) return <CheckoutSteps key={userId} cart={shownCart} userId={userId} payment={payment} />
   if (isLoading) return <PageLoading label="Loading Checkout" />
   if (!cart && error) return <FailedState title={error} onRetry={refreshCart} className="py-24" />
-  return <Navigate to="/cart" replace />
+  return <Navigate to={wasSignedIn && !userId ? '/login?redirect=/checkout' : '/cart'} replace />
 }

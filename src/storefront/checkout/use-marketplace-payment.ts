@@ -57,8 +57,13 @@ class ChangedCart extends Error {}
 /** The window reported success but the backend has not confirmed it, so the money may have been taken. */
 class UnconfirmedPayment extends Error {}
 
+const NOT_CHECKED = 'We could not check your payment just now.'
 const ASK_AGAIN_MS = 2000
 const LONGEST_OUTAGE_MS = 60_000
+
+/** The server or its database is away, takes no changes or is busy. */
+const isOutage = (error: unknown) =>
+  isUnanswered(error) || (error instanceof EdgeFunctionError && error.code === 'busy')
 
 /** Whoever has paid isn't asked to pay again because the server restarts: this waits for it, and then confirms. */
 async function confirmPaid(key: string, reference: string): Promise<ConfirmedCheckout> {
@@ -67,8 +72,8 @@ async function confirmPaid(key: string, reference: string): Promise<ConfirmedChe
     try {
       return await marketplaceOrderService.confirmMarketplacePayment(key, reference)
     } catch (error) {
-      if (!isUnanswered(error) || performance.now() > end)
-        throw new UnconfirmedPayment(getEdgeErrorMessage(error, 'We could not check your payment just now.'))
+      if (!isOutage(error)) throw new UnconfirmedPayment(getEdgeErrorMessage(error, NOT_CHECKED))
+      if (performance.now() > end) throw new UnconfirmedPayment(NOT_CHECKED)
       await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
     }
   }

@@ -2,7 +2,12 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
-import { isNetworkError, isUnanswered, normalizeBackendError } from '@/foundation/backend/backend-errors'
+import {
+  getErrorMessage,
+  isNetworkError,
+  isUnanswered,
+  normalizeBackendError,
+} from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { serverNow } from '@/foundation/runtime/server-clock'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -83,7 +88,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       setError({
         text: isShortage
           ? OUT_OF_STOCK
-          : `Failed to complete transaction. ${isNetworkError(failure) ? '' : message}`.trim(),
+          : `Failed to complete transaction. ${isNetworkError(failure) ? '' : getErrorMessage(failure, '')}`.trim(),
         isUnanswered: !code || isUnanswered(failure),
       })
       if (isShortage) void catalogue.readStock(cart)

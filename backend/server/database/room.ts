@@ -1,0 +1,14 @@
+import { statfs } from 'node:fs/promises'
+
+/** The embedded database breaks down where it can't write its log, whose files have 16 MB. */
+export const LEAST_ROOM = 2 * 16 * 1024 ** 2
+
+export async function hasRoom(folder: string, bytes = LEAST_ROOM): Promise<boolean> {
+  const { bavail, bsize } = await statfs(folder)
+  return bavail * bsize >= bytes
+}
+
+/** How the system and PostgreSQL say that the disk, or what one may use of it, is full. */
+export const DISK_FULL = ['ENOSPC', 'EDQUOT', '53100']
+
+export const isDiskFull = (error: unknown): boolean => DISK_FULL.includes(Object(error).code)
