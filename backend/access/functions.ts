@@ -39,7 +39,7 @@ export const FUNCTIONS: Entries = {
     ${actions('google-ads', 'get_account_health get_storefront list_experiments save_experiment set_customer')}
     ${actions('klaviyo-oauth', 'callback disconnect list_lists recent_activity save_key save_list start test')}
     klaviyo-sync ${actions('manage-api-keys', 'create list revoke')} manage-support-tickets:restore
-    ${actions('marketplace-ads', 'book booking_stats create_campaign my_bookings my_campaigns')}
+    ${actions('marketplace-ads', 'book booking_stats cancel_unpaid create_campaign my_bookings my_campaigns')}
     ${actions('marketplace-connect-onboarding', 'onboarding_link status')}
     ${actions('marketplace-merchandising', 'my_optins optin_marketplace_promo withdraw_optin')}
     messaging-presence ${actions('meta-ads', AD_ACTIONS)} meta-ads:list_accounts meta-ads:select_account

@@ -140,6 +140,22 @@ describe('booking', () => {
     expect(await merchant.bookings()).toMatchObject([{ stats }])
   })
 
+  it('frees the place when the merchant cancels instead of paying, but not when the card was charged', async () => {
+    const [slot, merchant, rival] = [await openSlot(), await openMerchant(), await openMerchant()]
+    const cancel = (booking_id: string, { id, token } = merchant) =>
+      ask(token, 'cancel_unpaid', { merchant_store_id: id, booking_id })
+    const leftBooking = await merchant.book(slot)
+    expect((await cancel(leftBooking.booking.id, rival)).error.code).toBe('not_found')
+    expect((await rival.book(slot)).error.code).toBe('slot_unavailable')
+    expect((await cancel(leftBooking.booking.id)).booking.status).toBe('cancelled')
+    expect(() => stripe.pay(leftBooking.client_secret)).toThrow()
+
+    const paidBooking = await merchant.book(slot, { ends_at: day(5) })
+    stripe.pay(paidBooking.client_secret)
+    expect((await cancel(paidBooking.booking.id)).booking.status).toBe('active')
+    expect((await cancel(paidBooking.booking.id)).booking.status).toBe('active')
+  })
+
   it('gives a budget back that no shopper has spent, once', async () => {
     const slot = await openSlot({ pricing_models: ['cpc'] }, { pricing_model: 'cpc', unit_rate: 0.5 })
     const merchant = await openMerchant()

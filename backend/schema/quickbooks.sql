@@ -36,6 +36,7 @@ create index on app.quickbooks_entries (store_id, realm_id, status, due_at);
 
 -- == procedures ==
 
+/** Closing entries stay here: QuickBooks closes its years itself, and its reports of a year that we close would be empty. */
 create function app.queue_for_quickbooks() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -45,7 +46,7 @@ begin
   return null;
 end $$;
 create trigger queue_for_quickbooks after insert on journal_entries for each row
-  when (new.status = 'POSTED') execute function app.queue_for_quickbooks();
+  when (new.status = 'POSTED' and new.reference_type <> 'CLOSING') execute function app.queue_for_quickbooks();
 
 /** Whoever closes the books there would miss what QuickBooks has refused. Said once a day at most. */
 create function app.tell_of_refused_entry() returns trigger
@@ -67,10 +68,10 @@ create trigger tell_failed after update of status on app.quickbooks_entries for 
 create function app.requeue_for_quickbooks(store uuid, realm text, after_id uuid) returns uuid
 language sql set search_path = public as $$
   with batch as (
-    select id, status, created_at from journal_entries where store_id = store and id > after_id order by id limit 200
+    select id, status, reference_type, created_at from journal_entries where store_id = store and id > after_id order by id limit 200
   ), queued_entries as (
     insert into app.quickbooks_entries as q (entry_id, realm_id, store_id, due_at)
-    select id, realm, store, least(created_at, app.now()) from batch where status = 'POSTED'
+    select id, realm, store, least(created_at, app.now()) from batch where status = 'POSTED' and reference_type <> 'CLOSING'
     on conflict (entry_id, realm_id) do update set status = 'pending', attempts = 0, due_at = excluded.due_at
     where q.status in ('skipped', 'failed')
   )

@@ -133,6 +133,7 @@ create function app.cart_lines(store uuid, items jsonb) returns app.cart_line[]
 language plpgsql stable set search_path = public as $$
 declare
   lines app.cart_line[];
+  deleted_goods text;
 begin
   if jsonb_array_length(items) > 500 then
     raise exception 'One sale can hold 500 different items at most.' using errcode = '22023';
@@ -151,7 +152,12 @@ begin
   ) v on true
   left join products p on p.id = v.product_id;
   if exists (select from unnest(lines) l where l.variant_id is null) then
-    raise exception 'One of the items is no longer in the catalogue.';
+    select string_agg(app.variant_label(p.name, v.name), ', ' order by p.name, v.name) into deleted_goods
+    from jsonb_to_recordset(items) i (variant_id uuid)
+    join product_variants v on v.id = i.variant_id and v.store_id = store and v.deleted_at is not null
+    join products p on p.id = v.product_id;
+    raise exception '%', coalesce('No longer in the catalogue: ' || deleted_goods || '.',
+      'One of the items is no longer in the catalogue.');
   end if;
   if exists (select from unnest(lines) l where not coalesce(l.quantity > 0 and l.quantity = trunc(l.quantity), false)) then
     raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';

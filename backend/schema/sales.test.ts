@@ -135,11 +135,23 @@ describe('a sale is refused whole', () => {
 
   test("with another store's goods, or as somebody who may not sell", async () => {
     const item = await goods(10, 5)
-    await refused(await goods(10, 5, rival), {}, /no longer in the catalogue/)
+    const foreignItem = await goods(10, 5, rival)
+    await backend.database.query('update product_variants set deleted_at = now() where id = $1', [
+      foreignItem.variant,
+    ])
+    await refused(foreignItem, {}, /^One of the items is no longer in the catalogue/)
     const clerk = backend.client(await addEmployee(backend, shop, 'nobody'))
     expect(await commit(saleOf(item), clerk)).toMatch(/role does not allow/)
     expect(await commit(saleOf(item), backend.client(rival.token))).toMatch(/not authorized/)
     expect(await commit(saleOf(item), backend.client())).toMatch(/permission denied/)
+  })
+
+  test('with deleted goods, which it names, since a cart may hold dozens', async () => {
+    const item = await goods(10, 5)
+    await backend.database.query('update product_variants set deleted_at = now() where id = $1', [
+      item.variant,
+    ])
+    await refused(item, {}, /^No longer in the catalogue: Thing\.$/)
   })
 
   test('when it gives away more than its offer', async () => {

@@ -114,6 +114,16 @@ test('a sale and a manual entry agree in every book and in its exports', async (
   await expectAccessible(page)
 })
 
+test('the ledger tells the day of an entry from that of its posting', async ({ page }) => {
+  const store = await openStore()
+  await store.client
+    .from('expenses')
+    .insert({ store_id: store.id, amount: 30, date: '2025-12-31', status: 'paid' })
+    .throwOnError()
+  await signIn(page, store, '/accounting?tab=general-ledger')
+  await expect(row(page, 'Miscellaneous Expense')).toContainText(/Dec 31, 2025\s*Posted/)
+})
+
 test('a failed posting shows on the queue and is retried there', async ({ page }) => {
   test.slow()
   const store = await openStore()

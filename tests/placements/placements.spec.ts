@@ -62,8 +62,14 @@ test('a merchant books the slot that the operator opened', async ({ page, standI
 
   await page.route(SCRIPT, (route) => route.fulfill({ contentType: 'text/javascript', body: CARD_LIBRARY }))
   await slot.getByRole('button', { name: 'Book' }).click()
-  await expect(dialog.getByRole('button', { name: 'Book & pay' })).toBeDisabled()
-  await press('Pre-book this window instead')
+  // What the merchant cancelled doesn't keep its place from them.
+  await expect(dialog.getByText('Available — 1 of 1 spot free for this window.')).toBeVisible()
+  await press('Book & pay')
+  await expect(dialog.getByText(`${name} · Per day · 7 days`)).toBeVisible()
+  await page.reload()
+  await slot.getByRole('button', { name: 'Book' }).click()
+  await press('Cancel it and book again')
+  await expect(dialog.getByText('Available — 1 of 1 spot free for this window.')).toBeVisible()
   await press('Book & pay')
   await expect(dialog.getByText(`${name} · Per day · 7 days`)).toBeVisible()
   await press('Pay $70.00')
@@ -73,7 +79,8 @@ test('a merchant books the slot that the operator opened', async ({ page, standI
 
   // The browser's word is not enough: the processor has told the backend of no payment.
   await page.getByRole('tab', { name: 'Performance' }).click()
-  await expect(page.getByRole('cell', { name: 'Awaiting payment' })).toHaveCount(2)
+  await expect(page.getByRole('cell', { name: 'Awaiting payment' })).toHaveCount(1)
+  await expect(page.getByRole('cell', { name: 'Cancelled' })).toHaveCount(2)
   await stripe.close()
 })
 

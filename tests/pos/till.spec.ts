@@ -372,6 +372,11 @@ test('stock and prices change under an open checkout, and the answer to its comm
   await complete.click()
   await expect(page.getByText('Prices have changed since these were added:')).toBeVisible()
   await expect(cash).toHaveValue('110.00')
+  // The till quotes the new price too.
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await expect(cart(page)).toContainText('KSh 110.00')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(cash).toHaveValue('110.00')
 
   await loseNextResponse(page, '**/rpc/create_pos_sale')
   await complete.click()

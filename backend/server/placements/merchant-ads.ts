@@ -2,7 +2,7 @@ import * as z from 'zod'
 import { HttpError, parseBody, storeOfCaller } from '../edge-function.ts'
 import { requirePlatformStripeKey } from '../payments/platform-stripe.ts'
 import { type Actions, amount, id, name, requireMerchant, requireRow, saveRecord } from './actions.ts'
-import { ADVERTISING, openPayment } from './ad-payments.ts'
+import { ADVERTISING, checkPayment, openPayment } from './ad-payments.ts'
 import { availabilityOf, bookingRequest, context, day, holdPlace } from './hold-place.ts'
 
 const READ = ['view_advertising', 'manage_advertising']
@@ -110,6 +110,24 @@ export const merchantAdActions: Actions = {
     }
     const { booking } = hold
     return { booking, amount: booking.amount, client_secret: await openPayment(backend, booking) }
+  },
+
+  /** Frees the place of a booking whose merchant left the card form, unless the card was charged meanwhile. */
+  async cancel_unpaid(call) {
+    const storeId = await storeOfCaller(call, call.body.merchant_store_id, 'manage_advertising')
+    const { booking_id } = parseBody(call, z.object({ booking_id: id }))
+    const { database } = call.backend
+    const [unpaidBooking] = await database.query(
+      `update ad_bookings set hold_expires_at = app.now()
+       where id = $1 and merchant_store_id = $2 and status = 'pending_payment' returning id`,
+      [booking_id, storeId],
+    )
+    if (unpaidBooking) await checkPayment(call.backend, booking_id)
+    const bookings = await database.query(
+      'select status from ad_bookings where id = $1 and merchant_store_id = $2',
+      [booking_id, storeId],
+    )
+    return { booking: requireRow(bookings, 'Booking') }
   },
 
   /** With their figures, so that a page of many bookings needs one request. */

@@ -104,6 +104,24 @@ test('earlier entries are skipped until their accounts are mapped, and reconnect
   expect(intuit.requests.filter(({ path }) => path.endsWith('/journalentry'))).toHaveLength(2)
 })
 
+test('a closing entry is not copied, neither when it is posted nor with the earlier ones', async () => {
+  const { shop, connect, mapAccounts, queue } = await openStore()
+  const close = (day: string) =>
+    backend.database.query(
+      `select app.post_entry($1, jsonb_build_object('entry_number', 'C', 'reference_type', 'CLOSING', 'entry_date', $2::text),
+         jsonb_agg(jsonb_build_object('account_id', id, 'debit_amount', 5 * (account_code = '4001')::int,
+           'credit_amount', 5 * (account_code = '3002')::int)))
+       from chart_of_accounts where store_id = $1 and account_code in ('3002', '4001')`,
+      [shop.id, day],
+    )
+  await close('2024-12-31')
+  await connect()
+  await close('2025-12-31')
+  await mapAccounts()
+  await nextMinute()
+  expect(await queue()).toEqual({})
+})
+
 test('a company that counts in another currency is refused, and gets nothing once the store has changed its own', async () => {
   const { shop, intuit, connect, sell, mapAccounts } = await openStore()
   await backend.database.query(`update stores set currency = 'KES' where id = $1`, [shop.id])

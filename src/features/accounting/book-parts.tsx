@@ -1,6 +1,8 @@
 import { Download, Eye, FileText } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { formatStoreDate, formatStoreTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { Badge, type BadgeProps } from '@/ui/badge'
 import { Button, type ButtonProps } from '@/ui/button'
 import { DateInput } from '@/ui/date-input'
@@ -59,6 +61,16 @@ export function TwoLines({ first, second }: { first: ReactNode; second: ReactNod
       <div className="text-ink-soft text-xs">{second}</div>
     </>
   )
+}
+
+/** An entry's day, and when it was posted. */
+export function EntryDay({ entry_date, created_at }: { entry_date: string; created_at: string }) {
+  const timeZone = useStoreTimezone()
+  const day = formatStoreDate(entry_date)
+  const postedOn = formatStoreDate(created_at, timeZone)
+  // The time alone would read as that of the business.
+  const posted = postedOn === day ? formatStoreTime(created_at, timeZone) : `Posted ${postedOn}`
+  return <TwoLines first={day} second={posted} />
 }
 
 /** An icon in a table's row, a labelled button on a card. */

@@ -64,6 +64,10 @@ export const createAdCampaign = async (storeId: string, campaign: NewAdCampaign)
 export const bookAdSlot = (storeId: string, request: AdBookingRequest) =>
   callSellerAds<AdBookingCheckout>(storeId, 'book', request)
 
+export const cancelUnpaidBooking = async (storeId: string, booking_id: string) =>
+  (await callSellerAds<{ booking: Pick<AdBooking, 'status'> }>(storeId, 'cancel_unpaid', { booking_id }))
+    .booking
+
 export const adCampaignsQuery = (storeId: string) =>
   queryOptions({
     queryKey: [storeId, 'ads', 'campaigns'],

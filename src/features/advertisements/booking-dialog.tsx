@@ -22,7 +22,7 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
-import { type AdCampaign, availabilityQuery, bookAdSlot } from './ads-service'
+import { type AdCampaign, adPerformanceQuery, availabilityQuery, bookAdSlot } from './ads-service'
 import {
   AD_PRICING_MODEL_EXPLANATIONS,
   daysBetween,
@@ -33,6 +33,7 @@ import {
   quoteBooking,
 } from './booking-rules'
 import type { PendingPayment } from './placement-payment-dialog'
+import { useCancelBooking } from './use-cancel-booking'
 
 const CHECK_DELAY_MS = 350
 const AMOUNT = { min: 0, digits: 2, step: 0.01, placeholder: '0.00' }
@@ -60,6 +61,20 @@ function useAvailability(slot: AdSlot, { starts_at, ends_at, context_value }: Pl
   const options = availabilityQuery(useStoreId(), request)
   const { data, isFetching } = useQuery({ ...options, enabled: hasRested && hasDays })
   return { answer: data, queryKey: options.queryKey, isChecking: isFetching || (hasDays && !hasRested) }
+}
+
+/** The merchant's own unpaid booking in a full window, left behind when its card form was closed with the page. */
+function useUnpaidBooking(slot: AdSlot, { starts_at, ends_at }: PlacementBookingForm, isFull: boolean) {
+  const { data = [] } = useQuery({ ...adPerformanceQuery(useStoreId()), enabled: isFull })
+  return isFull
+    ? data.find(
+        (one) =>
+          one.status === 'pending_payment' &&
+          one.slot_id === slot.id &&
+          one.starts_at.slice(0, 10) < ends_at &&
+          one.ends_at.slice(0, 10) > starts_at,
+      )
+    : undefined
 }
 
 interface BookingDialogProps {
@@ -95,6 +110,8 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
   const { rate, days, isAuction, isPerDay, tiers, cost, isComplete } = quoteBooking(slot, rates, values)
   const { answer, queryKey, isChecking } = useAvailability(slot, values)
   const nextWindow = answer?.available === false && answer.next_free_window
+  const unpaidBooking = useUnpaidBooking(slot, values, answer?.available === false)
+  const cancellation = useCancelBooking()
 
   const book = useStoreMutation({
     mutationFn: bookAdSlot,
@@ -124,7 +141,13 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
     const summary = [slot.name, pricingModelLabel(bookingForm.pricing_model), formatCount(days, 'day')].join(
       ' · ',
     )
-    onBooked({ clientSecret: client_secret, amount, currency: booking.currency, summary })
+    onBooked({
+      bookingId: booking.id,
+      clientSecret: client_secret,
+      amount,
+      currency: booking.currency,
+      summary,
+    })
   }
 
   let availability = describeAvailability(answer, isAuction)
@@ -203,7 +226,19 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
       <p role="status" className={answer?.available ? 'text-sm text-success-ink' : 'text-ink-soft text-sm'}>
         {availability}
       </p>
-      {nextWindow && (
+      {unpaidBooking && (
+        <Notice tone="warning" title="You hold this window yourself, with a booking that isn’t paid">
+          <Button
+            size="sm"
+            className="my-2"
+            busy={cancellation.isPending}
+            onClick={() => cancellation.mutate(unpaidBooking.id)}
+          >
+            Cancel it and book again
+          </Button>
+        </Notice>
+      )}
+      {nextWindow && !unpaidBooking && (
         <Notice
           tone="warning"
           title={`Next free window: ${formatWindow(nextWindow.starts_at, nextWindow.ends_at)}`}

@@ -7,13 +7,15 @@ import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 import { loadCardPaymentSdk } from './load-card-payment-sdk'
+import { useCancelBooking } from './use-cancel-booking'
 
 const NOT_CONFIGURED = 'Payments are not configured for this marketplace. Please contact support.'
 const NOT_LOADED =
-  'The card form could not be loaded, and nothing was charged. Please cancel: the unpaid booking lapses after 15 minutes, and can then be made again.'
+  'The card form could not be loaded, and nothing was charged. Please cancel, and book again.'
 const NOT_COMPLETED = 'Payment could not be completed. Please try again.'
 
 export interface PendingPayment {
+  bookingId: string
   clientSecret: string | null
   amount: number
   currency: string
@@ -74,6 +76,7 @@ async function confirmPayment({ stripe, elements }: CardForm): Promise<void> {
 
 /** Reports what the processor answers; only the backend marks a booking paid. */
 export function PlacementPaymentDialog({
+  bookingId,
   clientSecret,
   amount,
   currency,
@@ -89,6 +92,9 @@ export function PlacementPaymentDialog({
     errorToast: false,
     onSuccess: onPaid,
   })
+  const cancellation = useCancelBooking()
+  const isBusy = payment.isPending || cancellation.isPending
+  const cancel = () => !isBusy && cancellation.mutate(bookingId, { onSettled: onClose })
   const title = isBid ? 'Your card for this bid' : 'Pay for your placement'
   const error = problem ?? (payment.error && (payment.error.message || NOT_COMPLETED))
   const price = formatAmount(amount, currency)
@@ -121,18 +127,18 @@ export function PlacementPaymentDialog({
   return (
     <Dialog
       title={title}
-      onClose={() => !payment.isPending && onClose()}
-      className={payment.isPending ? '[&_[aria-label=Close]]:invisible' : undefined}
+      onClose={cancel}
+      className={isBusy ? '[&_[aria-label=Close]]:invisible' : undefined}
       bodyClassName="flex flex-col gap-4"
       footer={
         <>
-          <Button disabled={payment.isPending} onClick={onClose}>
+          <Button disabled={payment.isPending} busy={cancellation.isPending} onClick={cancel}>
             Cancel
           </Button>
           <Button
             variant="primary"
             busy={payment.isPending}
-            disabled={!ready}
+            disabled={!ready || cancellation.isPending}
             onClick={() => ready && payment.mutate(ready)}
           >
             {payment.isPending ? 'Processing…' : isBid ? 'Place bid' : `Pay ${price}`}

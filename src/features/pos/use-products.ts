@@ -31,20 +31,20 @@ export function useProducts() {
 
 type Units = { variant_id: string; quantity: number }
 
-/** Updates the cached stock without refetching the catalogue. */
+/** Updates the cached stock and prices without refetching the catalogue. */
 export function useCatalogueChanges() {
   const client = useQueryClient()
   const { storeId } = useCurrentStore()
   const { queryKey } = tillProductsQuery(storeId)
 
-  function setStock(stock: ReadonlyMap<string, number>) {
+  function setColumn(name: 'stock' | 'price', values: ReadonlyMap<string, number>) {
     for (const key of [queryKey, wholeCatalogueKey(storeId)]) {
       client.setQueryData<TillProduct[]>(
         key,
         (products) =>
           products?.map((row) => {
-            const now = stock.get(row.variant_id)
-            return now === undefined ? row : { ...row, stock: now }
+            const value = values.get(row.variant_id)
+            return value === undefined ? row : { ...row, [name]: value }
           }),
         // Keeps the cache's age: on a busy till it would otherwise never be refetched.
         { updatedAt: client.getQueryState(key)?.dataUpdatedAt },
@@ -59,13 +59,21 @@ export function useCatalogueChanges() {
       for (const { variant_id: id, quantity } of soldUnits) {
         stock.set(id, Math.max(0, (stock.get(id) ?? byVariant.get(id)?.stock ?? 0) - quantity))
       }
-      setStock(stock)
+      setColumn('stock', stock)
     },
 
     /** Refetches only these variants; a failure leaves them unchanged. */
     async readStock(variants: readonly Pick<Units, 'variant_id'>[]): Promise<void> {
       const ids = variants.map(({ variant_id }) => variant_id)
-      if (storeId) await getStockLevels(ids, storeId).then(setStock, () => undefined)
+      if (!storeId) return
+      const stock = await getStockLevels(ids, storeId).catch(() => null)
+      if (stock) setColumn('stock', stock)
+    },
+
+    /** The checkout has found other prices than the till shows. */
+    takePrices(newPrices: Record<string, number>): void {
+      const prices = new Map(Object.entries(newPrices))
+      if (prices.size > 0) setColumn('price', prices)
     },
   }
 }

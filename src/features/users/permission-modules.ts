@@ -45,7 +45,8 @@ export const PERMISSION_MODULES: PermissionModule[] = [
   {
     id: 'accounting',
     label: 'Accounting module access',
-    description: 'Can view accounting, journal entries, and financial statements.',
+    description:
+      'Can keep the books: see all of them, change accounts and write journal entries. Reports show profit and loss without that.',
     permissions: ['view_accounting'],
   },
   {

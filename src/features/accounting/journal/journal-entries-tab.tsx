@@ -1,9 +1,8 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { formatStoreDate, formatStoreTime } from '@/foundation/locale/dates'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
-import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { JournalEntry, JournalFilter } from '@/services/accounting/accounting-records'
 import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
@@ -19,7 +18,7 @@ import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Select } from '@/ui/select'
 import { journalQuery, LOAD_FAILURES } from '../accounting-queries'
-import { CodeChip, PeriodFilter, TwoLines, useIsWide, ViewEntryAction } from '../book-parts'
+import { CodeChip, EntryDay, PeriodFilter, TwoLines, useIsWide, ViewEntryAction } from '../book-parts'
 import { SectionTitle } from '../section-title'
 import { JournalEntryDetails } from './journal-entry-details'
 import { JournalEntryEditor } from './journal-entry-editor'
@@ -30,7 +29,6 @@ const NO_FILTERS: JournalFilter = { search: '', status: '', startDate: '', endDa
 export function JournalEntriesTab() {
   const storeId = useStoreId()
   const { formatPrice } = useCurrency()
-  const timeZone = useStoreTimezone()
   const isWide = useIsWide()
   const list = useListState({ filters: NO_FILTERS, pageSize: 50 })
   const journal = usePagedQuery(list, (request) => journalQuery(storeId, request))
@@ -49,14 +47,7 @@ export function JournalEntriesTab() {
       key: 'date',
       header: 'Date & Time',
       mobileLabel: 'Date',
-      cell: ({ entry_date, created_at }) => {
-        const day = formatStoreDate(entry_date)
-        if (!isWide) return day
-        const postedOn = formatStoreDate(created_at, timeZone)
-        // The time alone would read as that of the business.
-        const posted = postedOn === day ? formatStoreTime(created_at, timeZone) : `Posted ${postedOn}`
-        return <TwoLines first={day} second={posted} />
-      },
+      cell: (entry) => (isWide ? <EntryDay {...entry} /> : formatStoreDate(entry.entry_date)),
     },
     {
       key: 'reference',

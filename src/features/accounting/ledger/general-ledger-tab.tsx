@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { saveFile } from '@/foundation/files/save-file'
-import { formatStoreDate, formatStoreTime } from '@/foundation/locale/dates'
+import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { GeneralLedgerRow, LedgerFilter } from '@/services/accounting/financial-statements'
@@ -25,6 +25,7 @@ import {
   CodeChip,
   DetailsDialog,
   DownloadPdfButton,
+  EntryDay,
   ExportCsvButton,
   PeriodFilter,
   SideAmount,
@@ -84,12 +85,7 @@ export function GeneralLedgerTab() {
       key: 'date',
       header: 'Date & Time',
       mobile: 'hidden',
-      cell: (row) => (
-        <TwoLines
-          first={formatStoreDate(row.entry_date)}
-          second={formatStoreTime(row.created_at, context.timeZone)}
-        />
-      ),
+      cell: (row) => <EntryDay {...row} />,
     },
     {
       key: 'account',

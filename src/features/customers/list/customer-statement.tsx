@@ -78,6 +78,10 @@ function Statement({ customer, onClose }: { customer: CustomerWithRfm; onClose: 
           </section>
         )}
       </QueryState>
+      <p className="text-ink-soft text-xs">
+        Only purchases are listed. Look under Collections and wholesale Invoices for what they owe, and under
+        Returns for what they brought back.
+      </p>
     </InfoDialog>
   )
 }

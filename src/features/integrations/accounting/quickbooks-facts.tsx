@@ -28,7 +28,8 @@ export function QuickBooksFacts({ storeId, status }: { storeId: string; status: 
         </p>
         <p className="mt-1 text-ink-soft">
           Journal entries post to QuickBooks automatically, a minute after each sale, refund, or expense. Your{' '}
-          {platform} books stay the record of truth — this is a one-way copy for your accountant.
+          {platform} books stay the record of truth — this is a one-way copy for your accountant. Opening
+          balances are no entries: type them in there.
         </p>
       </div>
       <DetailList

@@ -6,6 +6,7 @@ import type { CartItem } from '@/services/checkout/cart'
 import { type ChosenOffers, EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
 import { refreshCheckoutTotals } from '@/services/checkout/totals-service'
 import type { StoreCustomer } from '@/services/customers/customers-service'
+import { useCatalogueChanges } from '../use-products'
 
 interface TotalsInput {
   store: Store | null
@@ -29,14 +30,15 @@ export function useTotals({
   isTaxAutomatic,
   enabled,
 }: TotalsInput) {
+  const catalogue = useCatalogueChanges()
   const { appliedPromotions, appliedCampaigns, automationRule, giftCard } = offers
   const chosenOffers = [...appliedPromotions, ...appliedCampaigns, automationRule, giftCard].map(
     (offer) => offer?.id,
   )
   const answer = useStoreQuery(
     ['checkout', 'totals', checkoutKey, chosenOffers, isTaxAutomatic && [customer?.id, customer?.address]],
-    (storeId) =>
-      refreshCheckoutTotals({
+    async (storeId) => {
+      const sums = await refreshCheckoutTotals({
         storeId,
         checkoutKey,
         cart,
@@ -52,7 +54,10 @@ export function useTotals({
               customer,
             }
           : null,
-      }),
+      })
+      catalogue.takePrices(sums.totals.newPrices)
+      return sums
+    },
     {
       enabled,
       staleTime: 0,
