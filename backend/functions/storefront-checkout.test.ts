@@ -241,7 +241,10 @@ test('paying again makes no second order, a changed cart replaces the first, and
     { payment_status: 'paid', payment_method: 'mpesa' },
   ])
   expect(await seller.stock()).toBe(0)
-  expect(await checkout.mails()).toHaveLength(1)
+  const [refund, ...others] = (await checkout.mails()).filter(({ subject }) => /refunded/.test(subject))
+  expect(others).toEqual([])
+  expect(refund?.subject).toBe('Your payment of KES 5,000 is being refunded')
+  expect(refund?.text).toContain(`Your purchase (${retried.orders[0].order_number}) was paid for already`)
   expect(refunded).toContainEqual({ transaction: closed.reference })
   expect(refunded).not.toContainEqual({ transaction: retried.reference })
 })
@@ -357,7 +360,7 @@ test.each([
   expect(await seller.orders()).toEqual([])
 })
 
-test('a refund tells the store that the platform’s account took the payment', async () => {
+test('a refund tells the store that the platform’s account took the payment, and the shopper how much comes back', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()
   await checkout.pay(await checkout.place([seller.item]))
@@ -369,7 +372,15 @@ test('a refund tells the store that the platform’s account took the payment', 
     .throwOnError()
   const { data } = await staff.from('refunds').select('amount, by_platform').match({ store_id: seller.id })
   expect(data).toEqual([{ amount: 100, by_platform: true }])
-  expect((await checkout.mails()).map(({ text }) => text).join()).toContain('Refund: KES 100')
+  expect((await checkout.mails()).at(-1)?.text).toContain('Refund: KES 100\n')
+
+  const p_changes = { order_status: 'cancelled' }
+  await staff
+    .rpc('update_online_order', { p_store_id: seller.id, p_order_id: order?.id ?? '', p_changes })
+    .throwOnError()
+  const [cancellation, ...others] = (await checkout.mails()).slice(2)
+  expect(cancellation?.text).toMatch(/has been cancelled.\n\nRefund: KES 900\n/)
+  expect(others).toEqual([])
 })
 
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
@@ -397,7 +408,7 @@ test('a store’s message about an order leads its customer to the order, and no
   expect(backend.mails.find(({ to }) => to === stranger)?.text).not.toContain('/order#')
 })
 
-test('a quote tells a guest what is sold out, but not of what their own unpaid order holds', async () => {
+test('a guest hears what is sold out, but not of what their own unpaid order holds', async () => {
   const seller = await openSeller(1000, 2)
   const [buyer, other] = [openCheckout(), openCheckout()]
   const items = [{ ...seller.item, quantity: 2 }]
@@ -409,10 +420,20 @@ test('a quote tells a guest what is sold out, but not of what their own unpaid o
   expect((await other.quote(items)).stores).toMatchObject([
     { refusal: 'Kikoi – Large is out of stock.', refused: 'items', refused_items: [seller.item.variant_id] },
   ])
+  const variant_id = String(seller.item.variant_id)
+  const product_id = await value('select product_id from product_variants where id = $1', variant_id)
+  const inBag = async ({ key }: { key: string }) =>
+    (
+      await backend
+        .client()
+        .rpc('get_current_offers', { p_items: [{ product_id: String(product_id), variant_id }], p_key: key })
+    ).data
+  expect(await inBag(buyer)).toMatchObject([{ in_stock: true }])
+  expect(await inBag(other)).toMatchObject([{ in_stock: false }])
 })
 
 test('who closes the tab and pays on the phone hears of it within minutes', async () => {
-  const seller = await openSeller()
+  const seller = await openSeller(1000, 1)
   const checkout = openCheckout()
   const { reference } = await checkout.place([seller.item])
   await moveClock(backend, '61 seconds')
@@ -422,6 +443,10 @@ test('who closes the tab and pays on the phone hears of it within minutes', asyn
   await moveClock(backend, '2 minutes')
   await runJobs(backend)
   expect(await checkout.mails()).toHaveLength(1)
+  // Back at the checkout, the last one isn't out of stock for whoever has it.
+  expect((await checkout.quote([seller.item])).stores).toMatchObject([{ refusal: null }])
+  expect((await checkout.place([seller.item])).is_paid).toBe(true)
+  expect((await openCheckout().quote([seller.item])).stores).toMatchObject([{ refused: 'items' }])
 })
 
 test('an unpaid order gives its stock back, while a payment that no browser reported is still found', async () => {
@@ -445,7 +470,7 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
     checkoutAbandonmentRate: 33.3,
   })
   expect((await late.pay(lapsed)).code).toBe('payment_returned')
-  expect(await late.mails()).toEqual([])
+  expect(await late.mails()).toMatchObject([{ text: expect.stringContaining('nothing was bought with') }])
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 

@@ -480,8 +480,9 @@ declare
   is_status_new boolean := o.order_status is distinct from was.order_status;
   is_payment_new boolean := o.payment_status is distinct from was.payment_status;
   is_refund boolean := is_payment_new and o.payment_status in ('refunded', 'partially_refunded');
-  refunds_all boolean := o.payment_status = 'refunded' and was.payment_status = 'paid';
-  refunded numeric := case when refunds_all then o.total_amount end;
+  -- What earlier refunds and returns had left. A dispute over the whole order has left nothing.
+  refunded numeric := case when o.payment_status = 'refunded' and app.is_paid(was.payment_status, was.paid_at) then
+    coalesce(nullif(app.left_of_order(o), 0), case when was.payment_status = 'paid' then o.total_amount end) end;
 begin
   if is_status_new then
     perform app.queue_order_message(o, 'order_' || o.order_status, refunded) where o.order_status <> 'pending';
@@ -495,7 +496,7 @@ begin
     perform app.queue_order_message(o, 'order_refunded', refunded) where o.payment_status = 'refunded'
       and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'))
       -- The message of the cancellation says so, unless the store has worded its own.
-      and not (refunds_all and o.order_status = 'cancelled' and is_status_new and not exists (
+      and not (refunded is not null and o.order_status = 'cancelled' and is_status_new and not exists (
         select from customer_message_templates where store_id = o.store_id and trigger_key = 'order_cancelled'));
     perform app.emit_order(o, case when o.payment_status = 'paid' then 'order.paid'
       when is_refund then 'order.refunded'

@@ -81,14 +81,14 @@ end $$;
 
 /**
  * What a shopper's own unpaid orders have taken out of stock: for their cart it is still there. A guest is known by the
- * idempotency key of their browser.
+ * idempotency key of their browser. So is what that has paid for without hearing of it: ordered again, the payment is found.
  */
 create function app.units_awaiting_payment(shopper uuid, variant uuid, key uuid default null) returns numeric
 language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.held_for = shopper or c.request_key = key) and c.status = 'open' and o.stock_taken and i.variant_id = variant
+  where (c.status = 'open' and c.held_for = shopper or c.status in ('open', 'paid') and c.request_key = key) and o.stock_taken and i.variant_id = variant
 $$;
 
 /** The lines that ask for more than there is, and how to say so. */
@@ -719,6 +719,20 @@ create function app.add_first_address(shopper uuid, contact jsonb) returns void 
     and not exists (select from marketplace_customer_addresses where customer_id = shopper)
 $$;
 
+/** Most have closed the page by then, and would wait for their goods or look for their money. */
+create function app.tell_of_returned_payment(checkout app.shop_checkouts, amount text) returns void
+language sql set search_path = public as $$
+  select app.queue_mail(jsonb_build_object('to', checkout.request #>> '{contact,email}', 'replyTo', 'support',
+    'subject', format('Your payment of %s is being refunded', amount),
+    'text', jsonb_build_array(
+      concat_ws(' ', 'Hello', nullif(trim(checkout.request #>> '{contact,fullName}'), '')) || ',',
+      format(case when checkout.status = 'paid'
+        then 'Your purchase (%s) was paid for already, so this second payment of %s is being refunded, the way you paid.'
+        else 'Your order (%s) had expired or changed, or the amount did not match, so nothing was bought with your payment of %s. It is being refunded, the way you paid.'
+        end, string_agg(order_number, ', ' order by order_number), amount))))
+  from app.orders_of_checkout(checkout.id)
+$$;
+
 /**
  * Takes in what the processor says was paid under a reference, once. Money that buys nothing (too late, twice, or
  * not the sum of the orders) is sent back. Returns the payment's status.
@@ -743,6 +757,7 @@ begin
     and upper(paid_currency) = checkout.currency) is not true then
     update app.checkout_payments set status = 'refund_due' where reference = paid_reference;
     perform app.enqueue('storefront.refund-payment', jsonb_build_object('reference', paid_reference));
+    perform app.tell_of_returned_payment(checkout, app.amount_text(upper(paid_currency), paid_minor / 100));
     return 'refund_due';
   end if;
 

@@ -135,9 +135,9 @@ end $$;
 /**
  * The catalogue row of each wanted product that is on sale, at the caller's price. The arrays run in parallel;
  * a null variant means the default one. `place` is the position in them. The stock includes what the caller's own
- * unpaid orders hold.
+ * unpaid orders hold, a guest's by their checkout's idempotency key.
  */
-create function app.offers(product_ids uuid[], variant_ids uuid[])
+create function app.offers(product_ids uuid[], variant_ids uuid[], key uuid default null)
 returns table (place bigint, offer jsonb) language sql stable set search_path = public as $$
   with listings as materialized (
     select distinct on (w.place) w.place, v.store_id, v.product_id, v.variant_id, v.online_price, app.in_brief(v) as offer
@@ -154,11 +154,11 @@ returns table (place bigint, offer jsonb) language sql stable set search_path = 
     'final_price', p.price, 'discount_percentage', round((1 - p.price / l.online_price) * 100),
     'available_stock', own.stock, 'in_stock', own.stock > 0)
   from listings l join prices p using (variant_id), lateral (select (l.offer ->> 'available_stock')::numeric
-    + app.units_awaiting_payment(app.own_shopper_id(), l.variant_id) as stock) own
+    + app.units_awaiting_payment(app.own_shopper_id(), l.variant_id, key) as stock) own
 $$;
 
 /** For a guest's cart and wishlist: one catalogue row, or null, for each `{product_id, variant_id}`. */
-create function get_current_offers(p_items jsonb) returns jsonb
+create function get_current_offers(p_items jsonb, p_key uuid default null) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   if jsonb_array_length(p_items) > 200 then raise exception 'At most 200 products can be looked up at once.'; end if;
@@ -167,7 +167,7 @@ begin
     from generate_series(1, jsonb_array_length(p_items)) place
     left join app.offers(
       array(select (i ->> 'product_id')::uuid from jsonb_array_elements(p_items) i),
-      array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(p_items) i)) o using (place));
+      array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(p_items) i), p_key) o using (place));
 end $$;
 comment on function get_current_offers is '{(Database["public"]["Views"]["marketplace_products_view"]["Row"] | null)[]}';
 

@@ -44,7 +44,7 @@ export const closeCheckout = defineJob({
 })
 
 const UNUSED =
-  'It came too late, came twice or was not the sum of the order. Only a shopper who still had the page open was told that they get it back. You can also refund it at the payment processor yourself.'
+  'It came too late, came twice or was not the sum of the order. The shopper was told that they get it back. You can also refund it at the payment processor yourself.'
 
 export const refundUnusedPayment = defineJob({
   name: 'storefront.refund-payment',

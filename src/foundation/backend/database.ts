@@ -1729,7 +1729,7 @@ export interface Database {
       get_cms_stats: { Args: { p_store_id: string | null }; Returns: { totalPosts: number; publishedPosts: number; draftPosts: number; scheduledPosts: number; totalViews: number; postsWithProducts: number; totalLookbooks: number; categoriesInUse: number } }
       get_currency_regions: { Args: { p_store_id: string | null; p_currency_code: string | null }; Returns: { name: string; display_name: string; short_name: string
   geometry: { type: "Polygon" | "MultiPolygon"; coordinates: Json[] } }[] }
-      get_current_offers: { Args: { p_items: Json | null }; Returns: (Database["public"]["Views"]["marketplace_products_view"]["Row"] | null)[] }
+      get_current_offers: { Args: { p_items: Json | null; p_key?: string | null }; Returns: (Database["public"]["Views"]["marketplace_products_view"]["Row"] | null)[] }
       get_customer_rfm: { Args: { p_store_id: string | null; p_environment?: string | null }; Returns: {
   customer_id: string; r_score: number; f_score: number; m_score: number; rfm_segment: string; recency_days: number | null
 }[] }

@@ -1,6 +1,7 @@
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import type { MarketplaceProductViewRow } from '../catalogue/product-row'
+import { pendingCheckoutKey } from '../checkout/checkout-key'
 
 const OFFERS_TIMEOUT_MS = 5000
 
@@ -31,7 +32,7 @@ export async function getCurrentOffers(
   try {
     return unwrap(
       await backendClient
-        .rpc('get_current_offers', { p_items })
+        .rpc('get_current_offers', { p_items, p_key: pendingCheckoutKey() })
         .abortSignal(AbortSignal.timeout(OFFERS_TIMEOUT_MS)),
     )
   } catch (error) {

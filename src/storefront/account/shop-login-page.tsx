@@ -1,6 +1,6 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
-import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { Link, useNavigate, useSearchParams } from 'react-router'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { TextField } from '@/shared/forms/fields'
@@ -33,7 +33,6 @@ const SIGN_UP = {
 
 export default function ShopLoginPage() {
   const navigate = useNavigate()
-  const { state } = useLocation()
   const [parameters] = useSearchParams()
   const [isPasswordShown, setPasswordShown] = useState(false)
   const signIn = useAppMutation({ mutationFn: signInShopper, errorToast: false })
@@ -42,8 +41,7 @@ export default function ShopLoginPage() {
     defaultValues: { isSignUp: false, fullName: '', phone: '', email: '', password: '' },
     onSubmit: (values) =>
       signIn.mutateAsync(values, {
-        onSuccess: () =>
-          navigate(requestedPath(parameters.get('redirect')) ?? '/account', { replace: true, state }),
+        onSuccess: () => navigate(requestedPath(parameters.get('redirect')) ?? '/account', { replace: true }),
       }),
   })
   const isSignUp = form.watch('isSignUp')

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { emailAddress } from '@/shared/forms/schemas'
+import { forgetAnswers } from '../checkout/kept-answers'
 import { shopperProfileService } from './shopper-profile-service'
 
 /** The backend's minimum. */
@@ -38,4 +39,5 @@ export async function signInShopper(values: z.output<typeof signInSchema>): Prom
 export async function signOutShopper(): Promise<void> {
   const { error } = await backendClient.auth.signOut({ scope: 'local' })
   if (error) await backendClient.forgetSession()
+  forgetAnswers()
 }

@@ -35,12 +35,13 @@ export function savedPlace(address: CheckoutContact | undefined): DeliveryPlace 
   return city ? placeInCity(city) : null
 }
 
-/** What a guest answered before signing in. */
 export interface CheckoutAnswers {
   method: FulfillmentMethod
   place?: DeliveryPlace
   time: string
   contact: CheckoutContact
+  /** The city that the contact was last made to fit, so that a later correction by hand stays. */
+  fittedCity: string
 }
 
 /** What was typed, completed by what the account knows. An address stays in one piece. */

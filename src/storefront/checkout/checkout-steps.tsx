@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { ArrowLeft, Store, Truck } from 'lucide-react'
-import { useRef, useState } from 'react'
-import { Link, useLocation } from 'react-router'
+import { useEffect, useRef, useState } from 'react'
+import { Link } from 'react-router'
 import { getEdgeErrorMessage } from '@/foundation/backend/edge-functions'
 import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
@@ -15,16 +15,11 @@ import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopperLocation } from '../location/use-shopper-location'
 import type { CheckoutContact } from '../orders/checkout-types'
-import {
-  type CheckoutAnswers,
-  completeContact,
-  contactIn,
-  type DeliveryPlace,
-  savedPlace,
-} from './checkout-rules'
+import { completeContact, contactIn, type DeliveryPlace, savedPlace } from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
 import { DeliveryLocation } from './delivery-location'
+import { keepAnswers, recallAnswers } from './kept-answers'
 import { OrderReview } from './order-review'
 import { OrderSummary } from './order-summary'
 import { type PaymentChoice, PaymentStep } from './payment-step'
@@ -66,26 +61,27 @@ interface CheckoutStepsProps {
 
 export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const { step, goTo, goBack, closeLaterSteps } = useCheckoutStep()
-  const { state: entry } = useLocation()
-  /** A guest who went to sign in comes back with them. */
-  const [answers] = useState<CheckoutAnswers | undefined>(entry?.answers)
+  const [answers] = useState(recallAnswers)
   const contactQuery = useQuery(knownContactQuery(userId))
   const storedContact = contactQuery.data
-  const [method, setMethod] = useState(answers?.method ?? 'delivery')
+  const [method, setMethod] = useState(answers.method ?? 'delivery')
   const browsedFrom = useShopperLocation()
-  const [chosenPlace, setChosenPlace] = useState(answers?.place)
+  const [chosenPlace, setChosenPlace] = useState(answers.place)
   const place = chosenPlace ?? placeOf(browsedFrom) ?? savedPlace(storedContact?.contact)
-  /** The city that the contact was last made to fit, so that a later correction by hand stays. */
-  const [fittedCity, setFittedCity] = useState('')
-  const [time, setTime] = useState(answers?.time ?? '')
+  const [fittedCity, setFittedCity] = useState((answers.contact?.address && answers.fittedCity) || '')
+  const [time, setTime] = useState(answers.time ?? '')
   const timeField = useRef<HTMLInputElement>(null)
   const [typedContact, setContact] = useState<CheckoutContact>()
   const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
   const knownContact = storedContact?.contact ?? NO_CONTACT
-  const contact = typedContact ?? completeContact(answers?.contact ?? NO_CONTACT, knownContact)
+  const contact = typedContact ?? completeContact(answers.contact ?? NO_CONTACT, knownContact)
   // Most pay from the phone that they have just given.
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
+  useEffect(
+    () => keepAnswers({ method, place: chosenPlace, time, fittedCity }),
+    [method, chosenPlace, time, fittedCity],
+  )
 
   const unplanned = {
     items: cart.items.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
@@ -240,7 +236,6 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               isDelivery={isDelivery}
               isGuest={!userId}
               signedInAs={storedContact?.signedInAs}
-              answersWith={(typed) => ({ method, place: chosenPlace, time, contact: typed })}
               onLeave={setContact}
               onBack={goBack}
               onContinue={(typed) => {
@@ -285,28 +280,30 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               }
             >
               <OrderReview order={order} stores={quote?.stores ?? []} mpesaPhone={mpesaPhone} />
-              {payment.isUnconfirmed && (
-                <Notice tone="warning" title="Payment not confirmed">
-                  <p>{payment.error}</p>
-                  <p>When you pay again, we first check whether this payment went through.</p>
+              {payment.error && !payment.isUnconfirmed && payment.wasFor(order) && (
+                <Notice tone="danger" title="Order Failed">
+                  {payment.error}
                 </Notice>
               )}
-              {payment.error &&
-                !payment.isUnconfirmed &&
-                (payment.wasFor(order) ? (
-                  <Notice tone="danger" title="Order Failed">
-                    {payment.error}
+              {/* There before its notices, so that screen readers hear them. */}
+              <div role="status" className="contents">
+                {payment.isUnconfirmed && (
+                  <Notice tone="warning" title="Payment not confirmed">
+                    <p>{payment.error}</p>
+                    <p>When you pay again, we first check whether this payment went through.</p>
                   </Notice>
-                ) : (
+                )}
+                {payment.error && !payment.isUnconfirmed && !payment.wasFor(order) && (
                   <Notice tone="warning" title="Your order has changed">
                     Please review it before you pay.
                   </Notice>
-                ))}
-              {payment.wasClosed && payment.wasFor(order) && (
-                <Notice title="Payment not completed">
-                  Your cart is as you left it. Pay when you are ready.
-                </Notice>
-              )}
+                )}
+                {payment.wasClosed && payment.wasFor(order) && (
+                  <Notice title="Payment not completed">
+                    Your cart is as you left it. Pay when you are ready.
+                  </Notice>
+                )}
+              </div>
             </StepPanel>
           )}
         </div>

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { Link } from 'react-router'
 import * as z from 'zod'
 import { isPhoneNumber } from '@/foundation/text/phone'
@@ -8,7 +9,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button, buttonStyles } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import type { CheckoutContact } from '../orders/checkout-types'
-import type { CheckoutAnswers } from './checkout-rules'
+import { keepAnswers, recallAnswers } from './kept-answers'
 import { StepPanel } from './step-panel'
 import { useLeave } from './use-leave'
 
@@ -32,8 +33,6 @@ interface ContactStepProps {
   isDelivery: boolean
   isGuest: boolean
   signedInAs?: string
-  /** What signing in takes along and brings back. */
-  answersWith: (contact: CheckoutContact) => CheckoutAnswers
   /** Keeps what was typed, whichever way the step is left. */
   onLeave: (contact: CheckoutContact) => void
   onBack: () => void
@@ -45,7 +44,6 @@ export function ContactStep({
   isDelivery,
   isGuest,
   signedInAs,
-  answersWith,
   onLeave,
   onBack,
   onContinue,
@@ -56,6 +54,12 @@ export function ContactStep({
     onSubmit: onContinue,
   })
   useLeave(form, onLeave)
+  const typed = form.watch()
+  // What the account knows is read again instead: it may have changed by the next visit.
+  const isEdited = form.formState.isDirty || recallAnswers().contact !== undefined
+  useEffect(() => {
+    if (isEdited) keepAnswers({ contact: typed })
+  })
   const field = { form, maxLength: 200 }
   return (
     <Form form={form}>
@@ -75,7 +79,6 @@ export function ContactStep({
             <p className="mb-3">Sign in to save your order to your account and track your purchases.</p>
             <Link
               to={`/login?redirect=${encodeURIComponent('/checkout')}`}
-              state={{ answers: answersWith(form.watch()) }}
               className={`${buttonStyles()} mr-3`}
             >
               Sign In

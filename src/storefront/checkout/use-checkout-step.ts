@@ -7,7 +7,7 @@ type CheckoutStep = (typeof CHECKOUT_STEPS)[number]
 
 /**
  * The steps are entries of the browser's history, so that its Back leads to the step before and not out of the checkout.
- * An entry of an earlier visit, whose answers are gone, is the first step.
+ * An entry of an earlier visit is the first step: stock, prices and opening hours may have changed.
  */
 export function useCheckoutStep() {
   const navigate = useNavigate()

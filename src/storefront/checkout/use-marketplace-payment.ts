@@ -15,6 +15,7 @@ import type {
 import { marketplaceOrderService } from '../orders/marketplace-order-service'
 import { checkoutKey, forgetCheckoutKey } from './checkout-key'
 import { PAID_TWICE_TEXT, paymentMetadata, paymentSuccessText } from './checkout-rules'
+import { forgetAnswers } from './kept-answers'
 
 export interface MarketplacePaymentRequest {
   cart: CartSummary
@@ -113,6 +114,7 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
     onSuccess: (checkout) => {
       if (!checkout) return
       forgetCheckoutKey()
+      forgetAnswers()
       return onConfirmed(checkout)
     },
     successToast: (checkout) =>
