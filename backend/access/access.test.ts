@@ -173,7 +173,7 @@ test('no table or view shows more of the demo than its entry says', { timeout: T
 test('embeds that multiply rows are cancelled', async () => {
   const path = '/rest/v1/sales?select=stores(sales(stores(sales(id))))'
   const outcome = await send({ method: 'GET', path }, 'owner')
-  expect(describeOutcome(outcome)).toMatch(/^400 .*takes too long/)
+  expect(describeOutcome(outcome)).toMatch(/^400 .*(takes too long|longer than 64 MB)/)
 })
 
 test('nobody changes anything in a suspended store', { timeout: TIMEOUT }, async () => {
