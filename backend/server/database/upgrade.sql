@@ -352,13 +352,21 @@ begin
     and (o.marketplace_order_group_id is not null or o.paid_to_platform);
 end $$;
 
--- What the platform's account took for an order stayed there when its store cancelled it.
+-- What the platform's account took for an order stayed there when its store cancelled it. Operators may have sent it back
+-- then: the refund bears that day, so that they know it again.
 do $$
+declare
+  o public.online_orders;
 begin
   if to_regproc('app.is_paid_to_platform') is null then return; end if;
   perform set_config('app.order_messages_muted', 'on', true);
-  perform app.move_order(id, null, 'refunded') from public.online_orders o
-  where order_status = 'cancelled' and app.is_paid(payment_status, paid_at) and app.is_paid_to_platform(o) order by id;
+  for o in select * from public.online_orders c where order_status = 'cancelled'
+    and app.is_paid(payment_status, paid_at) and app.is_paid_to_platform(c) order by id
+  loop
+    perform app.move_order(o.id, null, 'refunded');
+    update public.refunds set created_at = coalesce(o.updated_at, o.created_at)
+    where online_order_id = o.id and created_at = now();
+  end loop;
   perform set_config('app.order_messages_muted', '', true);
 end $$;
 

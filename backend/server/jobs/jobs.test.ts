@@ -116,7 +116,9 @@ test('a failing job is retried after growing delays, then goes to the error log'
 test('a job that found the disk full runs once there is room, even a day later', async () => {
   const full = Object.assign(new Error('could not extend file'), { code: '53100' })
   let isFull = true
-  const { job, seen, run } = counting('test.full', async () => {
+  const attempts = new Set<number>()
+  const { job, seen, run } = counting('test.full', async (_, { attempt }) => {
+    attempts.add(attempt)
     if (isFull) throw full
   })
   await job.enqueue(backend.database, 1)
@@ -127,6 +129,8 @@ test('a job that found the disk full runs once there is room, even a day later',
   isFull = false
   await run()
   expect(seen).toHaveLength(25)
+  // Later ones ask first whether the work was done without being noted.
+  expect([...attempts]).toEqual([1, 2])
   expect(await logged(job.name)).toEqual([])
   expect(await backend.database.query('select from app.jobs')).toEqual([])
 })

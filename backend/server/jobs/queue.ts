@@ -104,10 +104,11 @@ async function settle(
   else if (shutdown?.aborted)
     await putBack(database, claimed, { afterSeconds: 0, attempts: claimed.attempts - 1 })
   else if (isDiskFull(failure))
-    // That may last for a night, and what was to be done is still due afterwards.
+    // That may last for a night, and what was to be done is still due afterwards. It may also have been done without being
+    // noted, which a job finds out on its second attempt.
     await putBack(database, claimed, {
       afterSeconds: DISK_FULL_RETRY_SECONDS,
-      attempts: claimed.attempts - 1,
+      attempts: Math.max(1, claimed.attempts - 1),
       failure,
     })
   else if (isLastAttempt || failure instanceof PermanentFailure) await giveUp(database, claimed, failure)

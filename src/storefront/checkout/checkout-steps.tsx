@@ -61,7 +61,7 @@ interface CheckoutStepsProps {
 
 export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const { step, goTo, goBack, closeLaterSteps } = useCheckoutStep()
-  const [answers] = useState(recallAnswers)
+  const [answers] = useState(() => recallAnswers(userId))
   const contactQuery = useQuery(knownContactQuery(userId))
   const storedContact = contactQuery.data
   const [method, setMethod] = useState(answers.method ?? 'delivery')
@@ -79,8 +79,8 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
   useEffect(
-    () => keepAnswers({ method, place: chosenPlace, time, fittedCity }),
-    [method, chosenPlace, time, fittedCity],
+    () => keepAnswers(userId, { method, place: chosenPlace, time, fittedCity }),
+    [userId, method, chosenPlace, time, fittedCity],
   )
 
   const unplanned = {
@@ -234,7 +234,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
             <ContactStep
               contact={contact}
               isDelivery={isDelivery}
-              isGuest={!userId}
+              userId={userId}
               signedInAs={storedContact?.signedInAs}
               onLeave={setContact}
               onBack={goBack}

@@ -31,7 +31,7 @@ const forDelivery = forPickup.extend({
 interface ContactStepProps {
   contact: CheckoutContact
   isDelivery: boolean
-  isGuest: boolean
+  userId: string | null
   signedInAs?: string
   /** Keeps what was typed, whichever way the step is left. */
   onLeave: (contact: CheckoutContact) => void
@@ -42,7 +42,7 @@ interface ContactStepProps {
 export function ContactStep({
   contact,
   isDelivery,
-  isGuest,
+  userId,
   signedInAs,
   onLeave,
   onBack,
@@ -56,9 +56,9 @@ export function ContactStep({
   useLeave(form, onLeave)
   const typed = form.watch()
   // What the account knows is read again instead: it may have changed by the next visit.
-  const isEdited = form.formState.isDirty || recallAnswers().contact !== undefined
+  const isEdited = form.formState.isDirty || recallAnswers(userId).contact !== undefined
   useEffect(() => {
-    if (isEdited) keepAnswers({ contact: typed })
+    if (isEdited) keepAnswers(userId, { contact: typed })
   })
   const field = { form, maxLength: 200 }
   return (
@@ -73,7 +73,7 @@ export function ContactStep({
           </Button>
         }
       >
-        {isGuest && (
+        {!userId && (
           <div className="rounded-xl bg-canvas p-4 text-ink-soft text-sm">
             <h3 className="font-semibold text-base text-ink">Continue as Guest or Sign In</h3>
             <p className="mb-3">Sign in to save your order to your account and track your purchases.</p>
