@@ -356,7 +356,7 @@ end $$;
 -- then: the refund bears that day, so that they know it again.
 do $$
 declare
-  o public.online_orders;
+  o record;
 begin
   if to_regproc('app.is_paid_to_platform') is null then return; end if;
   perform set_config('app.order_messages_muted', 'on', true);
