@@ -98,7 +98,16 @@ async function openOrder() {
         code,
       ),
     )
-  return { shop, store, id, email, category, product, variant, stock, post, balance }
+  /** As the product editor saves it. */
+  const saveVariant = (changes: { tracking_mode?: string; cost_price?: number }) =>
+    backendClient
+      .rpc('update_product_with_variants', {
+        p_store_id: store,
+        p_product: { id: product },
+        p_variants: [{ id: variant, ...changes }],
+      })
+      .throwOnError()
+  return { shop, store, id, email, category, product, variant, stock, post, balance, saveVariant }
 }
 
 test('shipping stamps the order, mails the customer and emits once; cancelling gives the stock back once', async () => {
@@ -140,7 +149,7 @@ test('a cancellation frees the coded units that the order took, not those sold s
 })
 
 test('an order that lapses brings back its own units, also of goods that got their codes meanwhile', async () => {
-  const { store, id, product, variant, stock, balance } = await openOrder()
+  const { store, id, variant, stock, balance, saveVariant } = await openOrder()
   const units = async (status: string) =>
     (
       await sql(
@@ -155,15 +164,7 @@ test('an order that lapses brings back its own units, also of goods that got the
   const codes = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'H', 'I', 'J']
   const rows = codes.map((barcode) => ({ barcode, variant_id: variant, store_id: store }))
   for (const row of rows) await backendClient.from('barcode_inventory').insert(row).throwOnError()
-  const track = (tracking_mode: string) =>
-    backendClient
-      .rpc('update_product_with_variants', {
-        p_store_id: store,
-        p_product: { id: product },
-        p_variants: [{ id: variant, tracking_mode }],
-      })
-      .throwOnError()
-  await track('barcode')
+  await saveVariant({ tracking_mode: 'barcode' })
   expect([await stock(), await units('sold'), await balance('1201')]).toEqual([8, ['A', 'B'], 0])
 
   await sql('select app.take_stock($1, $2, 2)', store, variant)
@@ -173,13 +174,13 @@ test('an order that lapses brings back its own units, also of goods that got the
   // The other way round, its units are there when the goods are tracked by unit again.
   await sql(`update online_orders set order_status = 'confirmed' where id = $1`, id)
   await sql('select app.set_order_stock($1, true)', id)
-  await track('quantity')
+  await saveVariant({ tracking_mode: 'quantity' })
   await orders.updateStatus(id, 'cancelled', store)
   expect([await stock(), await units('sold')]).toEqual([8, ['C', 'D']])
 })
 
 test('goods that got codes after they were shipped are in the books once, when they are scanned in again', async () => {
-  const { store, id, product, variant, stock, post, balance } = await openOrder()
+  const { store, id, variant, stock, post, balance, saveVariant } = await openOrder()
   await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
   await post('ONLINE_ORDER_COGS', id, 40, '5001', '1201')
   const scan = (barcode: string) =>
@@ -188,13 +189,7 @@ test('goods that got codes after they were shipped are in the books once, when t
       .insert({ barcode, variant_id: variant, store_id: store })
       .throwOnError()
   for (let unit = 1; unit <= 8; unit++) await scan(`K${unit}`)
-  await backendClient
-    .rpc('update_product_with_variants', {
-      p_store_id: store,
-      p_product: { id: product },
-      p_variants: [{ id: variant, tracking_mode: 'barcode' }],
-    })
-    .throwOnError()
+  await saveVariant({ tracking_mode: 'barcode' })
   await orders.updateStatus(id, 'cancelled', store)
   expect([await stock(), await balance('1201')]).toEqual([8, -40])
   await scan('K9')
@@ -209,7 +204,7 @@ test.each([
 ])(
   'goods of a cancelled order that cost %d and %d when they were sold are in the books at their present cost price',
   async (cost, cupCost) => {
-    const { store, id, product, variant, stock, balance } = await openOrder()
+    const { store, id, product, variant, stock, balance, saveVariant } = await openOrder()
     const cup = await value(
       `with variant as (
          insert into product_variants (store_id, product_id, sku, price, cost_price) values ($1, $2, 'C', 9, $3) returning id)
@@ -233,20 +228,12 @@ test.each([
       id,
       cup,
     )
-    const price = (cost_price: number) =>
-      backendClient
-        .rpc('update_product_with_variants', {
-          p_store_id: store,
-          p_product: { id: product },
-          p_variants: [{ id: variant, cost_price }],
-        })
-        .throwOnError()
-    await price(3000)
+    await saveVariant({ cost_price: 3000 })
     const before = await balance('1201')
     const change = async () => roundToCents((await balance('1201')) - before)
     await orders.updateStatus(id, 'cancelled', store)
     expect([await stock(), await change()]).toEqual([10, 2 * 3000 + cupCost])
-    await price(1000)
+    await saveVariant({ cost_price: 1000 })
     await orders.update(id, { payment_status: 'refunded' }, store)
     expect(await change()).toBe(2 * 3000 + cupCost - 10 * 2000)
     await orders.updateStatus(id, 'shipped', store)
