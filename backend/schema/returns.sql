@@ -280,18 +280,30 @@ create function app.units_back(line uuid, request uuid) returns numeric language
     else i.item_status <> 'rejected' and (r.id = request or r.status = 'processed') end
 $$;
 
-/** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
-create function app.units_exchanged(line uuid, request uuid) returns numeric
+/**
+ * The share of an exchange's replacements that the customer still has, also as goods they were exchanged for in turn. Each
+ * sale on the way is weighed once, not once for each line that was exchanged: a large cart has many.
+ */
+create function app.share_kept(sale uuid, request uuid) returns numeric
 language plpgsql stable set search_path = public as $$
 begin
   return (
-    select coalesce(sum(e.quantity_returned * (
-      select sum(i.subtotal * (i.quantity - app.units_back(i.id, request) + app.units_exchanged(i.id, request)) / i.quantity)
-        / nullif(sum(i.subtotal), 0)
-      from sale_items i where i.sale_id = r.exchange_sale_id)), 0)
-    from return_items e join returns r on r.id = e.return_id
-    where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null);
+    select (sum(i.subtotal * (i.quantity - app.units_back(i.id, request)) / i.quantity) + coalesce((
+        select sum(e.worth * app.share_kept(e.exchange_sale_id, request)) from (
+          select r.exchange_sale_id, sum(s.subtotal * e.quantity_returned / s.quantity) as worth
+          from sale_items s join return_items e on e.source_item_id = s.id join returns r on r.id = e.return_id
+          where s.sale_id = share_kept.sale and e.item_status = 'approved' and r.exchange_sale_id is not null group by 1
+        ) e), 0)) / nullif(sum(i.subtotal), 0)
+    from sale_items i where i.sale_id = share_kept.sale);
 end $$;
+
+/** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
+create function app.units_exchanged(line uuid, request uuid) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(e.quantity_returned * app.share_kept(r.exchange_sale_id, request)), 0)
+  from return_items e join returns r on r.id = e.return_id
+  where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null
+$$;
 
 /**
  * The free units of a sale that the customer keeps although what they came with has gone back, and their worth at what the
@@ -301,8 +313,7 @@ create function app.kept_gifts(sale uuid, request uuid) returns table (line uuid
 language sql stable set search_path = public as $$
   with lines as (
     select i.id, v.product_id::text as product, i.quantity - app.units_back(i.id, request) as units,
-      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax,
-      app.units_exchanged(i.id, request) as exchanged
+      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax
     from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
     join product_variants v on v.id = i.inventory_id
     cross join lateral (select app.read_line(i.items) as line) sold_item
@@ -317,7 +328,7 @@ language sql stable set search_path = public as $$
   from lines l cross join whole w
   where jsonb_typeof(l.gift) = 'object' and l.units > 0 and exists (
     select from jsonb_to_recordset(l.gift -> 'needs') need ("productId" text, quantity numeric)
-    where need.quantity > (select coalesce(sum(o.units + o.exchanged), 0) from lines o
+    where need.quantity > (select coalesce(sum(o.units + app.units_exchanged(o.id, request)), 0) from lines o
       where o.product = need."productId" and o.gift is null))
 $$;
 
