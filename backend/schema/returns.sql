@@ -151,13 +151,18 @@ select app.emits('returns', 'payment.refunded', 'update',
 
 /**
  * The lines of a sale or order, each with its share of what was paid (gift cards included, shipping not) and of
- * the tax. Shares are differences of rounded running totals, so they add up to the cent.
+ * the tax, which is its own where a tax service said what each item bears. Shares are differences of rounded running
+ * totals, so they add up to the cent.
  */
 create function app.paid_lines(store uuid, is_order boolean, source uuid) returns table (
   id uuid, variant_id uuid, name text, image text, quantity numeric, paid numeric, tax numeric, is_tax_added boolean
 ) language sql stable set search_path = public as $$
   with lines as (
-    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value, sold_item.line ->> 'image' as image,
+    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value,
+      -- What the tax is divided by.
+      coalesce(case when d.item_taxes is null then i.subtotal else (d.item_taxes ->> v.product_id::text)::numeric * i.subtotal
+        / nullif(sum(i.subtotal) over (partition by v.product_id), 0) end, 0) as tax_value,
+      d.item_taxes is not null as has_own_tax, sold_item.line ->> 'image' as image,
       coalesce(nullif(sold_item.line ->> 'name', ''), p.name collate "default") as product,
       -- A free line is stored under its full name.
       case when sold_item.line -> 'isFreeItem' = 'true' and sold_item.line ->> 'name' <> '' then null
@@ -165,13 +170,15 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     from sale_items i cross join lateral (select app.read_line(i.items) as line) sold_item
     left join product_variants v on v.id = i.inventory_id
     left join products p on p.id = v.product_id
+    left join app.tax_documents d on d.sale_id = i.sale_id
     where not is_order and i.sale_id = source and i.store_id = store
     union all
-    select i.id, i.variant_id, i.quantity, i.total_price, null, i.product_name, nullif(v.name, 'Default')
+    select i.id, i.variant_id, i.quantity, i.total_price, i.total_price, false, null, i.product_name, nullif(v.name, 'Default')
     from online_order_items i left join product_variants v on v.id = i.variant_id
     where is_order and i.order_id = source and i.store_id = store and i.environment = 'production'
   ), running as (
-    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole from lines
+    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole,
+      sum(tax_value) over (order by id) as tax_upto, nullif(sum(tax_value) over (), 0) as tax_whole from lines
   ), purchase as (
     select goods, least(goods, coalesce(t.tax, 0)) as tax, coalesce(t.discount, 0) as discount
     from app.takings(store, is_order, source) t, greatest(0, t.total + t.gift_card
@@ -181,10 +188,15 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     case when strpos(' ' || l.product || ' ', ' ' || l.variant || ' ') = 0 then l.product || ' – ' || l.variant
       else coalesce(l.product, l.variant, 'Unknown Product') end,
     l.image, l.quantity,
-    coalesce(round(p.goods * l.upto / l.whole, 2) - round(p.goods * (l.upto - l.value) / l.whole, 2), 0),
-    coalesce(round(p.tax * l.upto / l.whole, 2) - round(p.tax * (l.upto - l.value) / l.whole, 2), 0),
-    coalesce(p.goods + p.discount - l.whole > p.tax / 2, false)
-  from running l, purchase p
+    coalesce(round(spread * l.upto / l.whole, 2) - round(spread * (l.upto - l.value) / l.whole, 2), 0)
+      + case when spread < p.goods then share.tax else 0 end,
+    share.tax, is_tax_added
+  from running l cross join purchase p
+  cross join lateral (select coalesce(p.goods + p.discount - l.whole > p.tax / 2, false) as is_tax_added) price
+  -- Tax of a line's own that came on top of its price is not spread over the others.
+  cross join lateral (select case when l.has_own_tax and is_tax_added then p.goods - p.tax else p.goods end as spread) paid
+  cross join lateral (select coalesce(round(p.tax * l.tax_upto / l.tax_whole, 2)
+    - round(p.tax * (l.tax_upto - l.tax_value) / l.tax_whole, 2), 0) as tax) share
 $$;
 
 /** What returns hold of a line. An item counts from the moment it is recorded until it is rejected or deleted. */

@@ -26,6 +26,7 @@ const { quoteAutomaticTax, refundAutomaticTax, toTaxLines } = await import(
   '@/services/checkout/automatic-tax'
 )
 const { getIntegrationSettings } = await import('@/services/settings/store-settings-service')
+const { createReturn, listReturnableSaleItems } = await import('@/features/returns/new-return-service')
 const { saveAvalaraSettings } = await import('./avalara/avalara-service')
 const { callConnector } = await import('./call-connector')
 const messages = await import('./messages/messages-service')
@@ -245,6 +246,71 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   await saveAvalaraSettings(id, { ...AVALARA, environment: 'sandbox', accountId: '', licenseKey: '' })
   expect(await quoteAutomaticTax(cart)).toBeNull()
 })
+
+test.each([
+  { isIncluded: false, paid: [100, 120], taxes: [0, 20] },
+  { isIncluded: true, paid: [100, 100], taxes: [0, 16.67] },
+])(
+  'goods of different tax rates come back with their own tax: included $isIncluded',
+  async ({ isIncluded, paid, taxes }) => {
+    const id = await openStore()
+    await sql(`select app.provision_store($1, 'retail')`, id)
+    await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, id)
+    await sql('update tax_settings set prices_include_tax = $2 where store_id = $1', id, isIncluded)
+    for (const name of ['Book', 'Radio']) {
+      const p_variants = [{ sku: name, price: 100, cost_price: 10, stock: 9 }]
+      await backendClient
+        .rpc('create_product_with_variants', { p_store_id: id, p_product: { name }, p_variants })
+        .throwOnError()
+    }
+    const { data: goods } = await backendClient
+      .from('inventory_view')
+      .select('*')
+      .eq('store_id', id)
+      .order('name')
+      .throwOnError()
+    await saveAvalaraSettings(id, AVALARA)
+    const tax_amount = taxes[1] ?? 0
+    provider.failNext(
+      Response.json({
+        totalTax: tax_amount,
+        lines: taxes.map((tax, index) => ({ lineNumber: String(index + 1), tax })),
+      }),
+    )
+    const lines = toTaxLines(goods.map((row) => ({ ...row, quantity: 1 })))
+    await quoteAutomaticTax({ storeId: id, shipTo: { country: 'US' }, lines })
+    const p_payload = {
+      items: goods.map(({ variant_id }) => ({ variant_id, quantity: 1 })),
+      total: 200 + (isIncluded ? 0 : tax_amount),
+      payment_method: 'cash',
+      tax_amount,
+      tax_source: 'automatic',
+    }
+    const { data } = await backendClient.rpc('create_pos_sale', { p_store_id: id, p_payload }).throwOnError()
+    const items = await listReturnableSaleItems(id, data.sale_id)
+    expect(items.map(({ product_name, unit_price }) => [product_name, unit_price])).toEqual([
+      ['Book', paid[0]],
+      ['Radio', paid[1]],
+    ])
+
+    const returnId = await createReturn(id, {
+      idempotency_key: crypto.randomUUID(),
+      original_sale_id: data.sale_id,
+      return_type: 'partial_refund',
+      reason_code: 'other',
+      items: [
+        { original_sale_item_id: items[1]?.id ?? '', quantity_returned: 1, condition: 'sellable', media: [] },
+      ],
+    })
+    expect(
+      await sql(
+        'select return_amount::float8, tax_amount::float8 from return_items where return_id = $1',
+        returnId,
+      ),
+    ).toEqual([{ return_amount: paid[1], tax_amount }])
+    await runJobs(backend)
+  },
+)
 
 test('Avalara is not connected to a company that the account lacks', async () => {
   const id = await openStore()
