@@ -541,8 +541,13 @@ test('both sides are mailed when a dispute needs their answer, and what was deci
 })
 
 /** The seller refunds the first line of an order. Returns the answer, which may be a refusal. */
-async function refundGoods(seller: { id: string; token: string }, order: string) {
-  const source_item_id = await value('select id from online_order_items where order_id = $1', order)
+async function refundGoods(
+  seller: { id: string; token: string },
+  order: string,
+  line?: string,
+  p_process_type = 'refund',
+) {
+  const source_item_id = line ?? (await value('select id from online_order_items where order_id = $1', order))
   return asUser(seller.token, async (client) => {
     const { data: p_return_id } = await client
       .rpc('create_return', {
@@ -556,7 +561,7 @@ async function refundGoods(seller: { id: string; token: string }, order: string)
       .throwOnError()
     const request = { p_store_id: seller.id, p_return_id }
     await client.rpc('approve_return', request).throwOnError()
-    return client.rpc('process_return', { ...request, p_process_type: 'refund' })
+    return client.rpc('process_return', { ...request, p_process_type })
   })
 }
 
@@ -598,6 +603,55 @@ test.each([
     }
   }
   expect(await seller.books()).not.toHaveProperty('2101')
+})
+
+test.each([
+  { way: 'refund', after: { first: 50, second: 0 } },
+  { way: 'store_credit', after: { first: 250, second: 200 } },
+])('goods that come back take along the commission of their own category: $way', async ({ way, after }) => {
+  const seller = await openSeller(1000)
+  await sql(`select app.provision_store($1, 'retail')`, seller.id)
+  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
+  // Phones pay 5 %, dresses 20 %.
+  const [phone, dress] = [seller.variant, randomUUID()]
+  for (const [name, rate] of [
+    ['Phones', 5],
+    ['Dresses', 20],
+  ] as const) {
+    if (rate === 20)
+      await sql(
+        `with product as (insert into products (store_id, name, is_online_enabled) values ($1, 'Dress', true) returning id)
+           insert into product_variants (id, store_id, product_id, sku, price, is_default) select $2, $1, id, 'D', 1000, true from product`,
+        seller.id,
+        dress,
+      )
+    await sql(
+      `with category as (insert into categories (store_id, name) values ($1, $2) returning id),
+           rule as (insert into marketplace_commissions (merchant_store_id, category_id, name, commission_type, commission_value, priority)
+             select $1, id, $2, 'percentage', $3, 1 from category)
+         update products set category_id = (select id from category)
+         where id = (select product_id from product_variants where id = $4)`,
+      seller.id,
+      name,
+      rate,
+      rate === 5 ? phone : dress,
+    )
+  }
+  await sql(
+    `insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, 9)
+       on conflict (variant_id) do update set stock = 9`,
+    seller.id,
+    dress,
+  )
+  const [order = ''] = await buyFrom([seller, { variant: dress }])
+  expect(await seller.books()).toMatchObject({ 1105: 1750, 6017: 250 })
+  const lineOf = (variant: string) =>
+    value('select id from online_order_items where order_id = $1 and variant_id = $2', order, variant)
+
+  expect((await refundGoods(seller, order, await lineOf(dress), way)).error).toBeNull()
+  expect(await seller.books()).toMatchObject({ 6017: after.first })
+  await seller.change(order, { payment_status: 'refunded' })
+  expect(Object(await seller.books())[6017] ?? 0).toBe(after.second)
 })
 
 test('of two rules with one priority the newer is charged, and the list says so', async () => {
