@@ -158,9 +158,9 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
   id uuid, variant_id uuid, name text, image text, quantity numeric, paid numeric, tax numeric, is_tax_added boolean
 ) language sql stable set search_path = public as $$
   with lines as (
-    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value,
+    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal, i.subtotal - i.own_discount as value,
       -- What the tax is divided by.
-      coalesce(case when d.item_taxes is null then i.subtotal else (d.item_taxes ->> v.product_id::text)::numeric * i.subtotal
+      coalesce(case when d.item_taxes is null then i.subtotal - i.own_discount else (d.item_taxes ->> v.product_id::text)::numeric * i.subtotal
         / nullif(sum(i.subtotal) over (partition by v.product_id), 0) end, 0) as tax_value,
       d.item_taxes is not null as has_own_tax, sold_item.line ->> 'image' as image,
       coalesce(nullif(sold_item.line ->> 'name', ''), p.name collate "default") as product,
@@ -173,11 +173,11 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     left join app.tax_documents d on d.sale_id = i.sale_id
     where not is_order and i.sale_id = source and i.store_id = store
     union all
-    select i.id, i.variant_id, i.quantity, i.total_price, i.total_price, false, null, i.product_name, nullif(v.name, 'Default')
+    select i.id, i.variant_id, i.quantity, i.total_price, i.total_price, i.total_price, false, null, i.product_name, nullif(v.name, 'Default')
     from online_order_items i left join product_variants v on v.id = i.variant_id
     where is_order and i.order_id = source and i.store_id = store and i.environment = 'production'
   ), running as (
-    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole,
+    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole, sum(subtotal) over () as full_price,
       sum(tax_value) over (order by id) as tax_upto, nullif(sum(tax_value) over (), 0) as tax_whole from lines
   ), purchase as (
     select goods, least(goods, coalesce(t.tax, 0)) as tax, coalesce(t.discount, 0) as discount
@@ -192,7 +192,7 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
       + case when spread < p.goods then share.tax else 0 end,
     share.tax, is_tax_added
   from running l cross join purchase p
-  cross join lateral (select coalesce(p.goods + p.discount - l.whole > p.tax / 2, false) as is_tax_added) price
+  cross join lateral (select coalesce(p.goods + p.discount - l.full_price > p.tax / 2, false) as is_tax_added) price
   -- Tax of a line's own that came on top of its price is not spread over the others.
   cross join lateral (select case when l.has_own_tax and is_tax_added then p.goods - p.tax else p.goods end as spread) paid
   cross join lateral (select coalesce(round(p.tax * l.tax_upto / l.tax_whole, 2)

@@ -315,7 +315,7 @@ create function app.commission_shares(order_key uuid) returns jsonb language sql
   ), charged as (
     select id, case when (rule).id is null then 0 else app.commission_of(rule, whole) / whole end as rate, price from under_rule
   )
-  select jsonb_object_agg(id, rate * price / (select sum(rate * price) from charged)) from charged
+  select jsonb_object_agg(id, rate * price / nullif((select sum(rate * price) from charged), 0)) from charged
   having min(rate) < max(rate)
 $$;
 
