@@ -26,7 +26,6 @@ const { quoteAutomaticTax, refundAutomaticTax, toTaxLines } = await import(
   '@/services/checkout/automatic-tax'
 )
 const { getIntegrationSettings } = await import('@/services/settings/store-settings-service')
-const { createReturn, listReturnableSaleItems } = await import('@/features/returns/new-return-service')
 const { saveAvalaraSettings } = await import('./avalara/avalara-service')
 const { callConnector } = await import('./call-connector')
 const messages = await import('./messages/messages-service')
@@ -287,27 +286,30 @@ test.each([
       tax_source: 'automatic',
     }
     const { data } = await backendClient.rpc('create_pos_sale', { p_store_id: id, p_payload }).throwOnError()
-    const items = await listReturnableSaleItems(id, data.sale_id)
-    expect(items.map(({ product_name, unit_price }) => [product_name, unit_price])).toEqual([
-      ['Book', paid[0]],
-      ['Radio', paid[1]],
-    ])
-
-    const returnId = await createReturn(id, {
-      idempotency_key: crypto.randomUUID(),
-      original_sale_id: data.sale_id,
-      return_type: 'partial_refund',
-      reason_code: 'other',
-      items: [
-        { original_sale_item_id: items[1]?.id ?? '', quantity_returned: 1, condition: 'sellable', media: [] },
-      ],
-    })
+    const returnId = (
+      await backendClient
+        .rpc('create_return', {
+          p_store_id: id,
+          p_channel: 'pos',
+          p_sale_id: data.sale_id,
+          p_return_type: 'full_refund',
+          p_reason_code: 'other',
+          p_items: (
+            await sql('select id from sale_items where sale_id = $1', data.sale_id)
+          ).map((line) => ({
+            source_item_id: line.id,
+            quantity: 1,
+          })),
+        })
+        .throwOnError()
+    ).data
     expect(
       await sql(
-        'select return_amount::float8, tax_amount::float8 from return_items where return_id = $1',
+        `select return_amount::float8 as paid, tax_amount::float8 as tax from return_items
+         where return_id = $1 order by product_name`,
         returnId,
       ),
-    ).toEqual([{ return_amount: paid[1], tax_amount }])
+    ).toEqual(taxes.map((tax, index) => ({ paid: paid[index], tax })))
     await runJobs(backend)
   },
 )

@@ -810,7 +810,8 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
 test('a large cart can be exchanged again and again, and refunded after all', async () => {
   const { id, stock, sell, approved, books } = await setUp()
   const goods: { variant_id: string; quantity: number }[] = []
-  for (let line = 0; line < 20; line++) goods.push({ variant_id: await stock(`Tile ${line}`, 5), quantity: 1 })
+  for (let line = 0; line < 20; line++)
+    goods.push({ variant_id: await stock(`Tile ${line}`, 5), quantity: 1 })
   let sale = await sell(goods, 110)
   for (let times = 0; times < 4; times++)
     sale = (await decide.processExchange(id, await approved(sale), goods)).sale_id
