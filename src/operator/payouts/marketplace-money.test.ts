@@ -540,6 +540,34 @@ test('both sides are mailed when a dispute needs their answer, and what was deci
   })
 })
 
+test.each([
+  ['release_to_seller', 'refunded already', 'for you, but the order has been refunded'],
+  ['penalty', 'The seller pays us a penalty. Your order has been refunded', 'you pay a penalty'],
+  ['refund', 'You get KES 1,000 back', 'the buyer gets KES 1,000.00 back'],
+] as const)(
+  'a dispute decided by %s tells the buyer once what comes back',
+  async (remedy, toBuyer, toSeller) => {
+    const { adjudicateDispute } = await import('../disputes/disputes-service')
+    const seller = await openSeller(1000)
+    const [order = ''] = await buyFrom([seller])
+    const email = `${randomUUID()}@buyer.test`
+    await sql('update online_orders set customer_email = $2 where id = $1', order, email)
+    const dispute = `insert into marketplace_disputes (order_id, reason) values ($1, 'late') returning id`
+    const id = await value(dispute, order)
+    if (remedy !== 'refund') await seller.change(order, { order_status: 'cancelled' })
+    await adjudicateDispute(id, remedy, 1000)
+    await runJobs(backend)
+    const mails = backend.mails.filter(({ to }) => to === email)
+    expect(
+      mails.filter(({ text }) => text?.includes('KES 1,000 back') || text?.includes('Refund: ')),
+    ).toHaveLength(1)
+    expect(mails.at(-1)?.text).toContain(toBuyer)
+    const owner = await value('select email from users where id = $1', seller.ownerId)
+    const decision = backend.mails.find(({ to, text }) => to === owner && text?.includes('Decision: '))
+    expect(decision?.text).toContain(toSeller)
+  },
+)
+
 /** The seller refunds the first line of an order. Returns the answer, which may be a refusal. */
 async function refundGoods(seller: { id: string; token: string }, order: string) {
   const source_item_id = await value('select id from online_order_items where order_id = $1', order)
