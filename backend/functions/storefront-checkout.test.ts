@@ -779,15 +779,18 @@ test.each<Record<string, string>>([{ order_status: 'cancelled' }, { payment_stat
         .client(seller.token)
         .rpc('update_online_order', { p_store_id: seller.id, p_order_id, p_changes })
         .throwOnError()
-    const { orders } = await payUnheard(alone, [seller.item])
+    const { orders, reference } = await payUnheard(alone, [seller.item])
     await change(orders[0].id)
+    expect((await alone.confirm(reference)).code).toBe('payment_returned')
     const again = await alone.place([seller.item])
     expect(again.is_paid).toBe(false)
     expect((await alone.pay(again)).orders).toHaveLength(1)
     expect(await seller.orders()).toMatchObject([{ id: orders[0].id }, { payment_status: 'paid' }])
 
     const items = [seller.item, other.item]
-    await change((await payUnheard(together, items)).orders[0].id)
+    const both = await payUnheard(together, items)
+    await change(both.orders[0].id)
+    expect((await together.confirm(both.reference)).orders).toEqual([both.orders[1]])
     expect((await together.place(items)).code).toBe('already_paid')
     expect((await together.place([seller.item])).is_paid).toBe(false)
   },

@@ -581,12 +581,14 @@ begin
   where id = (select group_id from app.shop_checkouts where id = checkout);
 end $$;
 
-create function app.describe_checkout(checkout uuid) returns jsonb language sql stable as $$
-  select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid', 'currency', c.currency,
-    'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', (
-      select jsonb_agg(jsonb_build_object('id', id, 'order_number', order_number, 'total_amount', total_amount))
-      from app.orders_of_checkout(c.id)))
-  from app.shop_checkouts c where c.id = checkout
+/** A checkout as its shopper hears of it. Orders that were cancelled or refunded after the payment are no longer confirmed. */
+create function app.describe_checkout(checkout uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid' and o.list is not null, 'currency', c.currency,
+    'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', o.list)
+  from app.shop_checkouts c, lateral (
+    select jsonb_agg(jsonb_build_object('id', o.id, 'order_number', o.order_number, 'total_amount', o.total_amount)) as list
+    from app.orders_of_checkout(c.id) o where c.status <> 'paid' or app.is_bought(o)) o
+  where c.id = checkout
 $$;
 
 /** Whether what a shopper ordered and left unpaid is what they order now, so that the same orders can be paid. */
