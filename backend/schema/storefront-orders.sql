@@ -466,13 +466,19 @@ language sql stable as $$
   from app.orders_of_checkout(checkout.id)
 $$;
 
-/** For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. */
-create function keep_checkout_hold(p_key uuid) returns void
+/**
+ * For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. Returns the
+ * variants that they have paid for already, which their browser may not have heard of.
+ */
+create function keep_checkout_hold(p_key uuid) returns uuid[]
 language plpgsql security definer set search_path = public as $$
 declare
   shopper uuid := (app.lock_shopper()).id;
 begin
   update app.shop_checkouts set held_for = shopper where request_key = p_key and status = 'open' and held_for is null;
+  return array(select i.variant_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
+    join online_orders o on o.id = l.order_id join online_order_items i on i.order_id = o.id
+    where c.request_key = p_key and c.status = 'paid' and app.is_bought(o));
 end $$;
 select app.callable('keep_checkout_hold');
 
