@@ -8,6 +8,7 @@ import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { orderLink } from '../server/storefront/order-link.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, recordEvents, runJobs } from '../testing/jobs.ts'
+import { returnUnit } from '../testing/online-returns.ts'
 import { addOperator } from '../testing/operators.ts'
 import { addShopper } from '../testing/shoppers.ts'
 import { openShop, sessionToken } from '../testing/shops.ts'
@@ -388,7 +389,7 @@ test('what a return has paid back is not announced again when the order is refun
   for (const p_changes of [{ payment_status: 'refunded' }, { order_status: 'cancelled' }]) {
     const checkout = openCheckout()
     const { orders } = await checkout.pay(await checkout.place([seller.item]))
-    await giveBack(seller, orders[0].id)
+    await returnUnit(backend, seller, orders[0].id)
     await backend
       .client(seller.token)
       .rpc('update_online_order', { p_store_id: seller.id, p_order_id: orders[0].id, p_changes })
@@ -992,31 +993,6 @@ test.each([
   expect(await seller.split()).toMatchObject({ commission_amount: commission, net_amount: 1000 - commission })
 })
 
-/** The customer returns one unit of an order's first line. */
-async function giveBack(seller: { id: string; token: string }, order: string, p_process_type = 'refund') {
-  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
-  const merchant = backend.client(seller.token)
-  const { data: p_return_id } = await merchant
-    .rpc('create_return', {
-      p_store_id: seller.id,
-      p_channel: 'online',
-      p_online_order_id: order,
-      p_return_type: 'partial_refund',
-      p_reason_code: 'other',
-      p_items: [
-        {
-          source_item_id: String(await value('select id from online_order_items where order_id = $1', order)),
-          quantity: 1,
-          condition: 'sellable',
-        },
-      ],
-    })
-    .throwOnError()
-  const request = { p_store_id: seller.id, p_return_id }
-  await merchant.rpc('approve_return', request).throwOnError()
-  await merchant.rpc('process_return', { ...request, p_process_type }).throwOnError()
-}
-
 test('commission follows the rule that held when the order was placed', async () => {
   const seller = await openSeller()
   await addRule({})
@@ -1045,7 +1021,7 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   const move = (p_changes: Record<string, string>) =>
     merchant.rpc('update_online_order', { p_store_id, p_order_id: orders[0].id, p_changes }).throwOnError()
   await move({ order_status: 'delivered' })
-  await giveBack(seller, orders[0].id)
+  await returnUnit(backend, seller, orders[0].id)
   expect(await seller.split()).toMatchObject({
     status: 'partially_refunded',
     refunded_amount: 1000,
@@ -1212,8 +1188,8 @@ test('outside a marketplace a store is passed on what it gave as store credit fo
   const { seller, merchant } = await openOutsideMarketplace()
   const checkout = openCheckout()
   const { orders } = await checkout.pay(await checkout.place([{ ...seller.item, quantity: 3 }]))
-  await giveBack(seller, orders[0].id, 'store_credit')
-  await giveBack(seller, orders[0].id)
+  await returnUnit(backend, seller, orders[0].id, 'store_credit')
+  await returnUnit(backend, seller, orders[0].id)
   const held = () => value('select app.held_for_store($1)', seller.id)
   expect(await held()).toBe(2000)
   const cancellation = { p_order_id: orders[0].id, p_changes: { order_status: 'cancelled' } }

@@ -5,6 +5,7 @@ import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
+import { returnUnit } from '../../../backend/testing/online-returns.ts'
 import { addOperator } from '../../../backend/testing/operators.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 
@@ -568,38 +569,17 @@ test.each([
   },
 )
 
-/** The seller refunds the first line of an order. Returns the answer, which may be a refusal. */
-async function refundGoods(seller: { id: string; token: string }, order: string) {
-  const source_item_id = await value('select id from online_order_items where order_id = $1', order)
-  return asUser(seller.token, async (client) => {
-    const { data: p_return_id } = await client
-      .rpc('create_return', {
-        p_store_id: seller.id,
-        p_channel: 'online',
-        p_online_order_id: order,
-        p_return_type: 'partial_refund',
-        p_reason_code: 'other',
-        p_items: [{ source_item_id, quantity: 1, condition: 'sellable' }],
-      })
-      .throwOnError()
-    const request = { p_store_id: seller.id, p_return_id }
-    await client.rpc('approve_return', request).throwOnError()
-    return client.rpc('process_return', { ...request, p_process_type: 'refund' })
-  })
-}
-
 test('a return cannot give back again what a dispute has refunded', async () => {
   const { adjudicateDispute } = await import('../disputes/disputes-service')
   const seller = await openSeller(1000)
   const [order = ''] = await buyFrom([seller])
   await seller.change(order, { order_status: 'delivered' })
-  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
   const id = await value(
     `insert into marketplace_disputes (order_id, reason) values ($1, 'damaged') returning id`,
     order,
   )
   await adjudicateDispute(id, 'refund', 200)
-  const { error } = await refundGoods(seller, order)
+  const { error } = await returnUnit(backend, seller, order)
   expect(error?.message).toContain('exceeds what is left')
 })
 
@@ -611,15 +591,11 @@ test.each([
   const seller = await openSeller(1000)
   await sql(`select app.provision_store($1, 'retail')`, seller.id)
   await sql('update tax_settings set default_tax_rate = 16 where store_id = $1', seller.id)
-  await sql(
-    `update stores set settings = '{"returns_enabled": true}', small_order_threshold = 5000, small_order_fee = 500
-     where id = $1`,
-    seller.id,
-  )
+  await sql('update stores set small_order_threshold = 5000, small_order_fee = 500 where id = $1', seller.id)
   const [order = ''] = await buyFrom([seller])
   expect(await seller.books()).toMatchObject({ 2101: expect.any(Number) })
   for (const step of steps) {
-    if (step === 'return') expect((await refundGoods(seller, order)).error).toBeNull()
+    if (step === 'return') expect((await returnUnit(backend, seller, order)).error).toBeNull()
     else {
       const id = `insert into marketplace_disputes (order_id, reason) values ($1, 'late') returning id`
       await adjudicateDispute(await value(id, order), 'refund', 400)
