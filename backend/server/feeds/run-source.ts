@@ -12,8 +12,9 @@ import type { Source } from './source.ts'
 const LOGGED_ERRORS = 100
 const NAMED_SKUS = 20
 
-/** Whether a source is free to run. A run that has been in progress this long has died with its process. */
-export const IS_IDLE = `(last_sync_status is distinct from 'in_progress' or last_sync_at < app.now() - interval '30 minutes')`
+const RENEW_MS = 10_000
+/** Whether a source is free to run. A run renews its time, so one that hasn't for this long has ended with its process. */
+export const IS_IDLE = `(last_sync_status is distinct from 'in_progress' or last_sync_at < app.now() - interval '30 seconds')`
 
 async function recordRun(
   { database }: Backend,
@@ -183,14 +184,27 @@ async function afterOthersOfStore<Result>(storeId: string, work: () => Promise<R
   }
 }
 
-/** Runs a feed or a Shopify source. Null if it is switched off, or running already. */
+/** Runs a feed or a Shopify source. Undefined if it is switched off, or running already. */
 export async function runSource(backend: Backend, sourceId: string, trigger: 'manual' | 'scheduled') {
   const [source] = await backend.database.query<Source>(
     `update merchant_ingestion_sources set last_sync_status = 'in_progress', last_sync_at = app.now()
      where id = $1 and is_enabled and source_type <> 'push' and ${IS_IDLE} returning *`,
     [sourceId],
   )
-  return source && afterOthersOfStore(source.store_id, () => runClaimed(backend, source, trigger))
+  if (!source) return undefined
+  const renewal = setInterval(() => {
+    backend.database
+      .query(
+        `update merchant_ingestion_sources set last_sync_at = app.now() where id = $1 and last_sync_status = 'in_progress'`,
+        [sourceId],
+      )
+      .catch(() => {})
+  }, RENEW_MS)
+  try {
+    return await afterOthersOfStore(source.store_id, () => runClaimed(backend, source, trigger))
+  } finally {
+    clearInterval(renewal)
+  }
 }
 
 function runClaimed(backend: Backend, source: Source, trigger: string) {
