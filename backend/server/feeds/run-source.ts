@@ -5,7 +5,7 @@ import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
 import { currencyOf } from '../store-currency.ts'
 import { CUT_ROW, type Feed, readRecords, type Values } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
-import { importFeed, placesOf, type Tally } from './import-feed.ts'
+import { importFeed, type LinkStock, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
 import type { Source } from './source.ts'
 
@@ -142,7 +142,7 @@ export async function runImport(
   source: Source,
   trigger: string,
   load: () => Promise<unknown[]>,
-  afterwards?: () => Promise<void>,
+  linkShopStock?: LinkStock,
 ) {
   const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [] }
   let total = 0
@@ -157,9 +157,9 @@ export async function runImport(
     if (isFeed) await requireColumns(backend, source.store_id, feed)
     await dropCutRow(backend, source, feed)
     tally.errors = feed.errors
-    await importFeed(backend, source, feed, tally)
+    await importFeed(backend, source, feed, tally, linkShopStock)
     if (source.source_type !== 'push') note = await noteOfUnlisted(backend, source, feed)
-    await afterwards?.()
+    await linkShopStock?.(backend.database)
   } catch (error) {
     if (!(error instanceof HttpError)) logFailure('catalogue import', error)
     failure = error instanceof HttpError ? error.message : 'The import stopped unexpectedly.'
@@ -215,7 +215,13 @@ function runClaimed(backend: Backend, source: Source, trigger: string) {
     catalogue = await fetchShopifyCatalogue(backend, source)
     return catalogue.records
   }
-  return runImport(backend, source, trigger, load, () => linkStock(backend, source, catalogue.levels))
+  return runImport(backend, source, trigger, load, (inside, skus) =>
+    linkStock(
+      inside,
+      source,
+      catalogue.levels.filter(({ sku }) => !skus || skus.has(sku)),
+    ),
+  )
 }
 
 type Previewed = Pick<Source, 'store_id' | 'feed_url' | 'field_mapping'> & { format: string }
