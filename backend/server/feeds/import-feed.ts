@@ -95,8 +95,8 @@ function* batchesOf(products: FeedItem[][]) {
   if (batch.length) yield batch
 }
 
-/** Shares the stock of variants with the shop that they come from: of those with these SKUs, or of all. */
-export type LinkStock = (inside: Queries, skus?: ReadonlySet<unknown>) => Promise<void>
+/** Shares the stock of variants with the shop that they come from: of new ones in their transaction, at the end of all. */
+export type LinkStock = (inside: Queries, newSkus?: ReadonlySet<unknown>) => Promise<void>
 
 /** Creates and updates products, a transaction for each batch, and counts into `tally`. It never deletes. */
 export async function importFeed(

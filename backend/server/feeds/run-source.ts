@@ -215,12 +215,8 @@ function runClaimed(backend: Backend, source: Source, trigger: string) {
     catalogue = await fetchShopifyCatalogue(backend, source)
     return catalogue.records
   }
-  return runImport(backend, source, trigger, load, (inside, skus) =>
-    linkStock(
-      inside,
-      source,
-      catalogue.levels.filter(({ sku }) => !skus || skus.has(sku)),
-    ),
+  return runImport(backend, source, trigger, load, (inside, newSkus) =>
+    linkStock(inside, source, catalogue.levels, newSkus),
   )
 }
 
