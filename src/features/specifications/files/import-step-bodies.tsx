@@ -123,8 +123,8 @@ export function PreviewStep({ file, fields, mapping }: MappedFileProps) {
   return (
     <>
       <p>
-        Review your data before importing. It replaces what you have entered for these products since the file was
-        saved, and an empty cell clears the value.
+        Review your data before importing. It replaces what you have entered for these products since the file
+        was saved, and an empty cell clears the value.
       </p>
       <Table>
         <thead>
