@@ -645,6 +645,18 @@ test('a forged price, status, amount or reference pays nothing', async () => {
   expect((await seller.orders())[0]?.payment_status).toBe('pending')
 })
 
+test('whoever pays for an order that a restored backup lacks is told not to pay again', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const placed = await checkout.place([seller.item])
+  await sql('delete from app.checkout_payments where reference = $1', placed.reference)
+  expect((await checkout.confirm(placed.reference)).code).toBe('not_found')
+  expect(await checkout.pay(placed)).toMatchObject({
+    code: 'order_lost',
+    message: expect.stringContaining(placed.reference),
+  })
+})
+
 test('of two shoppers who want the last unit one gets it', async () => {
   const seller = await openSeller(1000, 1)
   const answers = await Promise.all([1, 2].map(() => openCheckout().place([seller.item])))
