@@ -807,6 +807,18 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
   expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
 })
 
+test('a large cart can be exchanged again and again, and refunded after all', async () => {
+  const { id, stock, sell, approved, books } = await setUp()
+  const goods: { variant_id: string; quantity: number }[] = []
+  for (let line = 0; line < 20; line++)
+    goods.push({ variant_id: await stock(`Tile ${line}`, 5), quantity: 1 })
+  let sale = await sell(goods, 110)
+  for (let times = 0; times < 4; times++)
+    sale = (await decide.processExchange(id, await approved(sale), goods)).sale_id
+  expect((await decide.processReturn(id, await approved(sale), 'refund')).refund_amount).toBe(110)
+  expect(await books()).toMatchObject({ 1001: -110 })
+})
+
 test('discounted goods are swapped for another size at what was paid, and refunded so later', async () => {
   const { id, sell, approved, books } = await setUp()
   const sizes = ['S', 'M', 'XL'].map((sku) => ({

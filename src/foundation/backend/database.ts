@@ -852,9 +852,9 @@ export interface Database {
         Relationships: []
       }
       marketplace_order_splits: {
-        Row: { commission_amount: number; commission_refunded: number; created_at: string; credited_amount: number; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; order_id: string | null; refunded_amount: number; status: string }
-        Insert: { commission_amount: number; commission_refunded?: number; created_at?: string; credited_amount?: number; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status: string }
-        Update: { commission_amount?: number; commission_refunded?: number; created_at?: string; credited_amount?: number; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status?: string }
+        Row: { commission_amount: number; commission_refunded: number; commission_shares: Json | null; created_at: string; credited_amount: number; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; order_id: string | null; refunded_amount: number; status: string }
+        Insert: { commission_amount: number; commission_refunded?: number; commission_shares?: Json | null; created_at?: string; credited_amount?: number; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status: string }
+        Update: { commission_amount?: number; commission_refunded?: number; commission_shares?: Json | null; created_at?: string; credited_amount?: number; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status?: string }
         Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_id_fkey'; columns: ["order_id"]; isOneToOne: true; referencedRelation: 'online_orders'; referencedColumns: ["id"] }]
       }
       marketplace_payouts: {
@@ -1134,9 +1134,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'roles_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sale_items: {
-        Row: { created_at: string; id: string; inventory_id: string | null; items: Json | null; price: number; quantity: number; quantity_returned: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode: string | null }
-        Insert: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; price: number; quantity: number; quantity_returned?: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode?: string | null }
-        Update: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; price?: number; quantity?: number; quantity_returned?: number | null; sale_id?: string; store_id?: string; subtotal?: number; tracking_mode?: string | null }
+        Row: { created_at: string; id: string; inventory_id: string | null; items: Json | null; own_discount: number; price: number; quantity: number; quantity_returned: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode: string | null }
+        Insert: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; price: number; quantity: number; quantity_returned?: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode?: string | null }
+        Update: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; price?: number; quantity?: number; quantity_returned?: number | null; sale_id?: string; store_id?: string; subtotal?: number; tracking_mode?: string | null }
         Relationships: [{ foreignKeyName: 'sale_items_inventory_id_fkey'; columns: ["store_id","inventory_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'sale_items_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'sale_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sales: {
