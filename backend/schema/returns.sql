@@ -639,7 +639,7 @@ begin
   exception when sqlstate 'RB001' then
   end;
   return query
-  select split_part(i.product_name, ':', 1), -i.return_amount
+  select regexp_replace(i.product_name, ' \(kept, no longer free\)$', ''), -i.return_amount
   from jsonb_populate_recordset(null::return_items, kept_items) i;
 end $$;
 select app.callable('preview_kept_gifts');
