@@ -392,7 +392,7 @@ begin
     item.id := coalesce(item.id, gen_random_uuid());
     insert into return_items (id, return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
       tax_amount, added_tax)
-    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ' (kept, no longer free)', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
     from returns r cross join app.paid_lines(request.store_id, false, sale) l where r.id = request.id and l.id = gift.line
     on conflict (id) do update set item_status = excluded.item_status, unit_price = excluded.unit_price,
@@ -538,7 +538,7 @@ $$;
 
 /** What a return is about, one item a line, for a mail. */
 create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
-  select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
+  select string_agg(concat(trim_scale(nullif(i.quantity_returned, 0)) || ' × ', i.product_name, ': ',
     app.money_text(r.store_id, i.return_amount)), E'\n')
   from return_items i join returns r on r.id = i.return_id where r.id = request
 $$;
@@ -662,7 +662,7 @@ begin
   exception when sqlstate 'RB001' then
   end;
   return query
-  select split_part(i.product_name, ':', 1), -i.return_amount
+  select regexp_replace(i.product_name, ' \(kept, no longer free\)$', ''), -i.return_amount
   from jsonb_populate_recordset(null::return_items, kept_items) i;
 end $$;
 select app.callable('preview_kept_gifts');

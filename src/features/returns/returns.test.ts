@@ -277,7 +277,13 @@ test('a free unit is charged for when it stays while what it came with goes back
 
   // One back of two paid leaves two kettles for the price of two.
   const one = { [paid.id]: 1 }
-  expect([await refund(await bringSome(one)), await refund(await bringSome(one))]).toEqual([0, 55])
+  const first = await bringSome(one)
+  expect([await refund(first), await refund(await bringSome(one))]).toEqual([0, 55])
+  const [mail] = await sql<{ lines: string }>('select app.return_lines_text($1) as lines', first)
+  expect(mail?.lines.split('\n').sort()).toEqual([
+    '1 × Kettle: $55.00',
+    'Kettle (kept, no longer free): -$55.00',
+  ])
   expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ id: free.id, unit_price: 55 }])
   expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
   expect(await books('^RETURN$')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })
