@@ -486,11 +486,27 @@ begin
   end loop;
 end $$;
 
+/**
+ * A store that leaves its agency keeps all that it has: the fields that the agency gave it become its own, or the agency
+ * could still remove them with their values. The agency keeps the contact and no longer sees the store.
+ */
+create function app.leave_agency() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update custom_field_definitions set owner_scope = 'store', agency_id = null
+  where store_id = new.id and owner_scope = 'agency';
+  update agency_clients set status = 'archived', store_id = null where store_id = new.id and agency_id = old.agency_id;
+  return null;
+end $$;
+create trigger leave_agency after update of agency_id on stores for each row
+  when (old.agency_id is distinct from new.agency_id) execute function app.leave_agency();
+
 create function agency_client_counts(p_agency_id uuid) returns json
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_agency(p_agency_id, 'merchants');
-  return (select json_build_object('live', count(store_id), 'awaiting', count(*) - count(store_id), 'total', count(*))
+  return (
+    select json_build_object('live', count(store_id), 'total', count(*),
+      'awaiting', count(*) filter (where store_id is null and status = 'active'))
     from agency_clients where agency_id = p_agency_id);
 end $$;
 select app.callable('agency_client_counts');

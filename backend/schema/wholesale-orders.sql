@@ -531,6 +531,17 @@ end $$;
 select app.callable('b2b_order_shortages');
 comment on function b2b_order_shortages is '{{ name: string; ordered: number; available: number }[]}';
 
+/** The buyer accounts whose own store is suspended. */
+create function b2b_closed_buyers(p_store_id uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return array(
+    select a.id from b2b_buyer_accounts a join app.merchant_stores s on s.id = a.buyer_store_id
+    where a.store_id = p_store_id and s.is_suspended);
+end $$;
+select app.callable('b2b_closed_buyers');
+
 /** Idempotent by the order's status, whatever the key. */
 create function b2b_confirm_purchase_order(p_purchase_order_id uuid, p_idempotency_key text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$

@@ -1572,6 +1572,7 @@ export interface Database {
       b2b_accept_quote: { Args: { p_quote_id: string | null }; Returns: { already_accepted: boolean; po_number: string; purchase_order_id: string } }
       b2b_cancel_purchase_order: { Args: { p_purchase_order_id: string | null; p_reason?: string | null }; Returns: undefined }
       b2b_catalog_variant_ids: { Args: { p_store_id: string | null; p_catalog_id: string | null }; Returns: string[] }
+      b2b_closed_buyers: { Args: { p_store_id: string | null }; Returns: string[] }
       b2b_confirm_credit_limit: { Args: { p_change_id: string | null; p_approve?: boolean | null }; Returns: { applied: boolean } }
       b2b_confirm_purchase_order: { Args: { p_purchase_order_id: string | null; p_idempotency_key?: string | null }; Returns: { invoice_id: string; invoice_number: string } }
       b2b_create_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null; p_note?: string | null; p_shipping_address?: Json | null; p_tax_amount?: number | null; p_agreed_total?: number | null }; Returns: { purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean } }

@@ -556,6 +556,15 @@ test('a suspended supplier takes no direct orders, and buyer and operator see wh
   expect(await order()).toMatchObject({ requires_payment: false })
 })
 
+test('a supplier sees whose store the platform has suspended, before shipping on credit', async () => {
+  await order()
+  const closed = async () => (await orders.listWholesalePurchaseOrders(seller.id))[0]?.is_buyer_closed
+  expect(await closed()).toBe(false)
+  await backend.database.query('update stores set is_active = false where id = $1', [buyer.id])
+  expect(await closed()).toBe(true)
+  await backend.database.query('update stores set is_active = true where id = $1', [buyer.id])
+})
+
 test('a pay-now order has its one invoice from the start, and only the supplier settles it', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
   const { purchase_order_id: orderId } = await order([...cups(50), ...cups(50)])
