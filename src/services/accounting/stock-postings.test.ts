@@ -161,8 +161,8 @@ test('a size that was removed and added again gets back what was sold of it befo
     shop.id,
   )
   const { payInvoice, bringBack } = await sellAndBill(variantIds[1], 2)
-  const small = { id: variantIds[0] }
-  const save = (variants: object[]) =>
+  const small = { id: variantIds[0] ?? '' }
+  const save = (variants: Parameters<typeof products.updateProductWithAllVariants>[2]) =>
     products.updateProductWithAllVariants(productId, { has_variants: true }, variants, shop.id)
   await save([small])
   await save([small, { ...large, cost_price: 12, stock: 3 }])

@@ -245,12 +245,12 @@ test('a cancelled order gives its goods to the size that was added again since, 
   const { store, id, product, balance } = await openOrder()
   await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
   await runPostingTick()
-  const save = (...p_variants: object[]) =>
+  const save = (variant: { sku: string; price: number; cost_price?: number; stock?: number }) =>
     backendClient
       .rpc('update_product_with_variants', {
         p_store_id: store,
         p_product: { id: product, has_variants: true },
-        p_variants,
+        p_variants: [variant],
       })
       .throwOnError()
   await save({ sku: 'L', price: 58 })
