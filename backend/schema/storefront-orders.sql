@@ -21,7 +21,9 @@ create table app.shop_checkouts (
 create table app.checkout_orders (
   order_id uuid primary key,
   checkout_id uuid not null,
-  position integer not null
+  position integer not null,
+  -- By the rules that held when the order was placed. Null outside a marketplace, and for orders from before it was kept.
+  commission numeric
 );
 
 -- One row for each opening of the payment window. A reference pays the checkout it was issued for, and no other.
@@ -63,6 +65,18 @@ language sql stable set search_path = public as $$
   where l.checkout_id = checkout order by l.position
 $$;
 
+/** Whether whoever has paid for an order still gets it. */
+create function app.is_bought(o online_orders) returns boolean language sql immutable as $$
+  select app.is_paid((o).payment_status, (o).paid_at) and (o).order_status is distinct from 'cancelled'
+$$;
+
+/** Whether this cart was bought in this checkout, whose orders are then confirmed instead of placed again. */
+create function app.is_bought_cart(checkout app.shop_checkouts, items jsonb) returns boolean
+language sql stable set search_path = public as $$
+  select checkout.status = 'paid' and checkout.request -> 'items' = items and bool_and(app.is_bought(o))
+  from app.orders_of_checkout(checkout.id) o
+$$;
+
 -- == pricing ==
 
 /** Whether a shopper may choose this time, on the store's clocks. A store without opening hours takes any. */
@@ -88,7 +102,8 @@ language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.status = 'open' and c.held_for = shopper or c.status in ('open', 'paid') and c.request_key = key) and o.stock_taken and i.variant_id = variant
+  where (c.status = 'open' and c.held_for = shopper or c.request_key = key and (c.status = 'open' or c.status = 'paid' and app.is_bought(o)))
+    and o.stock_taken and i.variant_id = variant
 $$;
 
 /** The lines that ask for more than there is, and how to say so. */
@@ -262,19 +277,22 @@ language sql immutable as $$
     order by coalesce(t.max_amount < amount, false), abs(t.max_amount - amount) nulls last limit 1) band on true
 $$;
 
-/** Writes a paid order's split and revenue entry. Each rule charges once, on the goods that fall under it. */
+/** What the marketplace charges for an order today. Each rule charges once, on the goods that fall under it. */
+create function app.order_commission(order_key uuid) returns numeric language sql stable set search_path = public as $$
+  select coalesce(sum(app.commission_of(r, goods.amount)), 0)
+  from (
+    select (app.commission_rule(i.store_id, p.category_id)).id as rule_id, sum(i.total_price) as amount
+    from online_order_items i left join products p on p.id = i.product_id where i.order_id = order_key group by 1
+  ) goods join marketplace_commissions r on r.id = goods.rule_id
+  where app.marketplace_flag('pricing.commission_enabled')
+$$;
+
+/** Writes a paid order's split and revenue entry. */
 create function app.split_order(o online_orders) returns void language plpgsql set search_path = public as $$
 declare
-  commission numeric;
+  commission numeric := coalesce((select l.commission from app.checkout_orders l where l.order_id = o.id), app.order_commission(o.id));
   lines jsonb;
 begin
-  select coalesce(sum(app.commission_of(r, goods.amount)), 0) into commission
-  from (
-    select (app.commission_rule(o.store_id, p.category_id)).id as rule_id, sum(i.total_price) as amount
-    from online_order_items i left join products p on p.id = i.product_id where i.order_id = o.id group by 1
-  ) goods join marketplace_commissions r on r.id = goods.rule_id
-  where app.marketplace_flag('pricing.commission_enabled');
-
   insert into marketplace_order_splits (
     merchant_store_id, order_group_id, order_id, gross_amount, commission_amount, net_amount, status)
   values (o.store_id, o.marketplace_order_group_id, o.id, o.total_amount, commission, o.total_amount - commission,
@@ -448,13 +466,19 @@ language sql stable as $$
   from app.orders_of_checkout(checkout.id)
 $$;
 
-/** For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. */
-create function keep_checkout_hold(p_key uuid) returns void
+/**
+ * For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. Returns the
+ * variants that they have paid for already, which their browser may not have heard of.
+ */
+create function keep_checkout_hold(p_key uuid) returns uuid[]
 language plpgsql security definer set search_path = public as $$
 declare
   shopper uuid := (app.lock_shopper()).id;
 begin
   update app.shop_checkouts set held_for = shopper where request_key = p_key and status = 'open' and held_for is null;
+  return array(select i.variant_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
+    join online_orders o on o.id = l.order_id join online_order_items i on i.order_id = o.id
+    where c.request_key = p_key and c.status = 'paid' and app.is_bought(o));
 end $$;
 select app.callable('keep_checkout_hold');
 
@@ -563,12 +587,14 @@ begin
   where id = (select group_id from app.shop_checkouts where id = checkout);
 end $$;
 
-create function app.describe_checkout(checkout uuid) returns jsonb language sql stable as $$
-  select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid', 'currency', c.currency,
-    'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', (
-      select jsonb_agg(jsonb_build_object('id', id, 'order_number', order_number, 'total_amount', total_amount))
-      from app.orders_of_checkout(c.id)))
-  from app.shop_checkouts c where c.id = checkout
+/** A checkout as its shopper hears of it. Orders that were cancelled or refunded after the payment are no longer confirmed. */
+create function app.describe_checkout(checkout uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid' and o.list is not null, 'currency', c.currency,
+    'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', o.list)
+  from app.shop_checkouts c, lateral (
+    select jsonb_agg(jsonb_build_object('id', o.id, 'order_number', o.order_number, 'total_amount', o.total_amount)) as list
+    from app.orders_of_checkout(c.id) o where c.status <> 'paid' or app.is_bought(o)) o
+  where c.id = checkout
 $$;
 
 /** Whether what a shopper ordered and left unpaid is what they order now, so that the same orders can be paid. */
@@ -588,6 +614,7 @@ declare
   checkout app.shop_checkouts;
   order_group uuid;
   share record;
+  order_key uuid;
 begin
   insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
   select app.new_order_number('GRP'), request #>> '{contact,fullName}', 'KES', 'pending'
@@ -601,8 +628,9 @@ begin
     select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position)
     order by figures ->> 'store_id'
   loop
-    insert into app.checkout_orders (order_id, checkout_id, position)
-    values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
+    order_key := app.place_store_order(checkout, share.figures);
+    insert into app.checkout_orders (order_id, checkout_id, position, commission)
+    values (order_key, checkout.id, share.position, case when order_group is not null then app.order_commission(order_key) end);
   end loop;
   perform set_config('app.order_messages_muted', '', true);
   perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
@@ -640,7 +668,7 @@ begin
   unpaid_checkouts := array(select id from app.shop_checkouts
     where status = 'open' and (request_key = key or held_for = shopper) order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
-  if checkout.status = 'paid' and checkout.request -> 'items' = request -> 'items' then
+  if app.is_bought_cart(checkout, request -> 'items') then
     return app.describe_checkout(checkout.id);
   end if;
 

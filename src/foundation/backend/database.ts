@@ -1830,7 +1830,7 @@ export interface Database {
       is_used_invitation: { Args: { p_token: string | null }; Returns: boolean }
       is_within_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: boolean }
       issue_gift_card: { Args: { p_store_id: string | null; p_card: Json | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
-      keep_checkout_hold: { Args: { p_key: string | null }; Returns: undefined }
+      keep_checkout_hold: { Args: { p_key: string | null }; Returns: string[] }
       kyb_requirements_for: { Args: { p_country: string | null }; Returns: { version: string; items: { key: string; label: string; description: string | null; kind: string }[] } }
       list_abandoned_checkouts: { Args: { p_store_id: string | null }; Returns: { id: string; variant_id: string; quantity: number;
   customer_id: string | null; session_id: string | null; expires_at: string; created_at: string; updated_at: string;
