@@ -169,6 +169,14 @@ select app.person('agency_members', rights => 'select');
 select app.agency_team('agency_clients', 'merchants');
 select app.agency_team('agency_domains', 'branding');
 
+create view agency_client_list with (security_invoker = true) as
+select id, agency_id, store_id, name, contact_email, status, created_at,
+  -- Agencies read no stores.
+  app.is_open(store_id) is false as is_suspended
+from agency_clients;
+select app.always('agency_client_list', 'id', 'agency_id', 'name', 'created_at', 'is_suspended');
+grant select on agency_client_list to authenticated, service_role;
+
 -- == procedures ==
 
 -- Members read their agency before the sign-in code, which is asked for by its name. Its clients' staff read the

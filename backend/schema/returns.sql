@@ -882,6 +882,7 @@ begin
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id
   loop
+    item.inventory_id := app.present_variant(item.inventory_id);
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
     lines := lines + 1;
@@ -890,7 +891,7 @@ begin
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
     'Returned goods restocked ' || app.named_return(request), cost,
     '{1201,Inventory increase}', '{5001,Cost of returned goods}');
-  perform app.follow_deleted_stock(inventory_id, quantity_returned) from return_items
+  perform app.follow_deleted_stock(app.present_variant(inventory_id), quantity_returned) from return_items
   where return_id = request.id and restocked;
   return lines;
 end $$;
@@ -1182,7 +1183,7 @@ language sql stable set search_path = public as $$
   select not exists (
     select from (
       select v.product_id, sum(i.quantity_returned) as units, sum(i.quantity_returned * v.price) as worth
-      from return_items i join product_variants v on v.id = i.inventory_id
+      from return_items i join product_variants v on v.id = app.present_variant(i.inventory_id)
       where i.return_id = request.id and i.item_status = 'approved' and i.return_amount > 0 group by 1
     ) returned full join (
       select product_id, sum(quantity) as units, sum(quantity * price) as worth from unnest(goods) group by 1

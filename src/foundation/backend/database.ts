@@ -1403,6 +1403,10 @@ export interface Database {
         Row: { account_code: string; current_balance: number; store_id: string }
         Relationships: []
       }
+      agency_client_list: {
+        Row: { agency_id: string; contact_email: string | null; created_at: string; id: string; is_suspended: boolean; name: string; status: string | null; store_id: string | null }
+        Relationships: []
+      }
       cms_posts_view: {
         Row: { author_avatar: string | null; author_id: string | null; author_name: string | null; author_type: string; category_id: string | null; category_name: string | null; content: Json | null; created_at: string; deleted_at: string | null; excerpt: string | null; featured_image: string | null; featured_image_mobile: string | null; id: string; product_count: number; published_at: string | null; scheduled_at: string | null; seo_description: string | null; seo_keywords: string[] | null; seo_title: string | null; slug: string; status: string; store_id: string; title: string; updated_at: string | null; view_count: number }
         Relationships: []
