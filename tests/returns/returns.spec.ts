@@ -185,6 +185,35 @@ test('what was bought at a discount is exchanged for the same, say in another si
   await expect(page.getByText('Exchange confirmed').first()).toBeVisible()
 })
 
+test('of goods with unit codes, the unit that the customer takes along is named', async ({ page }) => {
+  const { store } = await openReturnsStore()
+  const mill = (await shelve(store, [{ name: 'Mill', price: 80, units: ['MILL-1', 'MILL-2', 'MILL-3'] }]))(
+    'Mill',
+  )
+  await sell(store, mill.variant, 1)
+  await signIn(page, store, '/returns')
+  await recordReturn(page, 'exchange')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'View Details' }).click()
+  await page.getByRole('button', { name: 'Approve item' }).click()
+  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
+  await page.getByRole('option', { name: /Mill/ }).click()
+  const confirm = page.getByRole('button', { name: 'Confirm exchange' })
+  await expect(confirm).toBeDisabled()
+  await page.getByRole('combobox', { name: 'Units of Mill for the customer' }).click()
+  await page.getByRole('combobox', { name: 'Scan or search' }).fill('MILL-3')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  await expectAccessible(page)
+  await confirm.click()
+  await expect(page.getByText('Exchange confirmed').first()).toBeVisible()
+  const { data } = await store.client
+    .from('barcode_inventory')
+    .select('barcode, status')
+    .eq('barcode', 'MILL-3')
+  expect(data).toEqual([{ barcode: 'MILL-3', status: 'sold' }])
+})
+
 test("the bell opens an online return, whose credit the customer accepts by the mail's link", async ({
   page,
   browser,
