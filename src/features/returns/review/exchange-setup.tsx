@@ -28,9 +28,9 @@ function UnitsToGive({ line, onChange }: { line: Line; onChange: (codes: string[
   return (
     <SearchableSelect
       multiple
-      className="w-60"
+      className="w-36 sm:w-60"
       aria-label={`Units of ${line.name} for the customer`}
-      placeholder="Which unit goes out?"
+      placeholder="Which unit?"
       searchPlaceholder="Scan or search…"
       emptyText={units.isError ? 'Could not load the units.' : 'None in stock with this code.'}
       options={(units.data ?? []).map((code) => ({ value: code, label: code }))}
