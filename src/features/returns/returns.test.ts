@@ -855,6 +855,10 @@ test('discounted goods are swapped for another size at what was paid, and refund
   await expect(swap(large)).rejects.toThrow('even swap')
   await expect(swap(medium, 2)).rejects.toThrow('even swap')
   const { sale_id } = await swap(medium)
+  const { data: listed } = await backendClient
+    .rpc('find_sales', { p_store_id: id, p_filter: {} })
+    .throwOnError()
+  expect(listed.find((one) => one.id === sale_id)?.discount_breakdown).toMatchObject({ total_discounts: 10 })
   expect(await decide.processReturn(id, await approved(sale_id), 'refund')).toMatchObject({
     refund_amount: 44,
   })
