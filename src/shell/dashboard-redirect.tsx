@@ -15,6 +15,7 @@ const OtherStoreLink = lazyPart(() => import('./other-store-link'))
 
 /** Opens the store that a link names, if the person can work there. */
 function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
+  const { refreshUser } = useAuth()
   const { currentStore, switchStore } = useStore()
   const [refused, setRefused] = useState<{ suspended?: string } | null>(null)
   const [isSettled, setIsSettled] = useState(false)
@@ -24,7 +25,10 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
     if (!user || !isPending) return
     let isCurrent = true
     const open = async () => {
-      // Read anew: the list that this browser keeps may still hold a store that they have left.
+      // Read anew, roles first: this browser may still keep a store that they have left, and not know what they may do
+      // in one that they have just joined.
+      await refreshUser()
+      if (!isCurrent) return
       const stores = await getCurrentUserStores(user).catch(() => null)
       if (!isCurrent) return
       const linkedStore = stores?.find(({ id }) => id === linkedId)
@@ -36,7 +40,7 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
     return () => {
       isCurrent = false
     }
-  }, [user, linkedId, isPending, switchStore])
+  }, [user, linkedId, isPending, switchStore, refreshUser])
   return { isPending, refused }
 }
 

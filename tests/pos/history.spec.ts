@@ -90,9 +90,12 @@ test('a past sale is found, its lines are read, and it goes into files', async (
     ['Marketing Analytics', []],
   ])
   await expect(page.getByText(/Excel file with 2 transactions, 1 users, and 0 marketing/)).toBeVisible()
+  await expect(page.getByText('Preparing the file')).toBeHidden()
 
   await page.getByRole('tab', { name: 'User Analytics' }).click()
   await expect(page.getByText('100.0% of total')).toBeVisible()
+  // The notices cover the next tab, and stay as long as the mouse is on them.
+  await page.mouse.move(0, 0)
 
   await page.getByLabel('Search transactions').fill('')
   await page.getByRole('tab', { name: 'Marketing Analytics' }).click()

@@ -1,4 +1,4 @@
-import { QueryClientProvider, useQuery } from '@tanstack/react-query'
+import { QueryClient, QueryClientProvider, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { forgetLinkSession, type LinkSession, readLinkSession } from '@/foundation/auth/link-session'
 import { signInByLink } from '@/foundation/auth/password-service'
@@ -54,8 +54,11 @@ function Question({ link }: { link: LinkSession }) {
   )
 }
 
+// Its own: another person's session empties the page's, and the question would close before they are signed in.
+const queryClient = new QueryClient({ defaultOptions: appQueryClient.getDefaultOptions() })
+
 /** Asks before a mailed link signs this browser in: the account may be the sender's. */
 export default function LinkSignIn() {
   const [link] = useState(readLinkSession)
-  return <QueryClientProvider client={appQueryClient}>{link && <Question link={link} />}</QueryClientProvider>
+  return <QueryClientProvider client={queryClient}>{link && <Question link={link} />}</QueryClientProvider>
 }

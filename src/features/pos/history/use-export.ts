@@ -15,5 +15,5 @@ export function useExport(write: WriteFile) {
     successToast: (description) => ({ title: 'Export Successful', description, variant: 'success' }),
     errorToast: { title: 'Export Failed', description: 'The file could not be made. Please try again.' },
   })
-  return { start: () => mutate(), isRunning: isPending, read }
+  return { start: () => mutate(), isRunning: isPending, read: isPending ? read : 0 }
 }
