@@ -50,6 +50,15 @@ async function recordReturn(page: Page, type: string) {
   await expectAccessible(page)
 }
 
+async function exchangeFor(page: Page, goods: RegExp) {
+  await recordReturn(page, 'exchange')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'View Details' }).click()
+  await page.getByRole('button', { name: 'Approve item' }).click()
+  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
+  await page.getByRole('option', { name: goods }).click()
+}
+
 test('a return is recorded with a photo, approved and refunded', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
   const field = { entity_type: 'returns', field_name: 'shelf', field_label: 'Shelf', field_type: 'text' }
@@ -179,12 +188,7 @@ test('what was bought at a discount is exchanged for the same, say in another si
   const discounted = { total: 45, discount_total: 5 }
   await connect(keys().service).from('sales').update(discounted).eq('store_id', store.id).throwOnError()
   await signIn(page, store, '/returns')
-  await recordReturn(page, 'exchange')
-  await page.getByRole('button', { name: 'Create return' }).click()
-  await page.getByRole('button', { name: 'View Details' }).click()
-  await page.getByRole('button', { name: 'Approve item' }).click()
-  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
-  await page.getByRole('option', { name: /Kettle/ }).click()
+  await exchangeFor(page, /Kettle/)
   await page.getByRole('button', { name: 'Confirm exchange' }).click()
   await expect(page.getByText('Exchange confirmed').first()).toBeVisible()
 })
@@ -196,12 +200,7 @@ test('of goods with unit codes, the unit that the customer takes along is named'
   )
   await sell(store, mill.variant, 1)
   await signIn(page, store, '/returns')
-  await recordReturn(page, 'exchange')
-  await page.getByRole('button', { name: 'Create return' }).click()
-  await page.getByRole('button', { name: 'View Details' }).click()
-  await page.getByRole('button', { name: 'Approve item' }).click()
-  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
-  await page.getByRole('option', { name: /Mill/ }).click()
+  await exchangeFor(page, /Mill/)
   const confirm = page.getByRole('button', { name: 'Confirm exchange' })
   await expect(confirm).toBeDisabled()
   await page.getByRole('combobox', { name: 'Units of Mill for the customer' }).click()
