@@ -8,6 +8,7 @@ import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { orderLink } from '../server/storefront/order-link.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { moveClock, recordEvents, runJobs } from '../testing/jobs.ts'
+import { returnUnit } from '../testing/online-returns.ts'
 import { addOperator } from '../testing/operators.ts'
 import { addShopper } from '../testing/shoppers.ts'
 import { openShop, sessionToken } from '../testing/shops.ts'
@@ -225,6 +226,21 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
   expect(await checkout.mails()).toHaveLength(2)
 })
 
+test.each([
+  ['gps', true],
+  ['city', false],
+])('an order names its shopper’s position, but not the middle of a city (%s)', async (source, isNamed) => {
+  const seller = await openSeller()
+  const { delivery_location, ...delivered } = deliveredTo(-1.29)
+  await openCheckout().place([seller.item], {
+    ...delivered,
+    delivery_location: { ...delivery_location, source },
+  })
+  const [placed] = await seller.orders()
+  const address = Object(placed?.shipping_address)
+  expect([address.address, 'latitude' in address]).toEqual(['1 Moi Ave', isNamed])
+})
+
 test('paying again makes no second order, a changed cart replaces the first, and paying twice is refunded', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()
@@ -381,6 +397,21 @@ test('a refund tells the store that the platform’s account took the payment, a
   const [cancellation, ...others] = (await checkout.mails()).slice(2)
   expect(cancellation?.text).toMatch(/has been cancelled.\n\nRefund: KES 900\n/)
   expect(others).toEqual([])
+})
+
+test('what a return has paid back is not announced again when the order is refunded or cancelled', async () => {
+  const seller = await openSeller()
+  for (const p_changes of [{ payment_status: 'refunded' }, { order_status: 'cancelled' }]) {
+    const checkout = openCheckout()
+    const { orders } = await checkout.pay(await checkout.place([seller.item]))
+    await returnUnit(backend, seller, orders[0].id)
+    await backend
+      .client(seller.token)
+      .rpc('update_online_order', { p_store_id: seller.id, p_order_id: orders[0].id, p_changes })
+      .throwOnError()
+    const told = (await checkout.mails()).filter(({ text }) => /Refund:|being refunded/.test(text ?? ''))
+    expect(told).toEqual([])
+  }
 })
 
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
@@ -629,6 +660,18 @@ test('a forged price, status, amount or reference pays nothing', async () => {
   expect((await seller.orders())[0]?.payment_status).toBe('pending')
 })
 
+test('whoever pays for an order that a restored backup lacks is told not to pay again', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const placed = await checkout.place([seller.item])
+  await sql('delete from app.checkout_payments where reference = $1', placed.reference)
+  expect((await checkout.confirm(placed.reference)).code).toBe('not_found')
+  expect(await checkout.pay(placed)).toMatchObject({
+    code: 'order_lost',
+    message: expect.stringContaining(placed.reference),
+  })
+})
+
 test('of two shoppers who want the last unit one gets it', async () => {
   const seller = await openSeller(1000, 1)
   const answers = await Promise.all([1, 2].map(() => openCheckout().place([seller.item])))
@@ -744,6 +787,42 @@ test('what was paid behind the browser’s back is neither sold again unasked no
   expect(await seller.orders()).toHaveLength(1)
   expect((await checkout.place([other.item])).is_paid).toBe(false)
 })
+
+/** Pays without the browser's hearing of it, which a job does half an hour later. */
+async function payUnheard(checkout: ReturnType<typeof openCheckout>, items: object[]) {
+  const placed = await checkout.place(items)
+  paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES' })
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  return placed
+}
+
+test.each<Record<string, string>>([{ order_status: 'cancelled' }, { payment_status: 'refunded' }])(
+  'an order that was paid behind the browser’s back and is %o since is not confirmed, but can be placed again',
+  async (p_changes) => {
+    const [seller, other] = [await openSeller(), await openSeller()]
+    const [alone, together] = [openCheckout(), openCheckout()]
+    const change = (p_order_id: string) =>
+      backend
+        .client(seller.token)
+        .rpc('update_online_order', { p_store_id: seller.id, p_order_id, p_changes })
+        .throwOnError()
+    const { orders, reference } = await payUnheard(alone, [seller.item])
+    await change(orders[0].id)
+    expect((await alone.confirm(reference)).code).toBe('payment_returned')
+    const again = await alone.place([seller.item])
+    expect(again.is_paid).toBe(false)
+    expect((await alone.pay(again)).orders).toHaveLength(1)
+    expect(await seller.orders()).toMatchObject([{ id: orders[0].id }, { payment_status: 'paid' }])
+
+    const items = [seller.item, other.item]
+    const both = await payUnheard(together, items)
+    await change(both.orders[0].id)
+    expect((await together.confirm(both.reference)).orders).toEqual([both.orders[1]])
+    expect((await together.place(items)).code).toBe('already_paid')
+    expect((await together.place([seller.item])).is_paid).toBe(false)
+  },
+)
 
 test('a cart that was paid behind the browser’s back is not announced as abandoned', async () => {
   const [seller, other] = [await openSeller(), await openSeller()]
@@ -941,6 +1020,24 @@ test.each([
   expect(await seller.split()).toMatchObject({ commission_amount: commission, net_amount: 1000 - commission })
 })
 
+test('commission follows the rule that held when the order was placed', async () => {
+  const seller = await openSeller()
+  await addRule({})
+  const [known, older] = [openCheckout(), openCheckout()]
+  const placed = [await known.place([seller.item]), await older.place([seller.item])]
+  // As in a database from before the commission was kept.
+  await sql('update app.checkout_orders set commission = null where order_id = $1', placed[1].orders[0].id)
+  await sql('update marketplace_commissions set is_active = false')
+  await addRule({ commission_value: 30 })
+  await known.pay(placed[0])
+  await older.pay(placed[1])
+  const splits = await sql(
+    'select commission_amount from marketplace_order_splits where merchant_store_id = $1 order by created_at',
+    seller.id,
+  )
+  expect(splits).toEqual([{ commission_amount: 100 }, { commission_amount: 300 }])
+})
+
 test('a return, a cancellation and a refund come off the split and the receivable, with their commission', async () => {
   const seller = await openSeller()
   await addRule({})
@@ -951,20 +1048,7 @@ test('a return, a cancellation and a refund come off the split and the receivabl
   const move = (p_changes: Record<string, string>) =>
     merchant.rpc('update_online_order', { p_store_id, p_order_id: orders[0].id, p_changes }).throwOnError()
   await move({ order_status: 'delivered' })
-  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
-  const line = await value('select id from online_order_items where order_id = $1', orders[0].id)
-  const { data: p_return_id } = await merchant
-    .rpc('create_return', {
-      p_store_id,
-      p_channel: 'online',
-      p_online_order_id: orders[0].id,
-      p_return_type: 'partial_refund',
-      p_reason_code: 'other',
-      p_items: [{ source_item_id: String(line), quantity: 1, condition: 'sellable' }],
-    })
-    .throwOnError()
-  await merchant.rpc('approve_return', { p_store_id, p_return_id }).throwOnError()
-  await merchant.rpc('process_return', { p_store_id, p_return_id, p_process_type: 'refund' }).throwOnError()
+  await returnUnit(backend, seller, orders[0].id)
   expect(await seller.split()).toMatchObject({
     status: 'partially_refunded',
     refunded_amount: 1000,
@@ -1109,6 +1193,35 @@ test('outside a marketplace the operator sees what to pass on to a store, and fo
 
   await change(data.id, { payment_status: 'refunded' })
   expect(await value('select by_platform from refunds where online_order_id = $1', data.id)).toBe(false)
+})
+
+test.each([null, 'refunded'])(
+  'an order that the platform’s account was paid for (now %s) cannot be marked as unpaid, which would keep its refund back',
+  async (payment_status) => {
+    const { seller, merchant, place } = await openOutsideMarketplace()
+    const { id } = await place()
+    const change = (p_changes: Record<string, string>) =>
+      merchant.rpc('update_online_order', { p_store_id: seller.id, p_order_id: id, p_changes })
+    if (payment_status) await change({ payment_status }).throwOnError()
+    expect((await change({ payment_status: 'failed' })).error?.message).toContain(
+      'cannot be marked as unpaid',
+    )
+    await change({ order_status: 'cancelled' }).throwOnError()
+    expect(await value('select sum(amount) from refunds where online_order_id = $1', id)).toBe(1000)
+  },
+)
+
+test('outside a marketplace a store is passed on what it gave as store credit for an order that is then cancelled', async () => {
+  const { seller, merchant } = await openOutsideMarketplace()
+  const checkout = openCheckout()
+  const { orders } = await checkout.pay(await checkout.place([{ ...seller.item, quantity: 3 }]))
+  await returnUnit(backend, seller, orders[0].id, 'store_credit')
+  await returnUnit(backend, seller, orders[0].id)
+  const held = () => value('select app.held_for_store($1)', seller.id)
+  expect(await held()).toBe(2000)
+  const cancellation = { p_order_id: orders[0].id, p_changes: { order_status: 'cancelled' } }
+  await merchant.rpc('update_online_order', { p_store_id: seller.id, ...cancellation }).throwOnError()
+  expect(await held()).toBe(1000)
 })
 
 test('a store’s order check blocks the orders that it refuses', async () => {

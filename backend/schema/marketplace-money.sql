@@ -73,6 +73,8 @@ create table marketplace_order_splits (
   commission_refunded numeric not null default 0,
   -- What the merchant gave back itself, as store credit or in an exchange. No refund or cancellation takes it again.
   credited_amount numeric not null default 0,
+  -- What part of the commission each line of the order bears, by its id. Null where all pay the same rate.
+  commission_shares jsonb,
   created_at timestamptz not null default now()
 );
 
@@ -892,7 +894,10 @@ begin
   perform app.post_less_due(o, 'MARKETPLACE_DISPUTE', dispute.id, 'DSP', 'Dispute over order ' || o.order_number,
     '{Dispute decided for the buyer,Given back to the buyer}', amount, tax);
   perform app.add_order_refund(o, amount);
+  -- The mail on the decision names the amount.
+  perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
+  perform set_config('app.order_messages_muted', '', true);
   perform app.settle_split(o.id);
 end $$;
 
@@ -914,6 +919,9 @@ language sql set search_path = public as $$
           'Please reply to this mail with your side of it, so that we can decide.'
         when dispute.resolution = 'refund' then format('You get %s back, the way you paid.',
           app.order_amount(o, s, dispute.resolution_amount))
+        when o.payment_status = 'refunded' then concat(
+          case dispute.resolution when 'penalty' then 'The seller pays us a penalty. ' end,
+          'Your order has been refunded already, so there is nothing more to give back.')
         when dispute.resolution = 'penalty' then 'The seller pays us a penalty. You get no money back.'
         else 'We found for the seller, so you get no money back.' end)))
   from stores s where s.id = o.store_id
@@ -960,7 +968,8 @@ begin
       app.money_text_in(o.store_id, app.order_currency(o), amount))
     when 'refund' then format('Decision: the buyer gets %s back, out of what we owe you',
       app.money_text_in(o.store_id, app.order_currency(o), amount))
-    else 'Decision: you keep the payment' end);
+    else case o.payment_status when 'refunded' then 'Decision: for you, but the order has been refunded already'
+      else 'Decision: you keep the payment' end end);
   perform app.tell_disputing_buyer(dispute, o);
   perform app.audit_operator('DISPUTE_ADJUDICATE', 'marketplace_disputes', dispute.id::text,
     jsonb_build_object('remedy', p_remedy, 'amount', amount));

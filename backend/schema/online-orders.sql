@@ -480,9 +480,9 @@ declare
   is_status_new boolean := o.order_status is distinct from was.order_status;
   is_payment_new boolean := o.payment_status is distinct from was.payment_status;
   is_refund boolean := is_payment_new and o.payment_status in ('refunded', 'partially_refunded');
-  -- What earlier refunds and returns had left. A dispute over the whole order has left nothing.
-  refunded numeric := case when o.payment_status = 'refunded' and app.is_paid(was.payment_status, was.paid_at) then
-    coalesce(nullif(app.left_of_order(o), 0), case when was.payment_status = 'paid' then o.total_amount end) end;
+  -- What goes back now. Earlier refunds and returns have left that much, if anything.
+  refunded numeric := case when is_payment_new and o.payment_status = 'refunded' then (
+    select sum(amount) from refunds where online_order_id = o.id and created_at = now()) end;
 begin
   if is_status_new then
     perform app.queue_order_message(o, 'order_' || o.order_status, refunded) where o.order_status <> 'pending';
@@ -492,11 +492,9 @@ begin
   perform app.notify(o.store_id, 'order_status_changed', o.id)
   where o.environment = 'production' and (is_status_new or is_refund);
   if is_payment_new then
-    -- Nobody is told of money back who never paid.
-    perform app.queue_order_message(o, 'order_refunded', refunded) where o.payment_status = 'refunded'
-      and (o.paid_at is not null or was.payment_status in ('paid', 'partially_refunded'))
+    perform app.queue_order_message(o, 'order_refunded', refunded) where refunded is not null
       -- The message of the cancellation says so, unless the store has worded its own.
-      and not (refunded is not null and o.order_status = 'cancelled' and is_status_new and not exists (
+      and not (o.order_status = 'cancelled' and is_status_new and not exists (
         select from customer_message_templates where store_id = o.store_id and trigger_key = 'order_cancelled'));
     perform app.emit_order(o, case when o.payment_status = 'paid' then 'order.paid'
       when is_refund then 'order.refunded'
@@ -528,6 +526,11 @@ begin
   if to_status = was.order_status and to_payment = was.payment_status then return was; end if;
   if was.order_status = 'cancelled' and was.payment_status = 'refunded' and app.is_paid_to_platform(was) then
     perform app.refuse('The platform owes the customer the refund of this cancelled order, so it cannot be reopened.');
+  end if;
+
+  -- Its shopper would get nothing back when it is then refunded or cancelled.
+  if was.paid_to_platform and to_payment in ('pending', 'failed') and to_payment is distinct from was.payment_status then
+    perform app.refuse('The platform''s account has the payment of this order, so it cannot be marked as unpaid.');
   end if;
 
   if to_status = 'cancelled' then

@@ -327,8 +327,8 @@ comment on function operator_store_stats is '{{
 }[]}';
 
 /**
- * What the platform's account took for a store's orders and no payout passes on, less what goes back to shoppers. The
- * money of a cancelled order is the shopper's.
+ * What the platform's account took for a store's orders and no payout passes on, less what goes back to shoppers. Of a
+ * cancelled order that leaves what the store has given as store credit.
  */
 create function app.held_for_store(store uuid) returns numeric language sql stable set search_path = public as $$
   select coalesce(sum(o.total_amount - (
@@ -336,7 +336,7 @@ create function app.held_for_store(store uuid) returns numeric language sql stab
     where r.store_id = store and coalesce(r.online_order_id, back.online_order_id) = o.id)), 0)
   from online_orders o
   where o.store_id = store and o.environment = 'production' and o.paid_to_platform
-    and o.marketplace_order_group_id is null and o.order_status is distinct from 'cancelled'
+    and o.marketplace_order_group_id is null
 $$;
 
 create function operator_order_stats(p_month timestamptz, p_store_id uuid default null) returns table (

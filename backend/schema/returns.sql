@@ -151,13 +151,18 @@ select app.emits('returns', 'payment.refunded', 'update',
 
 /**
  * The lines of a sale or order, each with its share of what was paid (gift cards included, shipping not) and of
- * the tax. Shares are differences of rounded running totals, so they add up to the cent.
+ * the tax, which is its own where a tax service said what each item bears. Shares are differences of rounded running
+ * totals, so they add up to the cent.
  */
 create function app.paid_lines(store uuid, is_order boolean, source uuid) returns table (
   id uuid, variant_id uuid, name text, image text, quantity numeric, paid numeric, tax numeric, is_tax_added boolean
 ) language sql stable set search_path = public as $$
   with lines as (
-    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value, sold_item.line ->> 'image' as image,
+    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal, i.subtotal - i.own_discount as value,
+      -- What the tax is divided by.
+      coalesce(case when d.item_taxes is null then i.subtotal - i.own_discount else (d.item_taxes ->> v.product_id::text)::numeric * i.subtotal
+        / nullif(sum(i.subtotal) over (partition by v.product_id), 0) end, 0) as tax_value,
+      d.item_taxes is not null as has_own_tax, sold_item.line ->> 'image' as image,
       coalesce(nullif(sold_item.line ->> 'name', ''), p.name collate "default") as product,
       -- A free line is stored under its full name.
       case when sold_item.line -> 'isFreeItem' = 'true' and sold_item.line ->> 'name' <> '' then null
@@ -165,13 +170,15 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     from sale_items i cross join lateral (select app.read_line(i.items) as line) sold_item
     left join product_variants v on v.id = i.inventory_id
     left join products p on p.id = v.product_id
+    left join app.tax_documents d on d.sale_id = i.sale_id
     where not is_order and i.sale_id = source and i.store_id = store
     union all
-    select i.id, i.variant_id, i.quantity, i.total_price, null, i.product_name, nullif(v.name, 'Default')
+    select i.id, i.variant_id, i.quantity, i.total_price, i.total_price, i.total_price, false, null, i.product_name, nullif(v.name, 'Default')
     from online_order_items i left join product_variants v on v.id = i.variant_id
     where is_order and i.order_id = source and i.store_id = store and i.environment = 'production'
   ), running as (
-    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole from lines
+    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole, sum(subtotal) over () as full_price,
+      sum(tax_value) over (order by id) as tax_upto, nullif(sum(tax_value) over (), 0) as tax_whole from lines
   ), purchase as (
     select goods, least(goods, coalesce(t.tax, 0)) as tax, coalesce(t.discount, 0) as discount
     from app.takings(store, is_order, source) t, greatest(0, t.total + t.gift_card
@@ -181,10 +188,15 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     case when strpos(' ' || l.product || ' ', ' ' || l.variant || ' ') = 0 then l.product || ' – ' || l.variant
       else coalesce(l.product, l.variant, 'Unknown Product') end,
     l.image, l.quantity,
-    coalesce(round(p.goods * l.upto / l.whole, 2) - round(p.goods * (l.upto - l.value) / l.whole, 2), 0),
-    coalesce(round(p.tax * l.upto / l.whole, 2) - round(p.tax * (l.upto - l.value) / l.whole, 2), 0),
-    coalesce(p.goods + p.discount - l.whole > p.tax / 2, false)
-  from running l, purchase p
+    coalesce(round(spread * l.upto / l.whole, 2) - round(spread * (l.upto - l.value) / l.whole, 2), 0)
+      + case when spread < p.goods then share.tax else 0 end,
+    share.tax, is_tax_added
+  from running l cross join purchase p
+  cross join lateral (select coalesce(p.goods + p.discount - l.full_price > p.tax / 2, false) as is_tax_added) price
+  -- Tax of a line's own that came on top of its price is not spread over the others.
+  cross join lateral (select case when l.has_own_tax and is_tax_added then p.goods - p.tax else p.goods end as spread) paid
+  cross join lateral (select coalesce(round(p.tax * l.tax_upto / l.tax_whole, 2)
+    - round(p.tax * (l.tax_upto - l.tax_value) / l.tax_whole, 2), 0) as tax) share
 $$;
 
 /** What returns hold of a line. An item counts from the moment it is recorded until it is rejected or deleted. */
@@ -280,18 +292,30 @@ create function app.units_back(line uuid, request uuid) returns numeric language
     else i.item_status <> 'rejected' and (r.id = request or r.status = 'processed') end
 $$;
 
-/** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
-create function app.units_exchanged(line uuid, request uuid) returns numeric
+/**
+ * The share of an exchange's replacements that the customer still has, also as goods they were exchanged for in turn. Each
+ * sale on the way is weighed once, not once for each line that was exchanged: a large cart has many.
+ */
+create function app.share_kept(sale uuid, request uuid) returns numeric
 language plpgsql stable set search_path = public as $$
 begin
   return (
-    select coalesce(sum(e.quantity_returned * (
-      select sum(i.subtotal * (i.quantity - app.units_back(i.id, request) + app.units_exchanged(i.id, request)) / i.quantity)
-        / nullif(sum(i.subtotal), 0)
-      from sale_items i where i.sale_id = r.exchange_sale_id)), 0)
-    from return_items e join returns r on r.id = e.return_id
-    where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null);
+    select (sum(i.subtotal * (i.quantity - app.units_back(i.id, request)) / i.quantity) + coalesce((
+        select sum(e.worth * app.share_kept(e.exchange_sale_id, request)) from (
+          select r.exchange_sale_id, sum(s.subtotal * e.quantity_returned / s.quantity) as worth
+          from sale_items s join return_items e on e.source_item_id = s.id join returns r on r.id = e.return_id
+          where s.sale_id = share_kept.sale and e.item_status = 'approved' and r.exchange_sale_id is not null group by 1
+        ) e), 0)) / nullif(sum(i.subtotal), 0)
+    from sale_items i where i.sale_id = share_kept.sale);
 end $$;
+
+/** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
+create function app.units_exchanged(line uuid, request uuid) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(e.quantity_returned * app.share_kept(r.exchange_sale_id, request)), 0)
+  from return_items e join returns r on r.id = e.return_id
+  where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null
+$$;
 
 /**
  * The free units of a sale that the customer keeps although what they came with has gone back, and their worth at what the
@@ -301,8 +325,7 @@ create function app.kept_gifts(sale uuid, request uuid) returns table (line uuid
 language sql stable set search_path = public as $$
   with lines as (
     select i.id, v.product_id::text as product, i.quantity - app.units_back(i.id, request) as units,
-      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax,
-      app.units_exchanged(i.id, request) as exchanged
+      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax
     from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
     join product_variants v on v.id = i.inventory_id
     cross join lateral (select app.read_line(i.items) as line) sold_item
@@ -317,7 +340,7 @@ language sql stable set search_path = public as $$
   from lines l cross join whole w
   where jsonb_typeof(l.gift) = 'object' and l.units > 0 and exists (
     select from jsonb_to_recordset(l.gift -> 'needs') need ("productId" text, quantity numeric)
-    where need.quantity > (select coalesce(sum(o.units + o.exchanged), 0) from lines o
+    where need.quantity > (select coalesce(sum(o.units + app.units_exchanged(o.id, request)), 0) from lines o
       where o.product = need."productId" and o.gift is null))
 $$;
 
@@ -369,7 +392,7 @@ begin
     item.id := coalesce(item.id, gen_random_uuid());
     insert into return_items (id, return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
       tax_amount, added_tax)
-    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ' (kept, no longer free)', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
     from returns r cross join app.paid_lines(request.store_id, false, sale) l where r.id = request.id and l.id = gift.line
     on conflict (id) do update set item_status = excluded.item_status, unit_price = excluded.unit_price,
@@ -515,7 +538,7 @@ $$;
 
 /** What a return is about, one item a line, for a mail. */
 create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
-  select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
+  select string_agg(concat(trim_scale(nullif(i.quantity_returned, 0)) || ' × ', i.product_name, ': ',
     app.money_text(r.store_id, i.return_amount)), E'\n')
   from return_items i join returns r on r.id = i.return_id where r.id = request
 $$;
@@ -639,7 +662,7 @@ begin
   exception when sqlstate 'RB001' then
   end;
   return query
-  select split_part(i.product_name, ':', 1), -i.return_amount
+  select regexp_replace(i.product_name, ' \(kept, no longer free\)$', ''), -i.return_amount
   from jsonb_populate_recordset(null::return_items, kept_items) i;
 end $$;
 select app.callable('preview_kept_gifts');

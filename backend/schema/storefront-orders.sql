@@ -21,7 +21,9 @@ create table app.shop_checkouts (
 create table app.checkout_orders (
   order_id uuid primary key,
   checkout_id uuid not null,
-  position integer not null
+  position integer not null,
+  -- By the rules that held when the order was placed. Null outside a marketplace, and for orders from before it was kept.
+  commission numeric
 );
 
 -- One row for each opening of the payment window. A reference pays the checkout it was issued for, and no other.
@@ -63,6 +65,18 @@ language sql stable set search_path = public as $$
   where l.checkout_id = checkout order by l.position
 $$;
 
+/** Whether whoever has paid for an order still gets it. */
+create function app.is_bought(o online_orders) returns boolean language sql immutable as $$
+  select app.is_paid((o).payment_status, (o).paid_at) and (o).order_status is distinct from 'cancelled'
+$$;
+
+/** Whether this cart was bought in this checkout, whose orders are then confirmed instead of placed again. */
+create function app.is_bought_cart(checkout app.shop_checkouts, items jsonb) returns boolean
+language sql stable set search_path = public as $$
+  select checkout.status = 'paid' and checkout.request -> 'items' = items and bool_and(app.is_bought(o))
+  from app.orders_of_checkout(checkout.id) o
+$$;
+
 -- == pricing ==
 
 /** Whether a shopper may choose this time, on the store's clocks. A store without opening hours takes any. */
@@ -88,7 +102,8 @@ language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.status = 'open' and c.held_for = shopper or c.status in ('open', 'paid') and c.request_key = key) and o.stock_taken and i.variant_id = variant
+  where (c.status = 'open' and c.held_for = shopper or c.request_key = key and (c.status = 'open' or c.status = 'paid' and app.is_bought(o)))
+    and o.stock_taken and i.variant_id = variant
 $$;
 
 /** The lines that ask for more than there is, and how to say so. */
@@ -262,23 +277,27 @@ language sql immutable as $$
     order by coalesce(t.max_amount < amount, false), abs(t.max_amount - amount) nulls last limit 1) band on true
 $$;
 
-/** Writes a paid order's split and revenue entry. Each rule charges once, on the goods that fall under it. */
+/** What the marketplace charges for an order today. Each rule charges once, on the goods that fall under it. */
+create function app.order_commission(order_key uuid) returns numeric language sql stable set search_path = public as $$
+  select coalesce(sum(app.commission_of(r, goods.amount)), 0)
+  from (
+    select (app.commission_rule(i.store_id, p.category_id)).id as rule_id, sum(i.total_price) as amount
+    from online_order_items i left join products p on p.id = i.product_id where i.order_id = order_key group by 1
+  ) goods join marketplace_commissions r on r.id = goods.rule_id
+  where app.marketplace_flag('pricing.commission_enabled')
+$$;
+
+/** Writes a paid order's split and revenue entry. */
 create function app.split_order(o online_orders) returns void language plpgsql set search_path = public as $$
 declare
-  commission numeric;
+  commission numeric := coalesce((select l.commission from app.checkout_orders l where l.order_id = o.id), app.order_commission(o.id));
   lines jsonb;
 begin
-  select coalesce(sum(app.commission_of(r, goods.amount)), 0) into commission
-  from (
-    select (app.commission_rule(o.store_id, p.category_id)).id as rule_id, sum(i.total_price) as amount
-    from online_order_items i left join products p on p.id = i.product_id where i.order_id = o.id group by 1
-  ) goods join marketplace_commissions r on r.id = goods.rule_id
-  where app.marketplace_flag('pricing.commission_enabled');
-
   insert into marketplace_order_splits (
     merchant_store_id, order_group_id, order_id, gross_amount, commission_amount, net_amount, status)
   values (o.store_id, o.marketplace_order_group_id, o.id, o.total_amount, commission, o.total_amount - commission,
     'pending');
+  update marketplace_order_splits set commission_shares = app.commission_shares(o.id) where order_id = o.id;
 
   -- The money is in, whether or not the merchant has opened their books yet.
   perform app.provision_accounts(o.store_id)
@@ -301,6 +320,39 @@ language sql stable set search_path = public as $$
   select coalesce((select '1105' from marketplace_order_splits where order_id = order_key), app.cash_or_bank(method))
 $$;
 
+/**
+ * What part of an order's commission each of its lines bears, since categories may have rules of their own. Null where all
+ * bear it by their price.
+ */
+create function app.commission_shares(order_key uuid) returns jsonb language sql stable set search_path = public as $$
+  with lines as (
+    select i.id, i.total_price as price, app.commission_rule(i.store_id, p.category_id) as rule
+    from online_order_items i left join products p on p.id = i.product_id where i.order_id = order_key and i.total_price > 0
+  ), under_rule as (
+    select *, sum(price) over (partition by (rule).id) as whole from lines
+  ), charged as (
+    select id, case when (rule).id is null then 0 else app.commission_of(rule, whole) / whole end as rate, price from under_rule
+  )
+  select jsonb_object_agg(id, rate * price / nullif((select sum(rate * price) from charged), 0)) from charged
+  having min(rate) < max(rate)
+$$;
+
+/**
+ * The part of the commission on goods that came back: refunded, or else settled by the seller as store credit or in an
+ * exchange. `amount` is all that was given back in this way, of which `awarded` was for no goods.
+ */
+create function app.commission_part(split marketplace_order_splits, o online_orders, is_refund boolean, amount numeric, awarded numeric)
+returns numeric language sql stable set search_path = public as $$
+  select case when is_refund and o.payment_status = 'refunded' then 1
+    when split.commission_shares is null or app.goods_share(o, amount) = 1 then app.goods_share(o, amount)
+    else least(1, app.goods_share(o, awarded) + coalesce((
+      select sum((split.commission_shares ->> i.source_item_id::text)::numeric * i.quantity_returned / l.quantity)
+      from returns r join return_items i on i.return_id = r.id and i.item_status = 'approved'
+      join online_order_items l on l.id = i.source_item_id
+      where r.online_order_id = o.id and r.status = 'processed' and r.refund_method <> 'refunded_with_order'
+        and (r.refund_method = o.payment_method) = is_refund), 0)) end
+$$;
+
 /** Brings a split up to date with its order's refunds, and gives their share of the commission back. Idempotent. */
 create function app.settle_split(order_key uuid) returns void language plpgsql set search_path = public as $$
 declare
@@ -319,8 +371,9 @@ begin
   into refund_total, credit_total from returns r where online_order_id = order_key and status = 'processed';
   if o.payment_status = 'refunded' then refund_total := split.gross_amount - credit_total; end if;
   refund_total := greatest(0, least(refund_total, split.gross_amount));
-  waived_commission := round(split.commission_amount
-    * least(app.goods_share(o, refund_total), 1 - app.goods_share(o, credit_total)), 2);
+  waived_commission := round(split.commission_amount * least(
+    app.commission_part(split, o, true, refund_total, app.awarded(o.id, 'refund')),
+    1 - app.commission_part(split, o, false, credit_total, app.awarded(o.id, 'store_credit'))), 2);
 
   perform app.post_transfer(o.store_id, 'MARKETPLACE_COMMISSION', o.id, 'MKT-COM', 'commission refund',
     'Commission on refunded order ' || o.order_number, waived_commission - split.commission_refunded,
@@ -401,6 +454,7 @@ declare
   store uuid := quote ->> 'store_id';
   contact jsonb := checkout.request -> 'contact';
   method text := checkout.request ->> 'fulfillment_method';
+  place jsonb := checkout.request -> 'delivery_location';
   order_key uuid;
   shortage text := (select refusal from app.short_lines(quote -> 'lines') limit 1);
 begin
@@ -412,7 +466,9 @@ begin
   values (store, checkout.group_id, app.new_order_number('MKT'),
     app.checkout_customer(store, contact, checkout.shopper_id), contact ->> 'fullName', contact ->> 'email',
     contact ->> 'phone', contact,
-    case when method = 'delivery' then contact || (checkout.request -> 'delivery_location') - 'source'::text end,
+    case when method = 'delivery' then contact ||
+      -- Whoever delivers would take the middle of a city for the customer's door.
+      case when place ->> 'source' = 'city' then '{}' else place - 'source'::text end end,
     method, checkout.request ->> 'payment_method', (quote -> 'subtotal')::numeric, (quote -> 'tax')::numeric,
     (quote -> 'delivery_fee')::numeric + (quote -> 'small_order_fee')::numeric,
     (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now(),
@@ -448,13 +504,19 @@ language sql stable as $$
   from app.orders_of_checkout(checkout.id)
 $$;
 
-/** For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. */
-create function keep_checkout_hold(p_key uuid) returns void
+/**
+ * For a guest who signs in: the stock that their unpaid orders hold follows their cart into the account. Returns the
+ * variants that they have paid for already, which their browser may not have heard of.
+ */
+create function keep_checkout_hold(p_key uuid) returns uuid[]
 language plpgsql security definer set search_path = public as $$
 declare
   shopper uuid := (app.lock_shopper()).id;
 begin
   update app.shop_checkouts set held_for = shopper where request_key = p_key and status = 'open' and held_for is null;
+  return array(select i.variant_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
+    join online_orders o on o.id = l.order_id join online_order_items i on i.order_id = o.id
+    where c.request_key = p_key and c.status = 'paid' and app.is_bought(o));
 end $$;
 select app.callable('keep_checkout_hold');
 
@@ -563,12 +625,14 @@ begin
   where id = (select group_id from app.shop_checkouts where id = checkout);
 end $$;
 
-create function app.describe_checkout(checkout uuid) returns jsonb language sql stable as $$
-  select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid', 'currency', c.currency,
-    'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', (
-      select jsonb_agg(jsonb_build_object('id', id, 'order_number', order_number, 'total_amount', total_amount))
-      from app.orders_of_checkout(c.id)))
-  from app.shop_checkouts c where c.id = checkout
+/** A checkout as its shopper hears of it. Orders that were cancelled or refunded after the payment are no longer confirmed. */
+create function app.describe_checkout(checkout uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid' and o.list is not null, 'currency', c.currency,
+    'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', o.list)
+  from app.shop_checkouts c, lateral (
+    select jsonb_agg(jsonb_build_object('id', o.id, 'order_number', o.order_number, 'total_amount', o.total_amount)) as list
+    from app.orders_of_checkout(c.id) o where c.status <> 'paid' or app.is_bought(o)) o
+  where c.id = checkout
 $$;
 
 /** Whether what a shopper ordered and left unpaid is what they order now, so that the same orders can be paid. */
@@ -588,6 +652,7 @@ declare
   checkout app.shop_checkouts;
   order_group uuid;
   share record;
+  order_key uuid;
 begin
   insert into marketplace_order_groups (group_number, customer_name, currency, payment_status)
   select app.new_order_number('GRP'), request #>> '{contact,fullName}', 'KES', 'pending'
@@ -601,8 +666,9 @@ begin
     select * from jsonb_array_elements(quote -> 'stores') with ordinality s (figures, position)
     order by figures ->> 'store_id'
   loop
-    insert into app.checkout_orders (order_id, checkout_id, position)
-    values (app.place_store_order(checkout, share.figures), checkout.id, share.position);
+    order_key := app.place_store_order(checkout, share.figures);
+    insert into app.checkout_orders (order_id, checkout_id, position, commission)
+    values (order_key, checkout.id, share.position, case when order_group is not null then app.order_commission(order_key) end);
   end loop;
   perform set_config('app.order_messages_muted', '', true);
   perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
@@ -640,7 +706,7 @@ begin
   unpaid_checkouts := array(select id from app.shop_checkouts
     where status = 'open' and (request_key = key or held_for = shopper) order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
-  if checkout.status = 'paid' and checkout.request -> 'items' = request -> 'items' then
+  if app.is_bought_cart(checkout, request -> 'items') then
     return app.describe_checkout(checkout.id);
   end if;
 

@@ -59,12 +59,13 @@ test('an update changes what differs, and leaves the rows where they are', async
          values (gen_random_uuid(), '{}', 5, 'KES', 'paid') returning id),
        orders as (insert into online_orders
            (store_id, order_number, total_amount, payment_reference, payment_status, order_status)
-         values ($1, 'W1', 5, 'MKT-1', 'paid', 'cancelled'), ($1, 'W2', 5, 'MKT-1', 'paid', 'cancelled')
+         values ($1, 'W1', 5, 'MKT-1', 'paid', 'cancelled'), ($1, 'W2', 5, 'MKT-1', 'paid', 'cancelled'),
+           ($1, 'W3', 7, 'MKT-1', 'failed', 'cancelled')
          returning id, order_number),
        payment as (insert into app.checkout_payments (reference, checkout_id, status)
          select 'MKT-1', id, 'applied' from checkout)
      insert into app.checkout_orders (order_id, checkout_id, position)
-     select orders.id, checkout.id, 1 from orders, checkout where order_number = 'W1'`,
+     select orders.id, checkout.id, 1 from orders, checkout where order_number <> 'W2'`,
     [shop.id],
   )
   const files = () =>
@@ -83,8 +84,8 @@ test('an update changes what differs, and leaves the rows where they are', async
         to_regclass('ledger_days') is not null as has_table, to_regclass('older_view') is null as lost_view,
         has_table_privilege('authenticated', 'customers', 'select') as is_open,
         has_table_privilege('anon', 'app.secrets', 'select') as leaks,
-        array(select order_number from online_orders where paid_to_platform) as paid_to_platform,
-        array(select amount from refunds where by_platform and sent_at is null) as owed_to_shoppers
+        array(select order_number from online_orders where paid_to_platform order by 1) as paid_to_platform,
+        array(select amount from refunds where by_platform and sent_at is null order by 1) as owed_to_shoppers
       from customers c join sales s on s.customer_id = c.id`),
   ).toEqual([
     {
@@ -96,8 +97,8 @@ test('an update changes what differs, and leaves the rows where they are', async
       lost_view: true,
       is_open: true,
       leaks: false,
-      paid_to_platform: ['W1'],
-      owed_to_shoppers: [5],
+      paid_to_platform: ['W1', 'W3'],
+      owed_to_shoppers: [5, 7],
     },
   ])
   await backend.close()

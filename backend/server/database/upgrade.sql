@@ -352,14 +352,16 @@ begin
     and (o.marketplace_order_group_id is not null or o.paid_to_platform);
 end $$;
 
--- What the platform's account took for an order stayed there when its store cancelled it. Operators may have sent it back
--- then: the refund bears that day, so that they know it again.
+-- What the platform's account took for an order stayed there when its store cancelled it, or had marked it as unpaid.
+-- Operators may have sent it back then: the refund bears that day, so that they know it again.
 do $$
 declare
   o record;
 begin
   if to_regproc('app.is_paid_to_platform') is null then return; end if;
   perform set_config('app.order_messages_muted', 'on', true);
+  perform app.move_order(id, null, 'paid') from public.online_orders
+  where paid_to_platform and payment_status in ('pending', 'failed');
   for o in select * from public.online_orders c where order_status = 'cancelled'
     and app.is_paid(payment_status, paid_at) and app.is_paid_to_platform(c) order by id
   loop

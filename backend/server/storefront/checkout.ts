@@ -11,6 +11,7 @@ import { checkOrder } from '../extensions/order-check.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import {
   canTakePayments,
+  isOrderLost,
   makePaymentReference,
   requireProcessor,
   settleOpenPayments,
@@ -63,8 +64,8 @@ async function checkShares(
     `select share ->> 'store_id' as store_id, share - $4::text[] as share
      from jsonb_array_elements(app.quote_checkout($1::text::jsonb, ${SHOPPER}, $3::uuid) -> 'stores') share
      where share ->> 'refusal' is null
-       and not exists (select from app.shop_checkouts
-         where request_key = $3 and status = 'paid' and request -> 'items' = $1::text::jsonb -> 'items')`,
+       and not exists (select from app.shop_checkouts c
+         where request_key = $3 and app.is_bought_cart(c, $1::text::jsonb -> 'items'))`,
     [JSON.stringify(request), userId, key, ONLY_FOR_SHOPPERS],
   )
   const { items: _, ...details } = request
@@ -87,10 +88,11 @@ const alreadyPaid = () =>
 async function refuseBoughtItems(backend: Backend, key: string, { items }: MultiStoreOrderRequest) {
   const paidCheckouts = await backend.database.query(
     `select from app.shop_checkouts c where request_key = $1 and status = 'paid'
-       and (request -> 'items' <> $2::text::jsonb or app.now() - interval '1 hour' >
+       and (not app.is_bought_cart(c, $2::text::jsonb) or app.now() - interval '1 hour' >
          (select max(created_at) from app.checkout_payments where checkout_id = c.id))
-       and exists (select from jsonb_array_elements(request -> 'items') was, jsonb_array_elements($2::text::jsonb) wanted
-         where was -> 'variant_id' = wanted -> 'variant_id')`,
+       and exists (select from app.orders_of_checkout(c.id) o join online_order_items i on i.order_id = o.id
+         join jsonb_array_elements($2::text::jsonb) wanted on (wanted ->> 'variant_id')::uuid = i.variant_id
+         where app.is_bought(o))`,
     [key, JSON.stringify(items)],
   )
   if (paidCheckouts.length > 0) throw alreadyPaid()
@@ -136,6 +138,10 @@ export async function placeCheckout(
   return { ...order, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
 }
 
+const notChecked = withoutReason(
+  'We could not check your payment just now. Try again: you will not be charged twice.',
+)
+
 export async function confirmCheckout(
   backend: Backend,
   key: string,
@@ -146,15 +152,15 @@ export async function confirmCheckout(
      where p.reference = $1 and c.request_key = $2`,
     [reference, key],
   )
+  if (!payment && (await isOrderLost(backend, reference).catch(notChecked)))
+    throw new HttpError(
+      'order_lost',
+      `Your payment has arrived, but its order was lost on our side. Please don’t pay again: contact us and name the payment ${reference}.`,
+      409,
+    )
   if (!payment) throw new HttpError('not_found', 'This payment does not belong to these orders.', 404)
   const status =
-    payment.status === 'open'
-      ? await settlePayment(backend, reference).catch(
-          withoutReason(
-            'We could not check your payment just now. Try again: you will not be charged twice.',
-          ),
-        )
-      : payment.status
+    payment.status === 'open' ? await settlePayment(backend, reference).catch(notChecked) : payment.status
   if (status === 'open' || status === 'declined')
     throw new HttpError('not_paid', 'The payment has not been completed.', 402)
   const checkout = await valueOfCall<ConfirmedCheckout & { is_paid: boolean }>(

@@ -17,7 +17,7 @@ export async function openPayouts(month: Month): Promise<Business> {
   const { backend, random, storeId, tally } = month
   if (!month.isMarketplace) return { steps: {} }
 
-  /** Orders that are paid keep theirs, also where they are refunded later. */
+  /** Orders that are placed keep theirs, also where they are paid or refunded later. */
   async function changeCommission() {
     const tenths = random.between(20, 250)
     month.commissionRate = tenths / 1000

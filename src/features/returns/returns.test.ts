@@ -277,7 +277,13 @@ test('a free unit is charged for when it stays while what it came with goes back
 
   // One back of two paid leaves two kettles for the price of two.
   const one = { [paid.id]: 1 }
-  expect([await refund(await bringSome(one)), await refund(await bringSome(one))]).toEqual([0, 55])
+  const first = await bringSome(one)
+  expect([await refund(first), await refund(await bringSome(one))]).toEqual([0, 55])
+  const [mail] = await sql<{ lines: string }>('select app.return_lines_text($1) as lines', first)
+  expect(mail?.lines.split('\n').sort()).toEqual([
+    '1 × Kettle: $55.00',
+    'Kettle (kept, no longer free): -$55.00',
+  ])
   expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ id: free.id, unit_price: 55 }])
   expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
   expect(await books('^RETURN$')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })
@@ -826,6 +832,18 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
 
   await decide.processReturn(id, await approved(sale_id, 2), 'refund')
   expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
+})
+
+test('a large cart can be exchanged again and again, and refunded after all', async () => {
+  const { id, stock, sell, approved, books } = await setUp()
+  const goods: { variant_id: string; quantity: number }[] = []
+  for (let line = 0; line < 20; line++)
+    goods.push({ variant_id: await stock(`Tile ${line}`, 5), quantity: 1 })
+  let sale = await sell(goods, 110)
+  for (let times = 0; times < 4; times++)
+    sale = (await decide.processExchange(id, await approved(sale), goods)).sale_id
+  expect((await decide.processReturn(id, await approved(sale), 'refund')).refund_amount).toBe(110)
+  expect(await books()).toMatchObject({ 1001: -110 })
 })
 
 test('discounted goods are swapped for another size at what was paid, and refunded so later', async () => {

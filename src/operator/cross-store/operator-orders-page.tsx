@@ -119,7 +119,7 @@ export default function OperatorOrdersPage() {
           {storeId === 'all'
             ? 'Choose a store to see what to pass on to it.'
             : statistics.data &&
-              `For this store’s orders below they have paid ${formatAmount(statistics.data.held_for_store, 'KES')} in all, after refunds and without cancelled orders. Pass on what you haven’t passed on yet.`}
+              `For this store’s orders below they have paid ${formatAmount(statistics.data.held_for_store, 'KES')} in all, after refunds. Pass on what you haven’t passed on yet.`}
         </Notice>
       )}
       {(query.data?.total !== 0 || list.isFiltered) && (

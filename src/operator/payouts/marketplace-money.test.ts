@@ -5,6 +5,7 @@ import { newId } from '@/foundation/runtime/new-id'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
+import { returnUnit } from '../../../backend/testing/online-returns.ts'
 import { addOperator } from '../../../backend/testing/operators.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 
@@ -540,38 +541,45 @@ test('both sides are mailed when a dispute needs their answer, and what was deci
   })
 })
 
-/** The seller refunds the first line of an order. Returns the answer, which may be a refusal. */
-async function refundGoods(seller: { id: string; token: string }, order: string) {
-  const source_item_id = await value('select id from online_order_items where order_id = $1', order)
-  return asUser(seller.token, async (client) => {
-    const { data: p_return_id } = await client
-      .rpc('create_return', {
-        p_store_id: seller.id,
-        p_channel: 'online',
-        p_online_order_id: order,
-        p_return_type: 'partial_refund',
-        p_reason_code: 'other',
-        p_items: [{ source_item_id, quantity: 1, condition: 'sellable' }],
-      })
-      .throwOnError()
-    const request = { p_store_id: seller.id, p_return_id }
-    await client.rpc('approve_return', request).throwOnError()
-    return client.rpc('process_return', { ...request, p_process_type: 'refund' })
-  })
-}
+test.each([
+  ['release_to_seller', 'refunded already', 'for you, but the order has been refunded'],
+  ['penalty', 'The seller pays us a penalty. Your order has been refunded', 'you pay a penalty'],
+  ['refund', 'You get KES 1,000 back', 'the buyer gets KES 1,000.00 back'],
+] as const)(
+  'a dispute decided by %s tells the buyer once what comes back',
+  async (remedy, toBuyer, toSeller) => {
+    const { adjudicateDispute } = await import('../disputes/disputes-service')
+    const seller = await openSeller(1000)
+    const [order = ''] = await buyFrom([seller])
+    const email = `${randomUUID()}@buyer.test`
+    await sql('update online_orders set customer_email = $2 where id = $1', order, email)
+    const dispute = `insert into marketplace_disputes (order_id, reason) values ($1, 'late') returning id`
+    const id = await value(dispute, order)
+    if (remedy !== 'refund') await seller.change(order, { order_status: 'cancelled' })
+    await adjudicateDispute(id, remedy, 1000)
+    await runJobs(backend)
+    const mails = backend.mails.filter(({ to }) => to === email)
+    expect(
+      mails.filter(({ text }) => text?.includes('KES 1,000 back') || text?.includes('Refund: ')),
+    ).toHaveLength(1)
+    expect(mails.at(-1)?.text).toContain(toBuyer)
+    const owner = await value('select email from users where id = $1', seller.ownerId)
+    const decision = backend.mails.find(({ to, text }) => to === owner && text?.includes('Decision: '))
+    expect(decision?.text).toContain(toSeller)
+  },
+)
 
 test('a return cannot give back again what a dispute has refunded', async () => {
   const { adjudicateDispute } = await import('../disputes/disputes-service')
   const seller = await openSeller(1000)
   const [order = ''] = await buyFrom([seller])
   await seller.change(order, { order_status: 'delivered' })
-  await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, seller.id)
   const id = await value(
     `insert into marketplace_disputes (order_id, reason) values ($1, 'damaged') returning id`,
     order,
   )
   await adjudicateDispute(id, 'refund', 200)
-  const { error } = await refundGoods(seller, order)
+  const { error } = await returnUnit(backend, seller, order)
   expect(error?.message).toContain('exceeds what is left')
 })
 
@@ -583,15 +591,11 @@ test.each([
   const seller = await openSeller(1000)
   await sql(`select app.provision_store($1, 'retail')`, seller.id)
   await sql('update tax_settings set default_tax_rate = 16 where store_id = $1', seller.id)
-  await sql(
-    `update stores set settings = '{"returns_enabled": true}', small_order_threshold = 5000, small_order_fee = 500
-     where id = $1`,
-    seller.id,
-  )
+  await sql('update stores set small_order_threshold = 5000, small_order_fee = 500 where id = $1', seller.id)
   const [order = ''] = await buyFrom([seller])
   expect(await seller.books()).toMatchObject({ 2101: expect.any(Number) })
   for (const step of steps) {
-    if (step === 'return') expect((await refundGoods(seller, order)).error).toBeNull()
+    if (step === 'return') expect((await returnUnit(backend, seller, order)).error).toBeNull()
     else {
       const id = `insert into marketplace_disputes (order_id, reason) values ($1, 'late') returning id`
       await adjudicateDispute(await value(id, order), 'refund', 400)
@@ -599,6 +603,50 @@ test.each([
   }
   expect(await seller.books()).not.toHaveProperty('2101')
 })
+
+test.each([
+  { way: 'refund', after: { first: 50, second: 0 } },
+  { way: 'store_credit', after: { first: 250, second: 200 } },
+] as const)(
+  'goods that come back take along the commission of their own category: $way',
+  async ({ way, after }) => {
+    const seller = await openSeller(1000)
+    await sql(`select app.provision_store($1, 'retail')`, seller.id)
+    const dress = await value(
+      `with product as (insert into products (store_id, name, is_online_enabled) values ($1, 'Dress', true) returning id)
+       insert into product_variants (store_id, product_id, sku, price, is_default) select $1, id, 'D', 1000, true from product
+       returning id`,
+      seller.id,
+    )
+    await sql(
+      `insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, 9)
+       on conflict (variant_id) do update set stock = 9`,
+      seller.id,
+      dress,
+    )
+    for (const [variant, rate] of [
+      [seller.variant, 5],
+      [dress, 20],
+    ] as const)
+      await sql(
+        `with category as (insert into categories (store_id, name) values ($1, $2) returning id),
+           rule as (insert into marketplace_commissions (merchant_store_id, category_id, name, commission_type, commission_value, priority)
+             select $1, id, 'Own rate', 'percentage', $3, 1 from category)
+         update products set category_id = (select id from category)
+         where id = (select product_id from product_variants where id = $2::text::uuid)`,
+        seller.id,
+        variant,
+        rate,
+      )
+    const [order = ''] = await buyFrom([seller, { variant: dress }])
+    expect(await seller.books()).toMatchObject({ 1105: 1750, 6017: 250 })
+
+    expect((await returnUnit(backend, seller, order, way, dress)).error).toBeNull()
+    expect(await seller.books()).toMatchObject({ 6017: after.first })
+    await seller.change(order, { payment_status: 'refunded' })
+    expect(Object(await seller.books())[6017] ?? 0).toBe(after.second)
+  },
+)
 
 test('of two rules with one priority the newer is charged, and the list says so', async () => {
   const service = await import('../commissions/commissions-service')

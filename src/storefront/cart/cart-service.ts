@@ -9,6 +9,7 @@ import { tellLess } from './tell-less'
 
 const SESSION_KEY = 'marketplace_session_id'
 const CART_TIMEOUT_MS = 15_000
+const PAID_ALREADY = 'Your payment for it went through, and the confirmation comes by email.'
 
 interface CartValidationResult {
   valid: boolean
@@ -92,13 +93,15 @@ export const marketplaceCartService = {
     const droppedItems = []
     const items = readGuestCart()
     const p_key = pendingCheckoutKey()
-    if (items.length > 0 && p_key) unwrap(await backendClient.rpc('keep_checkout_hold', { p_key }))
+    const paidVariants =
+      items.length > 0 && p_key ? unwrap(await backendClient.rpc('keep_checkout_hold', { p_key })) : []
     for (const item of items) {
       try {
         await addLine(item)
       } catch (error) {
         if (!isUnavailable(error)) continue
-        droppedItems.push({ productName: item.productName, reason: error.message })
+        const isPaid = paidVariants.some((id) => id === item.variantId)
+        droppedItems.push({ productName: item.productName, reason: isPaid ? PAID_ALREADY : error.message })
       }
       setGuestQuantity(guestLineId(item), 0)
     }

@@ -154,3 +154,23 @@ test("moving a guest's cart drops what is out of stock, keeps what failed otherw
   expect(guest.readGuestCart()).toEqual([])
   expect(linesOf(await service.getCart())).toEqual([[small.variant_id, 3, 300]])
 })
+
+test('a guest who has paid for the last one without hearing of it, and signs in, is not told that it is out of stock', async () => {
+  const { checkoutKey } = await import('../checkout/checkout-key')
+  const { small } = await listProduct(backend, storeId, 'Mug')
+  guest.addToGuestCart(small, 5)
+  const request = {
+    items: [{ variant_id: small.variant_id, quantity: 5 }],
+    contact: { fullName: 'Wanjiru', email: 'wanjiru@buyer.test' },
+    fulfillment_method: 'pickup',
+    payment_method: 'card',
+  }
+  await backend.database.query('select app.place_checkout($1::text::uuid, $2::text::jsonb, null, $1)', [
+    checkoutKey(),
+    JSON.stringify(request),
+  ])
+  await backend.database.query(`select app.apply_checkout_payment($1, 50000, 'KES')`, [checkoutKey()])
+  expect(await service.mergeCart()).toEqual([
+    { productName: 'Mug', reason: expect.stringContaining('payment for it went through') },
+  ])
+})

@@ -477,3 +477,27 @@ test('the page of a store that was closed by hand says why', async () => {
   const store = await stores.getStoreByCode('lake')
   expect(store && renderToStaticMarkup(createElement(StoreFacts, { store }))).toContain('Back on Monday')
 })
+
+test('the last ones stay in stock on their page for the guest whose unfinished checkout holds them', async () => {
+  const { checkoutKey, forgetCheckoutKey } = await import('../checkout/checkout-key.ts')
+  const product = await list(nairobi, 'Vase', 'Kitchen', ['VASE', 900, 2])
+  const [variant] = await products.getProductVariants(product)
+  const request = {
+    items: [{ variant_id: variant?.variant_id, quantity: 2 }],
+    contact: { fullName: 'Wanjiru', email: 'wanjiru@buyer.test' },
+    fulfillment_method: 'pickup',
+    payment_method: 'card',
+  }
+  await run(
+    'select app.place_checkout($1::text::uuid, $2::text::jsonb, null, $1)',
+    checkoutKey(),
+    JSON.stringify(request),
+  )
+  const onPage = async () => [
+    await products.getProductBySlug(variant?.product_slug ?? ''),
+    ...(await products.getProductVariants(product)),
+  ]
+  expect(await onPage()).toMatchObject([{ in_stock: true }, { in_stock: true, available_stock: 2 }])
+  forgetCheckoutKey()
+  expect(await onPage()).toMatchObject([{ in_stock: false }, { in_stock: false }])
+})

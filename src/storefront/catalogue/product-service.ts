@@ -2,6 +2,8 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { inSizeOrder } from '@/services/products/size-order'
+import { getCurrentOffers } from '../account/guest-list'
+import { pendingCheckoutKey } from '../checkout/checkout-key'
 import type { MarketplaceProductViewRow } from './product-row'
 
 export const PRODUCTS_PER_PAGE = 24
@@ -59,7 +61,21 @@ async function readFacet(p_facet: 'category' | 'brand', p_filters: MarketplacePr
   return unwrap(await backendClient.rpc('storefront_facet', { p_facet, p_filters }), 'Error fetching facets:')
 }
 
-const getProductVariants = (productId: string) => readListings({ p_product_ids: [productId] })
+/** What this browser's unfinished checkout holds isn't out of stock for whoever looks at it there. */
+async function withOwnHold(rows: MarketplaceProductViewRow[]) {
+  const soldOut = rows.filter((row) => !row.in_stock)
+  if (soldOut.length === 0 || !pendingCheckoutKey()) return rows
+  const offers = await getCurrentOffers(
+    soldOut.map(({ product_id, variant_id }) => ({ productId: product_id, variantId: variant_id })),
+  )
+  return rows.map((row) => {
+    const own = offers.find((offer) => offer?.variant_id === row.variant_id)
+    return own ? { ...row, in_stock: own.in_stock, available_stock: own.available_stock } : row
+  })
+}
+
+const getProductVariants = async (productId: string) =>
+  withOwnHold(await readListings({ p_product_ids: [productId] }))
 
 /** A bare product id stands for its default variant. */
 const getProductById = async (productId: string) => (await getProductVariants(productId))[0] ?? null
@@ -80,7 +96,8 @@ export const marketplaceProductService = {
   getAllProducts,
   getProductById,
   getProductVariants,
-  getProductBySlug: async (slug: string) => (await readListings({ p_slug: slug }))[0] ?? null,
+  getProductBySlug: async (slug: string) =>
+    (await withOwnHold(await readListings({ p_slug: slug })))[0] ?? null,
   getProductByVariantId: async (id: string) => (await readListings({ p_variant_ids: [id] }))[0] ?? null,
   getProductsByIds: (productIds: string[]) => readInBatches('p_product_ids', productIds),
   getProductsByVariantIds: (variantIds: string[]) => readInBatches('p_variant_ids', variantIds),
