@@ -1,3 +1,4 @@
+import { describePaymentMethod } from '../../src/services/payments/payment-methods.ts'
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { askCustomProvider, isPaid, recordOutput } from '../server/payments/custom-provider.ts'
 import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments/money.ts'
@@ -7,6 +8,13 @@ import { ProviderError } from '../server/providers/provider-error.ts'
 /** Two payments of a store can't have one reference. */
 const isTaken = (error: unknown) => Object(error).code === '23505'
 
+/**
+ * Under a built-in provider's name, any payment that the store's account there has ever received would pay a sale, whatever it
+ * was for.
+ */
+const isBuiltIn = (provider: string) =>
+  provider === 'mpesa_api' || describePaymentMethod(provider) !== undefined
+
 /** Takes payments at the till through the payment provider that the merchant has built. */
 const customProvider: EdgeFunction = async (call) => {
   const store = await payingStoreOfCaller(call, 'create_sales')
@@ -15,6 +23,7 @@ const customProvider: EdgeFunction = async (call) => {
   if (typeof provider !== 'string' || !reference || (action !== 'initialize' && action !== 'status')) {
     throw new HttpError('invalid_request', 'The payment needs a provider, an action and a reference.')
   }
+  if (isBuiltIn(provider)) return { resolved: false, output: null }
   if (action === 'status') {
     const output = await askCustomProvider(store, provider, action, { reference })
     return {

@@ -372,6 +372,21 @@ test('a payment reference that comes again without its checkout is refused plain
   expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/asked for before/)
 })
 
+test('what the store’s accounts have taken elsewhere pays nothing at the till', async () => {
+  const webSales = { stripe: 13_000, paystack: 13_000, paypal: 130, mpesa_api: 1 }
+  for (const [provider, amount] of Object.entries(webSales)) {
+    const reference = `web_${provider}`
+    providers.payments.set(reference, { state: 'paid', amount, currency: 'KES', isCaptured: true })
+    const body = { action: 'initialize', storeId: shop.id, provider, amount: 130, reference }
+    expect(await edge.invokeEdgeFunction('custom-provider-pos', body)).toMatchObject({ resolved: false })
+  }
+  await moveClock(backend, '11 minutes')
+  await runJobs(backend)
+  expect(
+    await backend.database.query(`select from app.received_payments where requested_as like 'web%'`),
+  ).toEqual([])
+})
+
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {
   const { createCampaign, sendCampaign, updateCampaign } = await import('../marketing/campaigns-service.ts')
   actAs(backend, shop.token)
