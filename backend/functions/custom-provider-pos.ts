@@ -1,5 +1,6 @@
 import { describePaymentMethod } from '../../src/services/payments/payment-methods.ts'
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { isRecord } from '../server/json.ts'
 import { askCustomProvider, isPaid, recordOutput } from '../server/payments/custom-provider.ts'
 import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments/money.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
@@ -53,7 +54,8 @@ const customProvider: EdgeFunction = async (call) => {
           reference: askedAs,
           amount: charge.amount,
           email,
-          currency,
+          // The till's request must not change what the amount is worth.
+          currency: { ...(isRecord(currency) && currency), code: store.currency },
         })
   if (!output) return { resolved: false, output }
   const paymentReference = String(output.reference || request.reference)

@@ -363,6 +363,14 @@ test('a checkout that asks a merchant’s own provider again loses neither the f
   expect(await links.checkPaymentLink(shop.id, first)).toMatchObject({ state: 'paid', reference: 'PAGE-1' })
 })
 
+test('a till can’t have the merchant’s own provider charge the same number of a cheaper currency', async () => {
+  await backend.database.query('delete from merchant_extensions')
+  const heard: unknown[] = []
+  await install('PaymentProvider', await openEndpoint([{ redirect_url: 'https://pay.example/5' }], heard))
+  await links.openPaymentLink({ ...ask('our_own'), currency: { code: 'VND', symbol: 'KSh' } })
+  expect(heard).toMatchObject([{ data: { amount: 130, currency: { code: 'KES', symbol: 'KSh' } } }])
+})
+
 test('a payment reference that comes again without its checkout is refused plainly', async () => {
   await backend.database.query('delete from merchant_extensions')
   await install('PaymentProvider', await openEndpoint([{ redirect_url: 'https://pay.example/4' }]))
