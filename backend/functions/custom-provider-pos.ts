@@ -1,4 +1,4 @@
-import { describePaymentMethod } from '../../src/services/payments/payment-methods.ts'
+import { isLinkMethod } from '../../src/services/payments/payment-methods.ts'
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { isRecord } from '../server/json.ts'
 import { askCustomProvider, isPaid, recordOutput } from '../server/payments/custom-provider.ts'
@@ -10,11 +10,10 @@ import { ProviderError } from '../server/providers/provider-error.ts'
 const isTaken = (error: unknown) => Object(error).code === '23505'
 
 /**
- * Under a built-in provider's name, any payment that the store's account there has ever received would pay a sale, whatever it
- * was for.
+ * The providers whose payments the backend looks up itself. Under one of these names, any payment that the store's account
+ * there has ever received would pay a sale, whatever it was for.
  */
-const isBuiltIn = (provider: string) =>
-  provider === 'mpesa_api' || describePaymentMethod(provider) !== undefined
+const isBuiltIn = (provider: string) => provider === 'mpesa_api' || isLinkMethod(provider)
 
 /** Takes payments at the till through the payment provider that the merchant has built. */
 const customProvider: EdgeFunction = async (call) => {
