@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { useAuth } from '@/foundation/auth/use-auth'
 
 async function resume() {
   const { webPushService } = await import('@/features/settings/notifications/web-push-service')
@@ -7,7 +8,8 @@ async function resume() {
 
 /** Has pushes reach this browser again after its person has signed in anew. */
 export function useResumedPush(): void {
+  const { isExpired } = useAuth()
   useEffect(() => {
-    if (globalThis.Notification?.permission === 'granted') resume().catch(() => undefined)
-  }, [])
+    if (!isExpired && globalThis.Notification?.permission === 'granted') resume().catch(() => undefined)
+  }, [isExpired])
 }
