@@ -226,6 +226,21 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
   expect(await checkout.mails()).toHaveLength(2)
 })
 
+test.each([
+  ['gps', true],
+  ['city', false],
+])('an order names its shopper’s position, but not the middle of a city (%s)', async (source, isNamed) => {
+  const seller = await openSeller()
+  const { delivery_location, ...delivered } = deliveredTo(-1.29)
+  await openCheckout().place([seller.item], {
+    ...delivered,
+    delivery_location: { ...delivery_location, source },
+  })
+  const [placed] = await seller.orders()
+  const address = Object(placed?.shipping_address)
+  expect([address.address, 'latitude' in address]).toEqual(['1 Moi Ave', isNamed])
+})
+
 test('paying again makes no second order, a changed cart replaces the first, and paying twice is refunded', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()
@@ -643,6 +658,18 @@ test('a forged price, status, amount or reference pays nothing', async () => {
   }
   expect((await backend.client(seller.token).rpc('update_online_order', claim)).error?.code).toBe('42501')
   expect((await seller.orders())[0]?.payment_status).toBe('pending')
+})
+
+test('whoever pays for an order that a restored backup lacks is told not to pay again', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const placed = await checkout.place([seller.item])
+  await sql('delete from app.checkout_payments where reference = $1', placed.reference)
+  expect((await checkout.confirm(placed.reference)).code).toBe('not_found')
+  expect(await checkout.pay(placed)).toMatchObject({
+    code: 'order_lost',
+    message: expect.stringContaining(placed.reference),
+  })
 })
 
 test('of two shoppers who want the last unit one gets it', async () => {

@@ -152,7 +152,6 @@ begin
       case when adopts then item.stock else item.available end, item.stock <> item.available,
       adopts and item.stock <> item.available);
   end loop;
-  perform app.enqueue_shopify_stock(store);
 end $$;
 
 /** Notes once that a change of Shopify's stock waits for the merchant, who alone knows which units are gone. */

@@ -1,12 +1,20 @@
 import * as z from 'zod'
-import { defineJob } from '../jobs/job.ts'
+import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { IS_IDLE, runSource } from './run-source.ts'
 
+/** A source that was out of reach is asked again before its next turn, which may be a day away; none of these waits reaches it. */
+const RETRY_MINUTES = [10, 60, 120]
+
 export const importJob = defineJob({
   name: 'feeds.import',
-  payload: z.object({ sourceId: z.string() }),
-  run: ({ sourceId }, { backend }) => runSource(backend, sourceId, 'scheduled'),
+  payload: z.object({ sourceId: z.string(), failures: z.int().default(0) }),
+  async run({ sourceId, failures }, { backend }) {
+    const result = await runSource(backend, sourceId, 'scheduled')
+    const minutes = RETRY_MINUTES[failures]
+    if (result?.status !== 'failed' || !minutes) return undefined
+    return new Continuation({ afterSeconds: minutes * 60, payload: { sourceId, failures: failures + 1 } })
+  },
 })
 
 export const feedSweep = defineSchedule({

@@ -108,6 +108,30 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
   ])
 })
 
+test('a feed that is out of reach at its hour is asked again before the next day', async () => {
+  const { shop, sync, catalogue } = await openStore()
+  await sync('sku,name,price\nA,Tea,5\n')
+  feeds.set(shop.id, '')
+  await moveClock(backend, '24 hours')
+  await runJobs(backend, { schedules: [feedSweep] })
+  feeds.set(shop.id, 'sku,name,price\nA,Tea,6\n')
+  await moveClock(backend, '11 minutes')
+  await runJobs(backend)
+  expect(await catalogue()).toMatchObject([{ price: 6 }])
+})
+
+test('an import that ended with its process holds up no other', async () => {
+  const { sync, rows } = await openStore()
+  const feed = 'sku,name,price\nA,Tea,5\n'
+  const begun = (ago: string) =>
+    rows(`update merchant_ingestion_sources set last_sync_status = 'in_progress', last_sync_at = app.now() - interval '${ago}'
+      where store_id = $1`)
+  await begun('5 seconds')
+  await expect(sync(feed)).rejects.toThrow()
+  await begun('40 seconds')
+  expect(await sync(feed)).toMatchObject({ status: 'success' })
+})
+
 test('a row in which the feed was cut off changes no price', async () => {
   const { sync, catalogue } = await openStore()
   const feed = 'sku,name,price,stock\nA,Tea,199,5\nB,Mug,1990,7\n'

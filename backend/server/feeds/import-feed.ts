@@ -95,8 +95,17 @@ function* batchesOf(products: FeedItem[][]) {
   if (batch.length) yield batch
 }
 
+/** Shares the stock of variants with the shop that they come from: of new ones in their transaction, at the end of all. */
+export type LinkStock = (inside: Queries, newSkus?: ReadonlySet<unknown>) => Promise<void>
+
 /** Creates and updates products, a transaction for each batch, and counts into `tally`. It never deletes. */
-export async function importFeed(backend: Backend, source: Source, feed: Feed, tally: Tally): Promise<void> {
+export async function importFeed(
+  backend: Backend,
+  source: Source,
+  feed: Feed,
+  tally: Tally,
+  linkShopStock?: LinkStock,
+): Promise<void> {
   const { database } = backend
   const [clock] = await database.query<{ now: number; zone: string }>(
     'select (extract(epoch from app.now()) * 1000)::float8 as now, app.store_time_zone($1) as zone',
@@ -130,6 +139,9 @@ export async function importFeed(backend: Backend, source: Source, feed: Feed, t
         'select app.write_import($1, $2, $3::text::jsonb) as refused',
         [source.store_id, source.id, JSON.stringify(plan)],
       )
+      // What is sold from now on is told to the shop, also if this run gets no further.
+      if (plan.newVariants.length)
+        await linkShopStock?.(inside, new Set(plan.newVariants.map(({ sku }) => sku)))
       return { ...outcome, errors: [...outcome.errors, ...(writeResult?.refused ?? [])] }
     })
     for (const id of result.met) importedIds.add(id)

@@ -5,15 +5,16 @@ import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
 import { currencyOf } from '../store-currency.ts'
 import { CUT_ROW, type Feed, readRecords, type Values } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
-import { importFeed, placesOf, type Tally } from './import-feed.ts'
+import { importFeed, type LinkStock, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
 import type { Source } from './source.ts'
 
 const LOGGED_ERRORS = 100
 const NAMED_SKUS = 20
 
-/** Whether a source is free to run. A run that has been in progress this long has died with its process. */
-export const IS_IDLE = `(last_sync_status is distinct from 'in_progress' or last_sync_at < app.now() - interval '30 minutes')`
+const RENEW_MS = 10_000
+/** Whether a source is free to run. A run renews its time, so one that hasn't for this long has ended with its process. */
+export const IS_IDLE = `(last_sync_status is distinct from 'in_progress' or last_sync_at < app.now() - interval '30 seconds')`
 
 async function recordRun(
   { database }: Backend,
@@ -141,7 +142,7 @@ export async function runImport(
   source: Source,
   trigger: string,
   load: () => Promise<unknown[]>,
-  afterwards?: () => Promise<void>,
+  linkShopStock?: LinkStock,
 ) {
   const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [] }
   let total = 0
@@ -156,9 +157,9 @@ export async function runImport(
     if (isFeed) await requireColumns(backend, source.store_id, feed)
     await dropCutRow(backend, source, feed)
     tally.errors = feed.errors
-    await importFeed(backend, source, feed, tally)
+    await importFeed(backend, source, feed, tally, linkShopStock)
     if (source.source_type !== 'push') note = await noteOfUnlisted(backend, source, feed)
-    await afterwards?.()
+    await linkShopStock?.(backend.database)
   } catch (error) {
     if (!(error instanceof HttpError)) logFailure('catalogue import', error)
     failure = error instanceof HttpError ? error.message : 'The import stopped unexpectedly.'
@@ -183,14 +184,27 @@ async function afterOthersOfStore<Result>(storeId: string, work: () => Promise<R
   }
 }
 
-/** Runs a feed or a Shopify source. Null if it is switched off, or running already. */
+/** Runs a feed or a Shopify source. Undefined if it is switched off, or running already. */
 export async function runSource(backend: Backend, sourceId: string, trigger: 'manual' | 'scheduled') {
   const [source] = await backend.database.query<Source>(
     `update merchant_ingestion_sources set last_sync_status = 'in_progress', last_sync_at = app.now()
      where id = $1 and is_enabled and source_type <> 'push' and ${IS_IDLE} returning *`,
     [sourceId],
   )
-  return source && afterOthersOfStore(source.store_id, () => runClaimed(backend, source, trigger))
+  if (!source) return undefined
+  const renewal = setInterval(() => {
+    backend.database
+      .query(
+        `update merchant_ingestion_sources set last_sync_at = app.now() where id = $1 and last_sync_status = 'in_progress'`,
+        [sourceId],
+      )
+      .catch(() => {})
+  }, RENEW_MS)
+  try {
+    return await afterOthersOfStore(source.store_id, () => runClaimed(backend, source, trigger))
+  } finally {
+    clearInterval(renewal)
+  }
 }
 
 function runClaimed(backend: Backend, source: Source, trigger: string) {
@@ -201,7 +215,9 @@ function runClaimed(backend: Backend, source: Source, trigger: string) {
     catalogue = await fetchShopifyCatalogue(backend, source)
     return catalogue.records
   }
-  return runImport(backend, source, trigger, load, () => linkStock(backend, source, catalogue.levels))
+  return runImport(backend, source, trigger, load, (inside, newSkus) =>
+    linkStock(inside, source, catalogue.levels, newSkus),
+  )
 }
 
 type Previewed = Pick<Source, 'store_id' | 'feed_url' | 'field_mapping'> & { format: string }

@@ -3,6 +3,7 @@ import type { Backend } from '../backend.ts'
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
 import { sendFromStore } from '../messages/resend.ts'
 import { takeMail } from './allowance.ts'
+import { nameOfMail } from './mail.ts'
 import { type Letter, renderMail } from './mail-template.ts'
 import { storeLogoForMail } from './store-logo.ts'
 
@@ -30,13 +31,13 @@ export async function sendCustomerMessage(
   const replyTo = store.email?.trim() || undefined
   const logo = await storeLogoForMail(backend.database, storeId)
   const mail = renderMail({ ...message, from: store.store_name, logo, replyTo })
+  const id = identity && `${storeId}-${nameOfMail(identity)}`
   const extension = await selectedExtension(backend, storeId, 'EmailProvider')
   if (extension) {
-    const id = identity && `${storeId}-${identity.id}`
     await callExtension(backend, extension, { id, type: 'email.send', store_id: storeId, data: mail })
     return extension.name
   }
-  if (await sendFromStore(backend, storeId, mail, identity && `${storeId}-${identity.id}`)) return 'resend'
+  if (await sendFromStore(backend, storeId, mail, id)) return 'resend'
   await takeMail(backend, storeId, mayWait)
   // Shoppers of an agency's merchants don't see the platform's address either.
   const agency = store.agency_id && (await agencySender(backend, store.agency_id))

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
-import type { Backend } from '../backend.ts'
+import type { Backend, MailIdentity } from '../backend.ts'
 import { logFailure } from '../log.ts'
 import { type Settings, senderAddress } from '../settings.ts'
 
@@ -12,6 +12,9 @@ const KEPT_DAYS = 30
 
 /** Mails are named by their date, so that they sort by age. */
 const stampOf = (date: Date) => date.toISOString().replace(/\D/g, '')
+
+/** With the date, since a restored backup gives the ids of jobs out again, and who has seen one drops the new message. */
+export const nameOfMail = ({ id, date }: MailIdentity) => `${stampOf(date)}-${id}`
 
 /** Deletes mails that were written more than a month ago. */
 export async function pruneOutbox(settings: Pick<Settings, 'dataDir'>, now: Date): Promise<void> {
@@ -47,7 +50,7 @@ export function createMailer(settings: Settings): Backend['sendMail'] {
     mail,
     { id, date } = { id: randomBytes(4).toString('hex'), date: new Date() },
   ) => {
-    const name = `${stampOf(date)}-${id}`
+    const name = nameOfMail({ id, date })
     const { message: raw, envelope } = await composer.sendMail({
       from: { name: mail.fromName ?? 'Merovant', address: mail.fromAddress ?? sender },
       // As an object, an address that somebody typed can't be read as a list of recipients.

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
 import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
@@ -10,13 +10,19 @@ let valid = 'first'
 const refused = () =>
   Response.json({ name: 'invalid_api_key', message: 'API key is invalid' }, { status: 403 })
 const sent: string[] = []
+/** Resend sends nothing else under a key that it has seen. */
+const mailsByKey = new Map<string, string>()
 /** What Twilio has taken, and whether its next answers get lost. */
 const texts: { to: string; body: string; date_created: string }[] = []
 let lostAnswer: Response | null = null
 const outside = await openStandIn({
   'GET /domains': () => ({ data: [] }),
-  'POST /emails': ({ headers }) => {
+  'POST /emails': ({ headers, text }) => {
     if (headers.authorization !== `Bearer ${valid}`) return refused()
+    const key = headers['idempotency-key'] ?? ''
+    if ((mailsByKey.get(key) ?? text) !== text)
+      return Response.json({ name: 'invalid_idempotent_request', message: 'Used before.' }, { status: 409 })
+    mailsByKey.set(key, text)
     sent.push('email')
     return { id: 'mail' }
   },
@@ -57,6 +63,23 @@ test.each([
   expect(sent.splice(0)).toEqual(['sms', 'sms'])
   const { activity } = await connectorOf(backend, shop, 'notifications-config').call('recent_activity')
   expect(activity).toMatchObject([{ status: 'sent' }, { status: 'sent' }])
+})
+
+test('a mail that was sent is not repeated because there was no room to note it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const shop = await openShop(backend, 'Full')
+  const activity = 'alter table customer_message_activity'
+  await backend.database.query(`${activity} add constraint no_room check (status <> 'sent') not valid`)
+  await backend.database.query(
+    `select app.queue_template($1, 'customer_welcome', 'eve@mail.test', null, '{"customer_name": "Eve"}')`,
+    [shop.id],
+  )
+  for (const _ of ['sent', 'again']) {
+    await runJobs(backend, { mayFail: true })
+    await backend.database.query('update app.jobs set run_at = now() where store_id = $1', [shop.id])
+  }
+  await backend.database.query(`${activity} drop constraint no_room`)
+  expect(backend.mails.filter(({ to }) => to === 'eve@mail.test')).toHaveLength(1)
 })
 
 test('after a refused key mails come from the platform, texts wait, and the store is told once', async () => {
@@ -128,4 +151,20 @@ test('an account that has sent all it may leaves the mail to the platform, and g
   )
   expect(await providers()).toEqual(['platform'])
   expect((await providers()).sort()).toEqual(['platform', 'resend'])
+})
+
+test('after a restored backup, which gives ids out again, customers get their mails', async () => {
+  const shop = await openShop(backend, 'Restored')
+  const { call } = connectorOf(backend, shop, 'notifications-config')
+  await call('save_resend', { api_key: valid, from_email: 'tea@restored.test' })
+  sent.splice(0)
+  for (const name of ['Ada', 'Ben']) {
+    await backend.database.query('alter table app.jobs alter column id restart with 1000000')
+    await backend.database.query(
+      `select app.queue_template($1, 'customer_welcome', $2 || '@restored.test', null, '{}')`,
+      [shop.id, name],
+    )
+    await runJobs(backend)
+  }
+  expect(sent).toEqual(['email', 'email'])
 })

@@ -1,5 +1,6 @@
 import { resolveFieldOwnership } from '../../../src/services/integrations/field-ownership.ts'
 import type { Backend } from '../backend.ts'
+import type { Queries } from '../database/database.ts'
 import type { Source } from '../feeds/source.ts'
 import { handleOf } from './handle-of.ts'
 import { availableOf, callSourceShop, INVENTORY_ITEM_FIELDS, type InventoryItem } from './source.ts'
@@ -103,14 +104,23 @@ export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
   return { records, levels: [...levels.values()] }
 }
 
-export async function linkStock({ database }: Backend, source: Source, levels: Level[]): Promise<void> {
+/** With `newSkus` it links only these, which have just been created in the same transaction. */
+export async function linkStock(
+  inside: Queries,
+  source: Source,
+  allLevels: Level[],
+  newSkus?: ReadonlySet<unknown>,
+): Promise<void> {
   const adopts = resolveFieldOwnership(source.field_ownership).stock === 'feed'
+  const levels = newSkus ? allLevels.filter(({ sku }) => newSkus.has(sku)) : allLevels
   for (let at = 0; at < levels.length; at += LINKS_A_TURN) {
     // The counts are of no use if the shop or its location has been changed meanwhile.
-    await database.query(
+    await inside.query(
       `select app.link_shopify_stock(store_id, id, $3::text::jsonb, $4) from merchant_ingestion_sources
        where id = $1 and synced_location_id = $2`,
       [source.id, source.synced_location_id, JSON.stringify(levels.slice(at, at + LINKS_A_TURN)), adopts],
     )
   }
+  // A transaction that has written the store's waiting job must not wait for anybody after that.
+  if (!newSkus) await inside.query('select app.enqueue_shopify_stock($1)', [source.store_id])
 }

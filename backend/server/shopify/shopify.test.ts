@@ -209,6 +209,26 @@ test('every page is imported, and a price that the sales channel pushed does not
   ])
 })
 
+test('what is sold after an import broke off stays sold', async () => {
+  const { shopify, connect, sell, counts, rows } = await openStore()
+  shopify.more = Array.from({ length: 200 }, (_, at) => ({ sku: `MUG-${at}`, handle: `mug-${at}` }))
+  await backend.database.query(
+    `create function app.break_off() returns trigger language plpgsql as $$ begin raise 'Gone'; end $$`,
+  )
+  await backend.database.query(
+    `create trigger break_off before insert on products for each row when (new.name = 'MUG-199') execute function app.break_off()`,
+  )
+  await connect('failed')
+  await backend.database.query('drop function app.break_off() cascade')
+  await sell()
+  shopify.more = []
+  await connect()
+  expect((await counts())[1]).toBe(9)
+  expect(await rows('select sum(stock)::int as stock from inventory_tracking where store_id = $1')).toEqual([
+    { stock: 9 },
+  ])
+})
+
 test('a shop in another currency shares its stock, not its prices', async () => {
   const { shopify, connect, counts, rows } = await openStore()
   await rows(`update stores set currency = 'KES' where id = $1`)

@@ -8,7 +8,8 @@ import { ProviderError } from '../providers/provider-error.ts'
 /** A declined payment is kept as open: the shopper may try again under the same reference. */
 type PaymentStatus = 'open' | 'declined' | 'applied' | 'refund_due' | 'refunded'
 
-export const makePaymentReference = () => `MKT-${randomBytes(16).toString('hex')}`
+const REFERENCE_PREFIX = 'MKT-'
+export const makePaymentReference = () => `${REFERENCE_PREFIX}${randomBytes(16).toString('hex')}`
 
 /** A payment made with the public key is only found with the secret key of the same environment. */
 export function canTakePayments({ settings }: Backend): boolean {
@@ -43,6 +44,13 @@ async function findTransaction(backend: Backend, reference: string) {
     throw error
   }
 }
+
+/** After a restored backup the processor has payments whose orders are gone. */
+export const isOrderLost = async (backend: Backend, reference: string): Promise<boolean> =>
+  reference.startsWith(REFERENCE_PREFIX) &&
+  !(await backend.database.query('select from app.checkout_payments where reference = $1', [reference]))
+    .length &&
+  (await findTransaction(backend, reference))?.status === 'success'
 
 /** Asks the processor about a reference, and takes in what was paid under it. */
 export async function settlePayment(backend: Backend, reference: string): Promise<PaymentStatus> {

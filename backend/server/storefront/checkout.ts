@@ -11,6 +11,7 @@ import { checkOrder } from '../extensions/order-check.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 import {
   canTakePayments,
+  isOrderLost,
   makePaymentReference,
   requireProcessor,
   settleOpenPayments,
@@ -137,6 +138,10 @@ export async function placeCheckout(
   return { ...order, reference, public_key: backend.settings.platformPaystackPublicKey ?? '' }
 }
 
+const notChecked = withoutReason(
+  'We could not check your payment just now. Try again: you will not be charged twice.',
+)
+
 export async function confirmCheckout(
   backend: Backend,
   key: string,
@@ -147,15 +152,15 @@ export async function confirmCheckout(
      where p.reference = $1 and c.request_key = $2`,
     [reference, key],
   )
+  if (!payment && (await isOrderLost(backend, reference).catch(notChecked)))
+    throw new HttpError(
+      'order_lost',
+      `Your payment has arrived, but its order was lost on our side. Please don’t pay again: contact us and name the payment ${reference}.`,
+      409,
+    )
   if (!payment) throw new HttpError('not_found', 'This payment does not belong to these orders.', 404)
   const status =
-    payment.status === 'open'
-      ? await settlePayment(backend, reference).catch(
-          withoutReason(
-            'We could not check your payment just now. Try again: you will not be charged twice.',
-          ),
-        )
-      : payment.status
+    payment.status === 'open' ? await settlePayment(backend, reference).catch(notChecked) : payment.status
   if (status === 'open' || status === 'declined')
     throw new HttpError('not_paid', 'The payment has not been completed.', 402)
   const checkout = await valueOfCall<ConfirmedCheckout & { is_paid: boolean }>(

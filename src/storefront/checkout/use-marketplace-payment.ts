@@ -72,6 +72,8 @@ async function confirmPaid(key: string, reference: string): Promise<ConfirmedChe
     try {
       return await marketplaceOrderService.confirmMarketplacePayment(key, reference)
     } catch (error) {
+      // Nothing is in doubt then, and paying again would be a second payment.
+      if (error instanceof EdgeFunctionError && error.code === 'order_lost') throw error
       if (!isOutage(error)) throw new UnconfirmedPayment(getEdgeErrorMessage(error, NOT_CHECKED))
       if (performance.now() > end) throw new UnconfirmedPayment(NOT_CHECKED)
       await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))

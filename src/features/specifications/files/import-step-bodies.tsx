@@ -122,7 +122,10 @@ export function PreviewStep({ file, fields, mapping }: MappedFileProps) {
     .map((row, at) => ({ row, number: file.rowNumbers[at] }))
   return (
     <>
-      <p>Review your data before importing.</p>
+      <p>
+        Review your data before importing. It replaces what you have entered for these products since the file
+        was saved, and an empty cell clears the value.
+      </p>
       <Table>
         <thead>
           <tr>
