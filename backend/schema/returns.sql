@@ -395,7 +395,7 @@ begin
     item.id := coalesce(item.id, gen_random_uuid());
     insert into return_items (id, return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
       tax_amount, added_tax)
-    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ' (kept, no longer free)', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
     from returns r cross join app.paid_lines(request.store_id, false, sale) l where r.id = request.id and l.id = gift.line
     on conflict (id) do update set item_status = excluded.item_status, unit_price = excluded.unit_price,
@@ -541,7 +541,7 @@ $$;
 
 /** What a return is about, one item a line, for a mail. */
 create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
-  select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
+  select string_agg(concat(trim_scale(nullif(i.quantity_returned, 0)) || ' × ', i.product_name, ': ',
     app.money_text(r.store_id, i.return_amount)), E'\n')
   from return_items i join returns r on r.id = i.return_id where r.id = request
 $$;
@@ -665,7 +665,7 @@ begin
   exception when sqlstate 'RB001' then
   end;
   return query
-  select split_part(i.product_name, ':', 1), -i.return_amount
+  select regexp_replace(i.product_name, ' \(kept, no longer free\)$', ''), -i.return_amount
   from jsonb_populate_recordset(null::return_items, kept_items) i;
 end $$;
 select app.callable('preview_kept_gifts');
@@ -892,6 +892,7 @@ begin
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id
   loop
+    item.inventory_id := app.present_variant(item.inventory_id);
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
     lines := lines + 1;
@@ -900,7 +901,7 @@ begin
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
     'Returned goods restocked ' || app.named_return(request), cost,
     '{1201,Inventory increase}', '{5001,Cost of returned goods}');
-  perform app.follow_deleted_stock(inventory_id, quantity_returned) from return_items
+  perform app.follow_deleted_stock(app.present_variant(inventory_id), quantity_returned) from return_items
   where return_id = request.id and restocked;
   return lines;
 end $$;
@@ -1192,7 +1193,7 @@ language sql stable set search_path = public as $$
   select not exists (
     select from (
       select v.product_id, sum(i.quantity_returned) as units, sum(i.quantity_returned * v.price) as worth
-      from return_items i join product_variants v on v.id = i.inventory_id
+      from return_items i join product_variants v on v.id = app.present_variant(i.inventory_id)
       where i.return_id = request.id and i.item_status = 'approved' and i.return_amount > 0 group by 1
     ) returned full join (
       select product_id, sum(quantity) as units, sum(quantity * price) as worth from unnest(goods) group by 1
@@ -1202,10 +1203,10 @@ $$;
 
 /**
  * The sale of an exchange's replacements, paid with what the returned items came to. The same goods, say in another size,
- * keep what was paid for each and its tax.
+ * keep what was paid for each and its tax. `asked` has the codes of units.
  */
 create function app.add_exchange_sale(
-  request returns, goods app.cart_line[], amount numeric, tax numeric, discount numeric
+  request returns, goods app.cart_line[], asked jsonb, amount numeric, tax numeric, discount numeric
 ) returns uuid language plpgsql set search_path = public as $$
 declare
   cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
@@ -1225,13 +1226,15 @@ begin
     where i.return_id = request.id and i.item_status = 'approved' and app.are_same_goods(request, goods) group by 1
   ), given as (
     select *, round(price * quantity, 2) as subtotal,
-      price * quantity / nullif(sum(price * quantity) over (partition by product_id), 0) as share from unnest(goods)
+      price * quantity / nullif(sum(price * quantity) over (partition by product_id), 0) as share
+    from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
   )
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items)
   select request.store_id, sale, g.variant_id, g.quantity, g.price, g.subtotal, coalesce(g.subtotal - r.paid * g.share, 0),
     r.tax * g.share, v.tracking_mode,
     jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
       'image', v.image, 'price', g.price, 'quantity', g.quantity)
+      || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', asked -> (g.position - 1)::integer -> 'scanned_barcodes'))
   from given g join inventory_view v on v.variant_id = g.variant_id left join returned r on r.product_id = g.product_id;
 
   perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
@@ -1245,9 +1248,10 @@ begin
 end $$;
 
 /**
- * Swaps the approved items for {variant_id, quantity} of the same value at today's prices, or for the same goods. Tax
- * that was charged on top carries over, and free units stay free until the replacements come back. The value passes
- * through the store credit account, so no cash moves.
+ * Swaps the approved items for {variant_id, quantity, scanned_barcodes} of the same value at today's prices, or for the
+ * same goods. Of goods with unit codes, those named leave the stock, else the oldest. Tax that was charged on top carries
+ * over, and free units stay free until the replacements come back. The value passes through the store credit account, so
+ * no cash moves.
  */
 create function process_exchange(p_return_id uuid, p_store_id uuid, p_replacements jsonb, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -1277,9 +1281,12 @@ begin
     group by g.variant_id, t.stock having sum(g.quantity) > coalesce(t.stock, 0)) then
     raise exception 'One of the replacements does not have enough stock.';
   end if;
-  perform app.take_sold(p_store_id, to_jsonb(goods));
+  perform app.take_sold(p_store_id, (
+    select jsonb_agg(asked.item || line.item order by position)
+    from jsonb_array_elements(p_replacements) with ordinality asked (item, position)
+    join jsonb_array_elements(to_jsonb(goods)) with ordinality line (item, position) using (position)));
 
-  sale := app.add_exchange_sale(request, goods, due.amount, due.tax,
+  sale := app.add_exchange_sale(request, goods, p_replacements, due.amount, due.tax,
     app.amount_of(goods) - due.amount + due.added_tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;

@@ -454,6 +454,7 @@ declare
   store uuid := quote ->> 'store_id';
   contact jsonb := checkout.request -> 'contact';
   method text := checkout.request ->> 'fulfillment_method';
+  place jsonb := checkout.request -> 'delivery_location';
   order_key uuid;
   shortage text := (select refusal from app.short_lines(quote -> 'lines') limit 1);
 begin
@@ -465,7 +466,9 @@ begin
   values (store, checkout.group_id, app.new_order_number('MKT'),
     app.checkout_customer(store, contact, checkout.shopper_id), contact ->> 'fullName', contact ->> 'email',
     contact ->> 'phone', contact,
-    case when method = 'delivery' then contact || (checkout.request -> 'delivery_location') - 'source'::text end,
+    case when method = 'delivery' then contact ||
+      -- Whoever delivers would take the middle of a city for the customer's door.
+      case when place ->> 'source' = 'city' then '{}' else place - 'source'::text end end,
     method, checkout.request ->> 'payment_method', (quote -> 'subtotal')::numeric, (quote -> 'tax')::numeric,
     (quote -> 'delivery_fee')::numeric + (quote -> 'small_order_fee')::numeric,
     (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now(),
