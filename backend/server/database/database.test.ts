@@ -17,10 +17,10 @@ test('a point in time may be a Date or its text, on either database', async () =
   onTestFinished(close)
   const time = '2026-03-01T21:30:00.000Z'
   expect(
-    await database.query('select $1::timestamptz as value, $2::timestamptz as text, $1::timestamptz::date as day', [
-      new Date(time),
-      time,
-    ]),
+    await database.query(
+      'select $1::timestamptz as value, $2::timestamptz as text, $1::timestamptz::date as day',
+      [new Date(time), time],
+    ),
   ).toEqual([{ value: time, text: time, day: '2026-03-01' }])
 })
 
