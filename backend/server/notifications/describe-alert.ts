@@ -173,7 +173,7 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   channel_sync_failed: ['Sales-channel sync failed', 'A sales-channel sync reported problems.', CHANNEL],
   accounting_sync_failed: ['Entries missing in QuickBooks', 'QuickBooks refused entries of your journal, so its books are incomplete.', ACCOUNTING],
   integration_disconnected: ['Integration disconnected', 'A connected app’s sign-in expired and needs reconnecting.', CONNECTION],
-  extension_auto_disabled: ['Automation switched off', 'An extension failed repeatedly and was switched off.', EXTENSION],
+  extension_auto_disabled: ['Automation switched off', 'An extension was switched off: it failed repeatedly, or your agency withdrew it.', EXTENSION],
   extension_security_patched: ['Security fix applied to an automation', 'Something that put your account at risk was corrected.', EXTENSION],
   extension_audit_findings: ['Automation review suggestions', 'Something in your automations needs a decision from you.', EXTENSION],
   workflow_action_taken: ['Workflow made a change', 'A standing workflow changed something in your store.', WORKFLOW],

@@ -122,7 +122,7 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   },
   extension_auto_disabled: {
     title: 'Automation switched off',
-    message: 'An extension failed repeatedly and was switched off.',
+    message: 'An extension was switched off: it failed repeatedly, or your agency withdrew it.',
     to: '/integrations?section=extensions',
   },
   workflow_action_taken: {
