@@ -116,7 +116,7 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   },
   integration_disconnected: {
     title: 'Integration disconnected',
-    message: 'A connected app’s sign-in expired — reconnect to resume syncing.',
+    message: 'A connected app stopped syncing: its sign-in expired, or it was withdrawn.',
     to: '/integrations?section={id}',
     otherwise: '/integrations',
   },
