@@ -198,6 +198,12 @@ language sql stable set search_path = public as $$
   group by p.id
 $$;
 
+/** Whether the store has an ad account of its own, whose ads run whatever becomes of the store here. */
+create function app.advertises(store uuid) returns boolean language sql stable set search_path = public as $$
+  select exists (select from google_ads_settings where store_id = store and ads_connected and customer_id is not null)
+    or exists (select from meta_ads_settings where store_id = store and connected and ad_account_id is not null)
+$$;
+
 /** The EEA, the UK and Switzerland, where reporting a purchase needs a consent that nobody has been asked for. */
 create function app.needs_ad_consent(country text) returns boolean language sql stable as $$
   select coalesce((select n.code from app.country_names n where n.name = lower(trim(country))), upper(trim(country)), '')

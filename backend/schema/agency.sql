@@ -496,17 +496,29 @@ end $$;
 
 /**
  * A store that leaves its agency keeps all that it has: the fields that the agency gave it become its own, or the agency
- * could still remove them with their values. The agency keeps the contact and no longer sees the store.
+ * could still remove them with their values. The agency keeps the contact and no longer sees the store, until it is given
+ * back, as after a mistake.
  */
-create function app.leave_agency() returns trigger language plpgsql security definer set search_path = public as $$
+create function app.change_agency() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  address text := (select email from users where id = new.owner_id);
 begin
   update custom_field_definitions set owner_scope = 'store', agency_id = null
   where store_id = new.id and owner_scope = 'agency';
   update agency_clients set status = 'archived', store_id = null where store_id = new.id and agency_id = old.agency_id;
+  if new.agency_id is null then return null; end if;
+
+  update agency_clients set store_id = new.id, status = 'active' where id = (
+    select id from agency_clients where agency_id = new.agency_id and contact_email = address and store_id is null
+    order by name = new.store_name desc, created_at limit 1);
+  if not found then
+    insert into agency_clients (agency_id, store_id, name, contact_email)
+    values (new.agency_id, new.id, new.store_name, address);
+  end if;
   return null;
 end $$;
-create trigger leave_agency after update of agency_id on stores for each row
-  when (old.agency_id is distinct from new.agency_id) execute function app.leave_agency();
+create trigger change_agency after update of agency_id on stores for each row
+  when (old.agency_id is distinct from new.agency_id) execute function app.change_agency();
 
 create function agency_client_counts(p_agency_id uuid) returns json
 language plpgsql stable security definer set search_path = public as $$

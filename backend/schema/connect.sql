@@ -301,6 +301,29 @@ begin
 end $$;
 select app.callable('dev_client_set_active');
 
+/**
+ * An app that is switched off no longer keeps a store's products in step, so the stores are told, and its developer unless
+ * it is the agency's own. Once a day at most, since it may be switched on again at once.
+ */
+create function app.tell_of_disabled_client() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into transactional_notification_logs (store_id, trigger_key, record_id)
+  select distinct s.store_id, 'integration_disconnected', 'api-keys' from mv_connect_sessions s
+  where s.client_id = new.client_id and s.revoked_at is null and s.environment = 'production' and not exists (
+    select from transactional_notification_logs l where l.store_id = s.store_id
+      and l.trigger_key = 'integration_disconnected' and l.record_id = 'api-keys' and l.created_at > now() - interval '1 day');
+  perform app.queue_mail(jsonb_build_object('to', email, 'replyTo', 'support',
+    'subject', format('%s was switched off', new.name),
+    'text', jsonb_build_array(
+      format('We have switched %s off. Until it is on again, its keys are refused and it gets no events; those of the meantime don''t follow.', new.name),
+      'Reply to this mail to ask why.')))
+  from users where id = new.applicant_user_id and new.agency_id is null;
+  return null;
+end $$;
+create trigger tell_disabled after update of is_active on mv_connect_clients for each row
+  when (old.is_active and not new.is_active) execute function app.tell_of_disabled_client();
+
 create function dev_client_rotate_secret(p_client_id text) returns jsonb
 language plpgsql security definer set search_path = public as $$
 begin

@@ -272,10 +272,12 @@ begin
 end $$;
 select app.callable('agency_extension_set_enabled');
 
-/** A store that leaves its agency stops sending data to that agency's apps. */
+/** A store that leaves its agency stops sending data to that agency's apps, and hears of it: they may take its payments. */
 create function app.stop_agency_apps() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update merchant_extensions set enabled = false where store_id = old.store_id and enabled
+  perform app.pause_extension(e.id, 'Your agency no longer provides this app')
+  from merchant_extensions e join stores s on s.id = e.store_id
+  where e.store_id = old.store_id and e.enabled
     and agency_extension_id is not null and agency_extension_id not in (select id from app.agency_apps_of(old.store_id));
   return null;
 end $$;

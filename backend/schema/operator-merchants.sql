@@ -568,7 +568,9 @@ create function app.open_business_note(store uuid) returns text language sql sta
     case when orders > 0 then format('Paid orders that wait to be shipped: %s.', orders) end,
     'Open orders of wholesale buyers: ' || nullif((open -> 'wholesale_orders')::integer, 0) || '.',
     'We still owe you ' || string_agg(total, ' and ') filter (where amount > 0) || '.',
-    'You still owe us ' || string_agg(total, ' and ') filter (where amount < 0) || '.'), '')
+    'You still owe us ' || string_agg(total, ' and ') filter (where amount < 0) || '.',
+    case when app.advertises(store) then
+      'Your ads at Google or Meta may run on and cost you money: pause them there.' end), '')
   from app.open_business(store) open
   cross join lateral (select (open -> 'orders_to_ship')::integer as orders) unshipped
   left join lateral (
@@ -645,7 +647,8 @@ begin
     when 'reactivate' then 'merchant_reactivated'
       || case when shop.marketplace_status = 'pending_approval' then '_listing_required' else '' end
     else 'merchant_rejected' end,
-    details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id) end,
+    details || jsonb_build_object('note', case when standing <> 'active' then app.open_business_note(p_store_id)
+        when app.advertises(p_store_id) then 'Look whether your ads at Google or Meta run as they should: some may be paused.' end,
       -- Whoever closed the store may have done that to ship its orders meanwhile.
       'fulfillment_mode', case when standing = 'active' then nullif(shop.fulfillment_mode, 'merchant') end)));
 end $$;

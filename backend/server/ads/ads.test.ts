@@ -250,6 +250,8 @@ test('the runner follows the stock, holds a raise above the threshold and keeps 
 test.each([
   ['product', 'update products set is_online_enabled = $2 where store_id = $1'],
   ['category', 'update categories set active = $2 where store_id = $1'],
+  ['whole store', 'update stores set online_store_enabled = $2 where id = $1'],
+  ['suspended store', 'update stores set is_active = $2 where id = $1'],
 ])('an ad rests while its %s is off the online store', async (_, switchTo) => {
   const { shop, account, call, restock } = await openStore('google')
   await restock()

@@ -29,7 +29,9 @@ export async function reviewOf(account: AdAccount): Promise<Review> {
   )
   if (!facts) throw new Error('the ad account has no settings')
   const products = await backend.database.query<AdvertisedProduct>(
-    `select * from app.ads_products($1, string_to_array($2, ',')::uuid[])`,
+    // While the store is closed to shoppers, nothing that its ads lead to can be bought.
+    `select id, name, price, margin_pct, case when exists (select from app.selling_stores where id = $1) then stock else 0 end as stock
+     from app.ads_products($1, string_to_array($2, ',')::uuid[])`,
     [storeId, ads.flatMap(({ productIds }) => productIds).join()],
   )
   const config = await readAutonomous(account, provider)

@@ -124,6 +124,9 @@ test('archiving a merchant who has not joined ends the invitation, until they ar
   const join = () => accept({ token: linkFor(email), email, store_name: 'Typo' })
   await manage(agency, 'upsert_client', { client_id: id, status: 'archived' })
   expect(await join()).toMatch(/no longer valid/)
+  expect(await manage(agency, 'upsert_client', { client_id: id, status: 'active' })).toMatch(
+    /Invite them again/,
+  )
   expect(await inviteMerchant(agency, email)).toEqual({ id, emailed: true })
   expect(await join()).toMatchObject({ success: true })
   // Invited without a name.

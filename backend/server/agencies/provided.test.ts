@@ -167,7 +167,7 @@ test('removing a field takes its values along, but not a merchant’s own field 
   expect(await query('select store_id from custom_field_values')).toEqual([{ store_id: own.id }])
 })
 
-test('a store that leaves its agency keeps its fields and their values, and the agency no longer sees it', async () => {
+test('a store that leaves its agency keeps its fields and their values, and the agency sees it again once it is back', async () => {
   const agency = await openConsole()
   const [leaver, other] = [await openClientShop(backend, agency), await openClientShop(backend, agency)]
   await agency.manage('provision_custom_field', CASE_REF)
@@ -195,6 +195,12 @@ test('a store that leaves its agency keeps its fields and their values, and the 
       other.id,
     ),
   ).toEqual([{ store_id: leaver.id, owner_scope: 'store' }])
+
+  await query('update stores set agency_id = $2 where id = $1', leaver.id, agency.id)
+  expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
+    client: { status: 'active' },
+    store: { id: leaver.id },
+  })
 })
 
 test('a default app is installed for new clients and called with the secret that a mailed link shows once', async () => {

@@ -271,7 +271,7 @@ test('a connection gets signed events of its scopes, until the merchant disconne
   onTestFinished(() => receiver.close())
   const store = await openShop(backend, 'Hooks')
   const merchant = backend.client(store.token)
-  const { ref, connect } = await addApp({ webhook_url: receiver.httpsUrl })
+  const { ref, connect, developer } = await addApp({ webhook_url: receiver.httpsUrl })
   const addProduct = async (name: string) => {
     const p_variants = [{ sku: name, price: 5, stock: 50 }]
     await merchant
@@ -292,6 +292,14 @@ test('a connection gets signed events of its scopes, until the merchant disconne
 
   await operator.rpc('dev_client_set_active', { ...ref, p_active: false }).throwOnError()
   await addProduct('Unheard')
+  const told = await backend.database.query(
+    `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'integration_disconnected'`,
+    [store.id],
+  )
+  expect(told).toEqual([{ record_id: 'api-keys' }])
+  expect(backend.mails.filter(({ to }) => to === developer.email).at(-1)?.subject).toBe(
+    'Sync was switched off',
+  )
   await operator.rpc('dev_client_set_active', { ...ref, p_active: true }).throwOnError()
   await operator.rpc('dev_client_update', { ...ref, p_allowed_scopes: ['store:read'] }).throwOnError()
   await addProduct('Unheard, the scope being gone')

@@ -417,6 +417,12 @@ test('an app of the store’s agency is installed and runs, until the store leav
   await query(`update agency_clients set status = 'archived' where store_id = $1`, store.shop.id)
   await store.sell()
   await runJobs(backend)
+  expect(
+    await query(
+      `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'extension_auto_disabled'`,
+      store.shop.id,
+    ),
+  ).toEqual([{ record_id: installation?.id }])
   expect(store.receiver.requests).toMatchObject([
     { json: { type: 'payment.succeeded', config: { branch: 'North' } } },
   ])

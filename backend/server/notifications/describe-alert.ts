@@ -127,14 +127,15 @@ const ACCOUNTING = {
 /** Its record is the tab where it is connected. */
 const CONNECTION = {
   path: '/integrations',
-  button: 'Connect it again',
+  button: 'Open Integrations',
   parameter: 'section',
   names: `select name from (values ('marketing', 'Klaviyo'), ('accounting', 'QuickBooks'), ('catalog-sync', 'Shopify'),
       ('google-ads', 'Google Ads'), ('meta-ads', 'Meta Ads'), ('notifications', 'Email & SMS'),
-      ('sales-channels', 'Sales channels'), ('tax', 'Avalara')) tabs (id, name)
+      ('sales-channels', 'Sales channels'), ('tax', 'Avalara'), ('api-keys', 'Connected apps')) tabs (id, name)
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
   // What it costs meanwhile, and what else than the sign-in may be wrong.
   facts: `select fact from (values
+      ('api-keys', 'An app was switched off by whoever offers it, so what it kept in step, such as stock, may be out of date.'),
       ('tax', 'Until Avalara accepts your account again, your tills charge your own tax rates. If its key is right, its plan may have lapsed.'),
       ('marketing', 'If its key is right, it may lack the right to write events and profiles, or the plan may have lapsed.'),
       ('notifications', 'Emails to your customers come from the platform''s address while Resend refuses your account, and text messages wait while Twilio does.')) tabs (id, fact)
@@ -172,8 +173,8 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   feed_sync_failed: ['Product feed sync failed', 'A scheduled catalog import didn’t complete.', FEED],
   channel_sync_failed: ['Sales-channel sync failed', 'A sales-channel sync reported problems.', CHANNEL],
   accounting_sync_failed: ['Entries missing in QuickBooks', 'QuickBooks refused entries of your journal, so its books are incomplete.', ACCOUNTING],
-  integration_disconnected: ['Integration disconnected', 'A connected app’s sign-in expired and needs reconnecting.', CONNECTION],
-  extension_auto_disabled: ['Automation switched off', 'An extension failed repeatedly and was switched off.', EXTENSION],
+  integration_disconnected: ['Integration disconnected', 'A connected app stopped syncing: its sign-in expired and needs reconnecting, or it was withdrawn.', CONNECTION],
+  extension_auto_disabled: ['Automation switched off', 'An extension was switched off: it failed repeatedly, or your agency withdrew it.', EXTENSION],
   extension_security_patched: ['Security fix applied to an automation', 'Something that put your account at risk was corrected.', EXTENSION],
   extension_audit_findings: ['Automation review suggestions', 'Something in your automations needs a decision from you.', EXTENSION],
   workflow_action_taken: ['Workflow made a change', 'A standing workflow changed something in your store.', WORKFLOW],

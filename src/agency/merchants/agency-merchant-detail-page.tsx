@@ -73,7 +73,10 @@ function Detail({ client, store, consumption, conversion_request }: AgencyClient
           </Link>
         }
         title={client.name}
-        description={[client.contact_email, store?.store_name ?? 'awaiting accept']
+        description={[
+          client.contact_email,
+          store?.store_name ?? (client.status !== 'archived' && 'awaiting accept'),
+        ]
           .filter(Boolean)
           .join(' · ')}
         actions={

@@ -159,7 +159,12 @@ export default function AgencyMerchantsPage() {
       <QueryState query={invitations} errorTitle="Could not load your merchants">
         {(invited) => (
           <QueryState query={clients} errorTitle="Could not load your merchants">
-            {(rows) => <Lists clients={rows} pending={invited.filter(({ accepted_at }) => !accepted_at)} />}
+            {(rows) => (
+              <Lists
+                clients={rows}
+                pending={invited.filter(({ accepted_at, status }) => !accepted_at && status !== 'revoked')}
+              />
+            )}
           </QueryState>
         )}
       </QueryState>

@@ -58,6 +58,10 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
      values ($1, now(), now(), 1200, 'KES', 'pending'), ($1, now(), now(), 800, 'KES', 'settled')`,
     id,
   )
+  await sql(
+    `insert into google_ads_settings (store_id, ads_connected, customer_id) values ($1, true, '1234567890')`,
+    id,
+  )
   await service.suspendMerchant(id, 'Counterfeits')
   await service.suspendMerchant(id, 'Counterfeits')
   expect(await seen()).toEqual([null, 0])
@@ -67,7 +71,7 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
     {
       to: expect.stringMatching(/^dodgy-/),
       text: expect.stringMatching(
-        /till or back office.*shipped: 1\. We still owe you KES 1,200\.00\..*Counterfeits/s,
+        /till or back office.*shipped: 1\. We still owe you KES 1,200\.00\. Your ads .*Counterfeits/s,
       ),
     },
   ])

@@ -116,13 +116,13 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   },
   integration_disconnected: {
     title: 'Integration disconnected',
-    message: 'A connected app’s sign-in expired — reconnect to resume syncing.',
+    message: 'A connected app stopped syncing: its sign-in expired, or it was withdrawn.',
     to: '/integrations?section={id}',
     otherwise: '/integrations',
   },
   extension_auto_disabled: {
     title: 'Automation switched off',
-    message: 'An extension failed repeatedly and was switched off.',
+    message: 'An extension was switched off: it failed repeatedly, or your agency withdrew it.',
     to: '/integrations?section=extensions',
   },
   extension_audit_findings: {
