@@ -819,7 +819,14 @@ test.each<Record<string, string>>([{ order_status: 'cancelled' }, { payment_stat
     const both = await payUnheard(together, items)
     await change(both.orders[0].id)
     expect((await together.confirm(both.reference)).orders).toEqual([both.orders[1]])
-    expect((await together.place(items)).code).toBe('already_paid')
+    await sql(
+      `update online_order_items set product_name = 'Cancelled Kikoi' where order_id = $1`,
+      both.orders[0].id,
+    )
+    expect(await together.place(items)).toMatchObject({
+      code: 'already_paid',
+      message: expect.stringContaining('payment for Kikoi went through'),
+    })
     expect((await together.place([seller.item])).is_paid).toBe(false)
   },
 )
@@ -965,7 +972,8 @@ test.each([
 ])('an order that its store marks as paid %s', async (_, minutes, order) => {
   await sql(`update deployment_config set mode = 'standard'`)
   const seller = await openSeller()
-  const placed = await openCheckout().place([seller.item])
+  const checkout = openCheckout()
+  const placed = await checkout.place([seller.item])
   await backend.client(seller.token).rpc('update_online_order', {
     p_store_id: seller.id,
     p_order_id: placed.orders[0].id,
@@ -979,6 +987,8 @@ test.each([
   expect(refunded.filter((refund) => Object(refund).transaction === placed.reference)).toHaveLength(
     minutes > 0 ? 1 : 0,
   )
+  const toldOfSecond = (await checkout.mails()).filter(({ text }) => text.includes('was paid for already'))
+  expect(toldOfSecond).toHaveLength(minutes > 0 ? 1 : 0)
 })
 
 test('a refund that the processor refuses is tried for days, and operators are told', async () => {

@@ -792,11 +792,11 @@ language sql set search_path = public as $$
     'subject', format('Your payment of %s is being refunded', amount),
     'text', jsonb_build_array(
       concat_ws(' ', 'Hello', nullif(trim(checkout.request #>> '{contact,fullName}'), '')) || ',',
-      format(case when checkout.status = 'paid'
+      format(case when checkout.status = 'paid' or bool_and(app.is_bought(o))
         then 'Your purchase (%s) was paid for already, so this second payment of %s is being refunded, the way you paid.'
         else 'Your order (%s) had expired or changed, or the amount did not match, so nothing was bought with your payment of %s. It is being refunded, the way you paid.'
         end, string_agg(order_number, ', ' order by order_number), amount))))
-  from app.orders_of_checkout(checkout.id)
+  from app.orders_of_checkout(checkout.id) o
 $$;
 
 /**

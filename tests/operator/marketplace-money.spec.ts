@@ -157,6 +157,22 @@ test('an operator ships an order with its tracking number and carrier', async ({
   expect(shipped.data).toEqual([{ carrier: 'Boda Express' }])
 })
 
+test('an operator is offered no order to ship whose buyer has the money back', async ({ page }) => {
+  const store = await openStore('Paid Back')
+  const service = connect(keys().service)
+  const order_number = `B-${store.id.slice(0, 8)}`
+  await service.from('stores').update({ fulfillment_mode: 'operator' }).eq('id', store.id).throwOnError()
+  await service
+    .from('online_orders')
+    .insert({ store_id: store.id, order_number, total_amount: 10, payment_status: 'refunded' })
+    .throwOnError()
+  await signInOperator(page, '/super/fulfillment', ['money_movement'])
+  const row = page.getByRole('row', { name: order_number })
+  await expect(row).toContainText('refunded: don’t ship')
+  await expect(row.getByRole('button')).toHaveText(['Details', 'Cancel'])
+  await expectAccessible(page)
+})
+
 test('an operator is told that the money of a refund or a cancellation is still to be sent', async ({
   page,
 }) => {

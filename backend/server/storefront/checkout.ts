@@ -74,10 +74,11 @@ async function checkShares(
   )
 }
 
-const alreadyPaid = () =>
+/** Names what the payment has bought: a store may have cancelled its part since. */
+const alreadyPaid = (items: string) =>
   new HttpError(
     'already_paid',
-    'Your earlier payment went through, and its confirmation comes by email. Remove those items from your cart unless you want them again.',
+    `Your earlier payment for ${items} went through, and its confirmation comes by email. Remove that from your cart unless you want it again.`,
     409,
   )
 
@@ -86,16 +87,17 @@ const alreadyPaid = () =>
  * items in the cart. Neither are they sold again unasked, nor is an order of last week shown as a new one.
  */
 async function refuseBoughtItems(backend: Backend, key: string, { items }: MultiStoreOrderRequest) {
-  const paidCheckouts = await backend.database.query(
-    `select from app.shop_checkouts c where request_key = $1 and status = 'paid'
+  const [bought] = await backend.database.query<{ items: string | null }>(
+    `select string_agg(distinct i.product_name, ', ') as items
+     from app.shop_checkouts c, app.orders_of_checkout(c.id) o join online_order_items i on i.order_id = o.id
+     where request_key = $1 and status = 'paid' and app.is_bought(o)
        and (not app.is_bought_cart(c, $2::text::jsonb) or app.now() - interval '1 hour' >
          (select max(created_at) from app.checkout_payments where checkout_id = c.id))
-       and exists (select from app.orders_of_checkout(c.id) o join online_order_items i on i.order_id = o.id
-         join jsonb_array_elements($2::text::jsonb) wanted on (wanted ->> 'variant_id')::uuid = i.variant_id
-         where app.is_bought(o))`,
+       and exists (select from jsonb_array_elements($2::text::jsonb) wanted
+         where (wanted ->> 'variant_id')::uuid = i.variant_id)`,
     [key, JSON.stringify(items)],
   )
-  if (paidCheckouts.length > 0) throw alreadyPaid()
+  if (bought?.items) throw alreadyPaid(bought.items)
 }
 
 /** Finds out whether orders that are about to be replaced have been paid after all. */
@@ -114,7 +116,14 @@ async function settleEarlierAttempts(
     const statuses = await settleOpenPayments(backend, id).catch(
       withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
     )
-    if (!is_retry && statuses.includes('applied')) throw alreadyPaid()
+    if (is_retry || !statuses.includes('applied')) continue
+    const items = await valueOfCall<string>(
+      backend,
+      `(select string_agg(distinct i.product_name, ', ')
+        from app.orders_of_checkout($1::uuid) o join online_order_items i on i.order_id = o.id)`,
+      [id],
+    )
+    throw alreadyPaid(items)
   }
 }
 

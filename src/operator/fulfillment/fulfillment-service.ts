@@ -5,6 +5,10 @@ import { unwrap } from '@/foundation/backend/unwrap'
 export type FulfillmentAction = 'accept' | 'ship' | 'deliver' | 'cancel'
 export type FulfillmentQueueRow = Awaited<ReturnType<typeof listFulfillmentQueue>>[number]
 
+/** Its goods are still here, and the buyer has all the money back: it can only be cancelled. */
+export const isCalledOff = ({ is_refunded, order_status }: FulfillmentQueueRow) =>
+  is_refunded && ['pending', 'confirmed', 'processing'].includes(order_status)
+
 export interface Shipment {
   trackingNumber?: string
   carrier?: string

@@ -12,7 +12,12 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { StatusTabs } from '../filters/status-tabs'
 import { MarketplaceOrder } from '../orders/marketplace-order'
 import { RefundsToSend } from '../payouts/refunds-to-send'
-import { type FulfillmentQueueRow, fulfillmentQueueQuery, waitingOrdersQuery } from './fulfillment-service'
+import {
+  type FulfillmentQueueRow,
+  fulfillmentQueueQuery,
+  isCalledOff,
+  waitingOrdersQuery,
+} from './fulfillment-service'
 import { OrderSteps } from './order-steps'
 
 const FULFILLMENT_QUEUE_STATUSES = [
@@ -24,11 +29,14 @@ const FULFILLMENT_QUEUE_STATUSES = [
   { value: 'cancelled', label: 'Cancelled', tone: 'danger' },
 ] as const
 
-const badgeOf = ({ order_status: status }: FulfillmentQueueRow) => (
-  <StatusBadge tone={FULFILLMENT_QUEUE_STATUSES.find(({ value }) => value === status)?.tone}>
-    {status}
-  </StatusBadge>
-)
+const badgeOf = (order: FulfillmentQueueRow) =>
+  isCalledOff(order) ? (
+    <StatusBadge tone="danger">refunded: don’t ship</StatusBadge>
+  ) : (
+    <StatusBadge tone={FULFILLMENT_QUEUE_STATUSES.find(({ value }) => value === order.order_status)?.tone}>
+      {order.order_status}
+    </StatusBadge>
+  )
 
 const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
   {

@@ -6,6 +6,7 @@ import { refundsToSendQuery } from '../payouts/payouts-service'
 import {
   type FulfillmentAction,
   type FulfillmentQueueRow,
+  isCalledOff,
   operatorFulfillTransition,
   type Shipment,
 } from './fulfillment-service'
@@ -52,9 +53,12 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
     if (isWanted) move.mutate(step)
   }
 
+  const steps = STEPS.filter(
+    ({ action, from }) => from.includes(order.order_status) && (action === 'cancel' || !isCalledOff(order)),
+  )
   return (
     <>
-      {STEPS.filter(({ from }) => from.includes(order.order_status)).map((step) => (
+      {steps.map((step) => (
         <Button
           key={step.action}
           size="sm"
