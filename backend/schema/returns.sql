@@ -1191,9 +1191,9 @@ language sql stable set search_path = public as $$
     where returned.units is null or given.units is null)
 $$;
 
-/** The sale of an exchange's replacements, paid with what the returned items came to. */
+/** The sale of an exchange's replacements, paid with what the returned items came to. `asked` has the codes of units. */
 create function app.add_exchange_sale(
-  request returns, goods app.cart_line[], amount numeric, tax numeric, discount numeric
+  request returns, goods app.cart_line[], asked jsonb, amount numeric, tax numeric, discount numeric
 ) returns uuid language plpgsql set search_path = public as $$
 declare
   cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
@@ -1211,7 +1211,9 @@ begin
   select request.store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
     jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
       'image', v.image, 'price', g.price, 'quantity', g.quantity)
-  from unnest(goods) g join inventory_view v on v.variant_id = g.variant_id;
+      || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', asked -> (g.position - 1)::integer -> 'scanned_barcodes'))
+  from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
+  join inventory_view v on v.variant_id = g.variant_id;
 
   perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
     jsonb_build_array('2300', amount, 'Paid with returned goods'),
@@ -1224,9 +1226,10 @@ begin
 end $$;
 
 /**
- * Swaps the approved items for {variant_id, quantity} of the same value at today's prices, or for the same goods. Tax
- * that was charged on top carries over, and free units stay free until the replacements come back. The value passes
- * through the store credit account, so no cash moves.
+ * Swaps the approved items for {variant_id, quantity, scanned_barcodes} of the same value at today's prices, or for the
+ * same goods. Of goods with unit codes, those named leave the stock, else the oldest. Tax that was charged on top carries
+ * over, and free units stay free until the replacements come back. The value passes through the store credit account, so
+ * no cash moves.
  */
 create function process_exchange(p_return_id uuid, p_store_id uuid, p_replacements jsonb, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -1256,9 +1259,12 @@ begin
     group by g.variant_id, t.stock having sum(g.quantity) > coalesce(t.stock, 0)) then
     raise exception 'One of the replacements does not have enough stock.';
   end if;
-  perform app.take_sold(p_store_id, to_jsonb(goods));
+  perform app.take_sold(p_store_id, (
+    select jsonb_agg(asked.item || line.item order by position)
+    from jsonb_array_elements(p_replacements) with ordinality asked (item, position)
+    join jsonb_array_elements(to_jsonb(goods)) with ordinality line (item, position) using (position)));
 
-  sale := app.add_exchange_sale(request, goods, due.amount, due.tax,
+  sale := app.add_exchange_sale(request, goods, p_replacements, due.amount, due.tax,
     app.amount_of(goods) - due.amount + due.added_tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;

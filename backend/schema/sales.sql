@@ -407,7 +407,9 @@ begin
 
   return jsonb_build_object(
     'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then taxation.tax else 0 end,
-    'tax', taxation.tax, 'tax_rate', coalesce(rates.default_tax_rate, 0), 'prices_include_tax', coalesce(rates.prices_include_tax, false),
+    'tax', taxation.tax,
+    'tax_rate', case when rates.auto_calculate_tax is false then 0 else coalesce(rates.default_tax_rate, 0) end,
+    'prices_include_tax', coalesce(rates.prices_include_tax, false),
     'promotion_discount', subtotal - after_promotions.net, 'campaign_discount', after_promotions.net - after_campaigns.net,
     'automation_discount', after_reward.reward, 'gift_card_discount', gift, 'before_gift', before_gift, 'total', before_gift - gift,
     'gift_card_valid', case when cart ->> 'gift_card_id' is not null then gift_refusal is null end, 'gift_card_reason', gift_refusal,

@@ -667,6 +667,27 @@ test('the unit that came back is the one that can be sold again', async () => {
   expect(await available()).toEqual(['M-1', 'M-2', 'M-3'])
 })
 
+test('the unit that was handed over in an exchange is the one that leaves the stock', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1', 'M-2', 'M-3'])
+  const codes = ['M-1']
+  const sale = await sell(
+    [{ variant_id: mill, quantity: 1, scanned_barcodes: codes, item: { scannedBarcodes: codes } }],
+    110,
+  )
+  const returnId = await approved(sale)
+  const give = (code: string) =>
+    decide.processExchange(id, returnId, [{ variant_id: mill, quantity: 1, scanned_barcodes: [code] }])
+  await expect(give('M-4')).rejects.toThrow('no longer available')
+  const { sale_id } = await give('M-3')
+  const free = await sql<{ barcode: string }>(
+    `select barcode from barcode_inventory where variant_id = $1 and status = 'available' order by 1`,
+    mill,
+  )
+  expect(free.map(({ barcode }) => barcode)).toEqual(['M-1', 'M-2'])
+  expect(await listReturnableSaleItems(id, sale_id)).toMatchObject([{ unit_codes: ['M-3'] }])
+})
+
 test('goods that were sold by number bring back none of the units that got codes since', async () => {
   const { id, kettle, sellKettles, approved } = await setUp()
   const sale = await sellKettles(1)
@@ -852,6 +873,10 @@ test('discounted goods are swapped for another size at what was paid, and refund
   await expect(swap(large)).rejects.toThrow('even swap')
   await expect(swap(medium, 2)).rejects.toThrow('even swap')
   const { sale_id } = await swap(medium)
+  const { data: listed } = await backendClient
+    .rpc('find_sales', { p_store_id: id, p_filter: {} })
+    .throwOnError()
+  expect(listed.find((one) => one.id === sale_id)?.discount_breakdown).toMatchObject({ total_discounts: 10 })
   expect(await decide.processReturn(id, await approved(sale_id), 'refund')).toMatchObject({
     refund_amount: 44,
   })
