@@ -210,12 +210,13 @@ select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id
 
 /**
  * The variant under which goods are in stock by now: one that was removed from its product and added again has another id.
- * Units with codes of their own stay with their variant.
+ * Of a deleted product it is the one that is restored with it. Units with codes of their own stay with their variant.
  */
 create function app.present_variant(variant uuid) returns uuid language sql stable set search_path = public as $$
   select coalesce((
     select present.id from product_variants removed join product_variants present using (store_id, product_id, sku)
-    where removed.id = variant and removed.deleted_at is not null and present.deleted_at is null
+    join products p on p.store_id = removed.store_id and p.id = removed.product_id
+    where removed.id = variant and removed.deleted_at is not null and present.deleted_at is not distinct from p.deleted_at
       and 'barcode' not in (coalesce(removed.tracking_mode, ''), coalesce(present.tracking_mode, ''))), variant)
 $$;
 

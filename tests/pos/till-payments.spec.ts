@@ -272,7 +272,10 @@ test('money that a provider holds is remembered when the cart changes', async ({
   if (!payment) throw new Error('PayPal was not asked')
   payment.isHeld = true
   await providers.settle(latestPayment(), 'paid')
-  const note = page.getByRole('alert').filter({ hasText: 'PayPal holds the money for review' })
+  const note = page
+    .getByRole('main')
+    .getByRole('alert')
+    .filter({ hasText: 'PayPal holds the money for review' })
   await expect(note).toBeVisible()
 
   await page.getByRole('button', { name: 'Back to New Transaction' }).click()
@@ -283,6 +286,15 @@ test('money that a provider holds is remembered when the cart changes', async ({
   await ask.click()
   await expect(page.getByText('PayPal holds the money for review')).toHaveCount(2)
   expect(providers.payments.size).toBe(paymentCount)
+
+  // The customer wants other goods, or the next one has come: the cashier can tell, and may ask again.
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await page.getByRole('button', { name: 'Remove Lamp' }).click()
+  await payBy(page, 'PayPal')
+  await expect(note).toBeVisible()
+  await ask.click()
+  await expect(summary(page).getByRole('img', { name: 'PayPal payment QR code' })).toBeVisible()
+  await summary(page).getByRole('button', { name: 'Cancel payment' }).click()
 
   payment.isHeld = false
   await ask.click()
@@ -295,6 +307,12 @@ test('mobile money: a prompt on the phone is refused, then paid', async ({ page 
   await keepSecrets(store, 'mpesa', ['mpesa_api_key', 'mpesa_api_secret', 'mpesa_passkey'])
   await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
   await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'M-Pesa (STK Push)')
+  // One thing more is no phone number, and asks for no payment.
+  await summary(page).getByLabel('Phone Number').click()
+  await scan(page, CODE)
+  await expect(page.getByRole('region', { name: 'Shopping Cart' })).toContainText('KSh 3,000.00')
+  await page.getByRole('button', { name: 'Remove Lamp' }).click()
   await payBy(page, 'M-Pesa (STK Push)')
   await expect(page.getByText('Test mode — no real payment will be taken.')).toBeVisible()
   await summary(page).getByLabel('Phone Number').fill('0712345678')
@@ -337,6 +355,13 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await summary(page).getByRole('button', { name: 'QK6' }).click()
   await expect(page.getByText('KSh 500.00 is missing. Ask the customer to pay the rest')).toBeVisible()
   await expectAccessible(page)
+  // Once the cart is another, the payment can be picked again.
+  await scan(page, CODE)
+  await page.getByRole('button', { name: 'One less: Lamp' }).first().click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await summary(page).getByRole('button', { name: 'M-Pesa (Till/Paybill)' }).click()
+  await summary(page).getByRole('button', { name: 'QK6' }).click()
+  await expect(page.getByText('KSh 500.00 is missing.')).toBeVisible()
   await summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' }).click()
   await expect(page.getByText('Till/Paybill 600100 · Amount KSh 500.00')).toBeVisible()
   await pay({ ...paid, TransAmount: '500' })

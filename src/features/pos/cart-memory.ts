@@ -19,6 +19,8 @@ export interface OpenPayment {
   sale: TenderedSale
   /** What to do about the customer's money while the provider holds it. */
   heldNote?: string
+  /** The cart was emptied since: the next one may be another customer's. */
+  isFromEarlierCart?: boolean
 }
 
 /** The persisted state of an unfinished sale, restored after a reload or on leaving the checkout. */
@@ -42,6 +44,17 @@ const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${ow
 /** Sales that didn't fit into session storage, or found none: they last until a reload. */
 const unstoredSales = new Map<string, KeptSale>()
 
+/** Of a sale whose cart is emptied, only money that a provider holds is remembered: the customer may want other goods. */
+function withoutLines({ givenUp = [] }: KeptSale): KeptSale {
+  const heldPayments = givenUp.filter(({ heldNote }) => heldNote)
+  return {
+    cart: [],
+    givenUp: heldPayments.length
+      ? heldPayments.map((payment) => ({ ...payment, isFromEarlierCart: true }))
+      : undefined,
+  }
+}
+
 /** The unfinished sale, scoped to the user and the store. */
 export function useSaleMemory() {
   const { user } = useAuth()
@@ -58,12 +71,12 @@ export function useSaleMemory() {
     }
   }
 
-  /** With the last line of the cart, all of the sale is forgotten. */
   function keep(changes: Partial<KeptSale>): void {
-    const sale = { ...recall(), ...changes }
+    const changedSale = { ...recall(), ...changes }
+    const sale = changedSale.cart.length ? changedSale : withoutLines(changedSale)
     unstoredSales.delete(owner)
     try {
-      if (sale.cart.length) sessionStorage.setItem(key(owner), JSON.stringify(sale))
+      if (sale.cart.length || sale.givenUp) sessionStorage.setItem(key(owner), JSON.stringify(sale))
       else sessionStorage.removeItem(key(owner))
     } catch {
       unstoredSales.set(owner, sale)

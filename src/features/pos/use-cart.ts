@@ -16,6 +16,14 @@ interface CartSurroundings {
   onScanNeeded: (name: string) => void
 }
 
+/** What had come for a cart as it was can pay for the changed one. The module came with the checkout. */
+function freePayments(storeId: string, checkoutKey: string): void {
+  import('@/services/checkout/till-payments')
+    .then(({ stopPaymentWait }) => stopPaymentWait(storeId, checkoutKey, { leaves: true }))
+    // They are free by themselves after some minutes.
+    .catch(() => undefined)
+}
+
 /** The cart of the till. It outlives a reload, and it is empty once it is sold. */
 export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings) {
   const { storeId } = useCurrentStore()
@@ -27,6 +35,8 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
   const current = useRef(sale)
 
   function keep({ cart, checkoutKey }: Lines) {
+    const earlierKey = current.current.checkoutKey
+    if (storeId && earlierKey && earlierKey !== checkoutKey) freePayments(storeId, earlierKey)
     current.current = { cart, checkoutKey }
     setSale(current.current)
     memory.keep(current.current)

@@ -150,6 +150,12 @@ test('what a deleted product still sells or gets back leaves inventory right, no
   expect(await ledger()).toEqual([40, -50, 0])
 })
 
+/** The product's whole list: those that it lacks are removed. */
+const saveVariants = (
+  productId: string,
+  variants: Parameters<typeof products.updateProductWithAllVariants>[2],
+) => products.updateProductWithAllVariants(productId, { has_variants: true }, variants, shop.id)
+
 test('a size that was removed and added again gets back what was sold of it before, at its present cost', async () => {
   const large = { sku: 'L', price: 25 }
   const { productId, variantIds } = await products.createProductWithAllVariants(
@@ -162,10 +168,8 @@ test('a size that was removed and added again gets back what was sold of it befo
   )
   const { payInvoice, bringBack } = await sellAndBill(variantIds[1], 2)
   const small = { id: variantIds[0] ?? '' }
-  const save = (variants: Parameters<typeof products.updateProductWithAllVariants>[2]) =>
-    products.updateProductWithAllVariants(productId, { has_variants: true }, variants, shop.id)
-  await save([small])
-  await save([small, { ...large, cost_price: 12, stock: 3 }])
+  await saveVariants(productId, [small])
+  await saveVariants(productId, [small, { ...large, cost_price: 12, stock: 3 }])
   const stockAndInventory = async () => {
     const [stock] = await backend.database.query<{ units: number; worth: number }>(
       `select sum(stock)::integer as units, sum(stock * cost_price)::float8 as worth
@@ -179,6 +183,36 @@ test('a size that was removed and added again gets back what was sold of it befo
   expect(await stockAndInventory()).toEqual([6, 70, 70])
   await payInvoice()
   expect(await stockAndInventory()).toEqual([5, 58, 58])
+})
+
+test('goods come back to the size that a deleted product is restored with', async () => {
+  const small = { sku: 'S', price: 25, cost_price: 10 }
+  const { productId, variantIds } = await products.createProductWithAllVariants(
+    { name: 'Lamp' },
+    [
+      { ...small, stock: 5 },
+      { sku: 'L', price: 25 },
+    ],
+    shop.id,
+  )
+  const { bringBack } = await sellAndBill(variantIds[0], 2)
+  const large = { id: variantIds[1] ?? '' }
+  await saveVariants(productId, [large])
+  await saveVariants(productId, [large, { ...small, stock: 3 }])
+  await products.deleteProduct(productId, shop.id)
+  await bringBack()
+  expect((await ledger())[0]).toBe(0)
+  await restoreRow('products', productId, shop.id)
+  const stock = await backend.database.query(
+    `select v.sku, t.stock from product_variants v join inventory_tracking t on t.variant_id = v.id
+     where v.product_id = $1 and v.deleted_at is null order by v.sku`,
+    [productId],
+  )
+  expect(stock).toEqual([
+    { sku: 'L', stock: 0 },
+    { sku: 'S', stock: 5 },
+  ])
+  expect((await ledger())[0]).toBe(50)
 })
 
 test('a balance sheet adds up where goods cost fractions of a cent', async () => {

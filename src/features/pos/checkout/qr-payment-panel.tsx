@@ -53,6 +53,8 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
           <Input
             type="email"
             placeholder="customer@example.com"
+            // One thing more may be scanned here too.
+            data-scanner-input="true"
             disabled={qrWaiting}
             value={customerEmail}
             onValueChange={checkout.setCustomerEmail}

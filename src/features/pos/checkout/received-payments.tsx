@@ -33,7 +33,7 @@ export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
     missing > 0
       ? `${formatPrice(missing)} is missing. Ask the customer to pay the rest, not in cash, or give this payment back.`
       : missing < 0
-        ? `The customer paid ${formatPrice(-missing)} too much. Complete the sale, and give that back.`
+        ? `The customer paid ${formatPrice(-missing)} too much. Complete the sale, and give that back the way it came, not in cash.`
         : 'Click "Complete" to finish the sale.'
   return (
     <Notice tone={isReceived && missing === 0 ? 'success' : 'warning'} title="Payment received">

@@ -68,6 +68,8 @@ function PhoneField({ checkout, label, aside }: { checkout: Checkout; label: str
         placeholder="0712345678"
         autoComplete="off"
         size="lg"
+        // Nor is a code a phone number.
+        data-scanner-input="true"
         readOnly={checkout.isFixed}
         value={checkout.phoneNumber}
         onValueChange={checkout.setPhoneNumber}

@@ -42,7 +42,8 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
   }
 
   /** Also of a payment that was asked for before the cart was changed: the same customer made it. */
-  const findHeldNote = () => givenUp().find(({ heldNote }) => heldNote)?.heldNote
+  const findHeld = () => givenUp().find(({ heldNote }) => heldNote)
+  const findHeldNote = () => findHeld()?.heldNote
 
   /** The first that was paid anyway. */
   async function findEarlier(store: string) {
@@ -60,7 +61,7 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
     return undefined
   }
 
-  return { givenUp, giveUp, keepHeldNote, findHeldNote, findEarlier }
+  return { givenUp, giveUp, keepHeldNote, findHeld, findHeldNote, findEarlier }
 }
 
 interface PaymentInput {
@@ -76,7 +77,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { formatPrice } = useCurrency()
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const memory = useSaleMemory()
-  const { givenUp, giveUp, keepHeldNote, findHeldNote, findEarlier } = abandonedPayments(memory)
+  const { givenUp, giveUp, keepHeldNote, findHeld, findHeldNote, findEarlier } = abandonedPayments(memory)
   const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
     const { paid, awaited: awaitedPayment } = memory.recall()
@@ -208,10 +209,11 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       const earlier = await findEarlier(storeId)
       if (isOver()) return
       if (earlier) return await settleEarlier(earlier.id, earlier.sale)
-      const presentNote = findHeldNote()
-      setHeldNote(presentNote)
-      // Whoever takes cash all the same has read it.
-      if (presentNote && (awaiting || !heldNote)) throw new Error(presentNote)
+      const held = findHeld()
+      setHeldNote(held?.heldNote)
+      // Whoever takes cash all the same, or another customer's payment, has read it.
+      const mayGoOn = heldNote && (!awaiting || held?.isFromEarlierCart)
+      if (held?.heldNote && !mayGoOn) throw new Error(held.heldNote)
       if (awaiting) await holds.hold(awaiting)
       if (isOver()) return
       if (awaiting && asked) memory.keep({ awaited: { asked, sale: awaiting } })

@@ -57,7 +57,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         },
       )
       // Its answer may come after the cashier has gone Back and begun another sale.
-      if (memory.recall().checkoutKey === details.checkoutKey) memory.keep({ cart: [] })
+      if (memory.recall().checkoutKey === details.checkoutKey) memory.keep({ cart: [], givenUp: undefined })
       catalogue.takeSold([
         ...cart,
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),
