@@ -609,10 +609,11 @@ end $$;
 
 /**
  * Ends the order. What has shipped of a part stays billed, on an invoice of its own that takes over the payments. An order
- * that has shipped whole is as if it never had: its goods are in stock again.
+ * that has shipped whole is as if it never had: its goods are in stock again. `p_order_status` is what the caller saw: a
+ * colleague may have shipped the order since.
  */
-create function b2b_void_invoice(p_invoice_id uuid, p_reason text default null) returns void
-language plpgsql security definer set search_path = public as $$
+create function b2b_void_invoice(p_invoice_id uuid, p_reason text default null, p_order_status text default null)
+returns void language plpgsql security definer set search_path = public as $$
 declare
   invoice b2b_invoices;
   po b2b_purchase_orders;
@@ -624,6 +625,10 @@ begin
   returning * into invoice;
   if not found then return; end if;
   select * into po from b2b_purchase_orders where id = invoice.purchase_order_id;
+  if po.status <> p_order_status then
+    raise exception 'Somebody else has changed % meanwhile: it is % now. Press “Void” again to see what that would do.',
+      po.po_number, replace(po.status, '_', ' ');
+  end if;
   if po.status = 'partially_fulfilled' then
     part := app.shipped_part(po);
     -- Before the ledger is locked, as when an order is invoiced.

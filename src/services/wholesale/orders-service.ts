@@ -201,9 +201,15 @@ export async function recordWholesaleInvoiceRefund(storeId: string, refund: Mone
   unwrap(await backendClient.rpc('b2b_record_refund', movementOf(refund)))
 }
 
-export async function voidWholesaleInvoice(storeId: string, id: string) {
+/** Refused if the order is no longer as it was shown: what has shipped decides what a void does. */
+export async function voidWholesaleInvoice(
+  storeId: string,
+  { id, order }: { id: string; order?: { status: string } | null },
+) {
   await setStoreContext(storeId)
-  unwrap(await backendClient.rpc('b2b_void_invoice', { p_invoice_id: id }))
+  unwrap(
+    await backendClient.rpc('b2b_void_invoice', { p_invoice_id: id, p_order_status: order?.status }),
+  )
 }
 
 export async function getWholesaleSummary(storeId: string) {

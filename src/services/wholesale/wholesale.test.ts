@@ -145,7 +145,7 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
     orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount, reference, method })
   await pay(57.55, 'first', 'cash')
   await pay(57.55, 'first', 'cash')
-  await expect(orders.voidWholesaleInvoice(seller.id, invoiceId)).rejects.toThrow('has payments')
+  await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow('has payments')
   await expect(pay(200.01, 'second')).rejects.toThrow('cannot exceed')
   await pay(200, 'second')
   expect(await standing()).toEqual({
@@ -187,6 +187,16 @@ test('a colleague who records the same part of a payment, refund or shipment is 
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount_paid: 0 }])
 })
 
+test('an invoice isn’t voided for an order that a colleague has shipped meanwhile', async () => {
+  const orderId = await acceptedOrder(100)
+  await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  const [seen] = await orders.listWholesaleInvoices(seller.id)
+  if (!seen) throw new Error('The order has no invoice.')
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(100), key: 'lorry' })
+  await expect(orders.voidWholesaleInvoice(seller.id, seen)).rejects.toThrow('it is fulfilled now')
+  expect(await standing()).toMatchObject({ 1101: 255, credit: 255, stock: 400 })
+})
+
 test('a paid order that can’t be delivered is given back and ended, and its buyer hears of it', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
   const orderId = await acceptedOrder(600)
@@ -196,7 +206,7 @@ test('a paid order that can’t be delivered is given back and ended, and its bu
   const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
   const move = (kind: 'Payment' | 'Refund', amount: number, method: string, reference = kind + method) =>
     orders[`recordWholesaleInvoice${kind}`](seller.id, { invoiceId, amount, method, reference })
-  const voidInvoice = () => orders.voidWholesaleInvoice(seller.id, invoiceId)
+  const voidInvoice = () => orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
   await move('Payment', 1000, 'bank')
   await move('Payment', 530, 'cash')
   await moveClock(backend, '40 days')
@@ -231,10 +241,10 @@ test.each([
   const money = { invoiceId, reference: 'paid' }
   if (paid) await orders.recordWholesaleInvoicePayment(seller.id, { ...money, amount: paid })
   if (refund) {
-    await expect(orders.voidWholesaleInvoice(seller.id, invoiceId)).rejects.toThrow('a refund of $177.48')
+    await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow('a refund of $177.48')
     await orders.recordWholesaleInvoiceRefund(seller.id, { ...money, reference: 'back', amount: refund })
   }
-  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
 
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([
     { invoice_number: 'WINV-00002', status: left, amount: 118.32 },
@@ -689,7 +699,7 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
   expect(await standing()).toEqual(before)
   expect(await lidsLeft()).toHaveLength(1)
 
-  await Promise.all([1, 2].map(() => orders.voidWholesaleInvoice(seller.id, invoiceId)))
+  await Promise.all([1, 2].map(() => orders.voidWholesaleInvoice(seller.id, { id: invoiceId })))
   expect(await standing()).toEqual({ 1101: 33, 1201: -12.21, 4001: 33, 5001: 12.21, credit: 33, stock: 490 })
   expect(await lidsLeft()).toHaveLength(2)
 
@@ -702,7 +712,7 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
     credit: 213,
     stock: 430,
   })
-  await orders.voidWholesaleInvoice(seller.id, earlier)
+  await orders.voidWholesaleInvoice(seller.id, { id: earlier })
   expect(await lidsLeft()).toEqual(['L-1', 'L-2', 'L-3'])
 })
 
@@ -718,7 +728,7 @@ test('goods of a void invoice come back at today’s cost, with their units, eve
   for (const deleted of ['now()', 'null'])
     await sql(`update products set deleted_at = ${deleted} where store_id = $1 and name = 'Cup'`)
   await sql('update product_variants set cost_price = 2 where store_id = $1 and id = $2', cup)
-  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
   // 2 × (2.00 - 1.11)
   expect(await standing()).toEqual({ 1201: 1.78, 5002: -1.78, credit: 0, stock: 3 })
 })
@@ -734,8 +744,8 @@ test('a long overdue invoice holds the account; voiding it reverses the receivab
     outstanding: 255,
   })
   await expect(order()).rejects.toThrow('on hold')
-  await orders.voidWholesaleInvoice(seller.id, invoice_id)
-  await orders.voidWholesaleInvoice(seller.id, invoice_id)
+  await orders.voidWholesaleInvoice(seller.id, { id: invoice_id })
+  await orders.voidWholesaleInvoice(seller.id, { id: invoice_id })
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0, outstanding: 0 })
   expect(await standing()).toEqual({ credit: 0, stock: 500 })
   expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ status: 'cancelled' }])

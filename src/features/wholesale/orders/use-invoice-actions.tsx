@@ -53,15 +53,15 @@ export function useInvoiceActions() {
     const title = `Void invoice ${invoice.invoice_number}?`
     const message = `${REVERSAL} ${consequenceOf(invoice)}`
     if (await confirm({ title, message, confirmLabel: 'Void invoice', tone: 'danger', undo: null }))
-      voiding.mutate(invoice.id)
+      voiding.mutate(invoice)
   }
 
   return {
     actionsOf: (invoice: B2BInvoice) => (
       <div className="flex items-center justify-end gap-1">
         {canVoid(invoice) && (
-          <TakeBackButton disabled={voiding.pendingInput === invoice.id} onClick={() => askToVoid(invoice)}>
-            {voiding.pendingInput === invoice.id ? 'Voiding…' : 'Void'}
+          <TakeBackButton disabled={voiding.pendingInput?.id === invoice.id} onClick={() => askToVoid(invoice)}>
+            {voiding.pendingInput?.id === invoice.id ? 'Voiding…' : 'Void'}
           </TakeBackButton>
         )}
         {invoice.amount_paid > 0 && (
