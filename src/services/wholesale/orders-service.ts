@@ -63,15 +63,22 @@ export async function listWholesalePurchaseOrders(storeId: string) {
   await setStoreContext(storeId)
   const rows = backendClient
     .from('b2b_purchase_orders')
-    .select('*, b2b_approvals(status), b2b_buyer_accounts(customers(name, email, address, phone))')
+    .select(
+      `*, b2b_approvals(status), b2b_invoices(payment_claimed_at),
+       b2b_buyer_accounts(on_hold, customers(name, email, address, phone))`,
+    )
     .match(inStore(storeId))
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP)).map(
-    ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, shipping_address, ...order }) => {
+    ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, b2b_invoices: invoices, ...row }) => {
+      const { shipping_address, ...order } = row
       const { name, email, ...contact } = buyer?.customers ?? {}
       return {
         ...order,
         /** Somebody on the buyer's side has to approve it first. */
         awaits_approval: approvals.some(({ status }) => status === 'pending'),
+        /** The seller hasn't recorded that money yet. */
+        is_reported_paid: invoices.some((invoice) => invoice.payment_claimed_at),
+        buyer_on_hold: buyer?.on_hold ?? false,
         buyer_name: name || email || null,
         buyer_email: email ?? null,
         /** As the order says, else as the customer's record does. */
@@ -207,9 +214,7 @@ export async function voidWholesaleInvoice(
   { id, order }: { id: string; order?: { status: string } | null },
 ) {
   await setStoreContext(storeId)
-  unwrap(
-    await backendClient.rpc('b2b_void_invoice', { p_invoice_id: id, p_order_status: order?.status }),
-  )
+  unwrap(await backendClient.rpc('b2b_void_invoice', { p_invoice_id: id, p_order_status: order?.status }))
 }
 
 export async function getWholesaleSummary(storeId: string) {

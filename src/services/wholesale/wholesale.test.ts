@@ -241,7 +241,9 @@ test.each([
   const money = { invoiceId, reference: 'paid' }
   if (paid) await orders.recordWholesaleInvoicePayment(seller.id, { ...money, amount: paid })
   if (refund) {
-    await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow('a refund of $177.48')
+    await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow(
+      'a refund of $177.48',
+    )
     await orders.recordWholesaleInvoiceRefund(seller.id, { ...money, reference: 'back', amount: refund })
   }
   await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
@@ -517,8 +519,8 @@ test('a direct order names variants by SKU too, in any case that leaves no doubt
 })
 
 test.each([
-  { inside: false, exempt: false, total: 295.8, tax: 40.8 },
-  { inside: true, exempt: false, total: 255, tax: 35.17 },
+  { inside: false, exempt: false, total: 295.8, tax: 40.8, mail: 'Tax: $40.80\nTotal: $295.80' },
+  { inside: true, exempt: false, total: 255, tax: 35.17, mail: 'Total: $255.00\nIncludes tax of $35.17' },
   { inside: false, exempt: true, total: 255, tax: 0 },
   // The seller has typed the price of the quote.
   { inside: true, exempt: true, total: 219.83, tax: 0, quoted: 255 },
@@ -550,6 +552,8 @@ test.each([
     credit: owed,
     stock: 500,
   })
+  await runJobs(backend)
+  expect(backend.mails.map(({ text }) => text)).toContainEqual(expect.stringContaining(expected.mail ?? ''))
 })
 
 test('a suspended supplier takes no direct orders, and buyer and operator see what is open', async () => {
@@ -596,6 +600,21 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 200, reference: 'received' })
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ payment_claimed_at: null }])
+})
+
+test('a reported payment isn’t forgotten when its order is cancelled', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  const { purchase_order_id: orderId } = await order()
+  actAs(backend, buyer.token)
+  const [payable] = await buying.listMyWholesalePayables(buyer.id)
+  await buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')
+  actAs(backend, seller.token)
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ is_reported_paid: true }])
+  await orders.cancelWholesalePurchaseOrder(seller.id, orderId)
+  await runJobs(backend)
+  expect(backend.mails.map(({ text }) => text)).toContainEqual(
+    expect.stringMatching(/PO-00001 .* was cancelled.*please ask us to send the money back/s),
+  )
 })
 
 test('a new buyer pays up front until enough of its orders are paid, and then gets its terms', async () => {
@@ -744,6 +763,10 @@ test('a long overdue invoice holds the account; voiding it reverses the receivab
     outstanding: 255,
   })
   await expect(order()).rejects.toThrow('on hold')
+  const part = { invoiceId: invoice_id, amount: 55, method: 'cash' }
+  await orders.recordWholesaleInvoicePayment(seller.id, { ...part, reference: 'part' })
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ overdue: 1, outstanding: 200 })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { ...part, reference: 'back' })
   await orders.voidWholesaleInvoice(seller.id, { id: invoice_id })
   await orders.voidWholesaleInvoice(seller.id, { id: invoice_id })
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0, outstanding: 0 })
