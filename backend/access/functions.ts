@@ -15,7 +15,7 @@ export const FUNCTIONS: Entries = {
     auth-email:recovery b2b-supplier-onboarding:register merchant-signup-verify:send merchant-signup-verify:verify
     notifications-onboarding-unsubscribe store-credit-offer storefront-checkout:confirm storefront-checkout:place
     storefront-checkout:quote storefront-order user-invitations:accept`,
-  signedIn: 'pexels-image-search push-notifications:unsubscribe',
+  signedIn: 'pexels-image-search push-notifications:resume push-notifications:unsubscribe',
   merchants: `
     marketplace-ads:check_availability marketplace-ads:list_slots
     marketplace-merchandising:list_available_marketplace_promos`,

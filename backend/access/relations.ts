@@ -32,7 +32,7 @@ export const VIEWS = {
   anyone: 'marketplace_products_view product_reviews_summary',
   cashier: `inventory_view online_inventory_view online_product_sales_summary pos_inventory_view
     returns_list store_credits_list`,
-  nobody: `account_balances cms_posts_view collection_list general_ledger
+  nobody: `account_balances agency_client_list cms_posts_view collection_list general_ledger
     operator_customers operator_merchants operator_orders operator_products trial_balance`,
 }
 

@@ -1,4 +1,6 @@
+import { isLinkMethod } from '../../src/services/payments/payment-methods.ts'
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
+import { isRecord } from '../server/json.ts'
 import { askCustomProvider, isPaid, recordOutput } from '../server/payments/custom-provider.ts'
 import { chargeOf, recordAnswer, recordPaymentRequest } from '../server/payments/money.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
@@ -6,6 +8,12 @@ import { ProviderError } from '../server/providers/provider-error.ts'
 
 /** Two payments of a store can't have one reference. */
 const isTaken = (error: unknown) => Object(error).code === '23505'
+
+/**
+ * The providers whose payments the backend looks up itself. Under one of these names, any payment that the store's account
+ * there has ever received would pay a sale, whatever it was for.
+ */
+const isBuiltIn = (provider: string) => provider === 'mpesa_api' || isLinkMethod(provider)
 
 /** Takes payments at the till through the payment provider that the merchant has built. */
 const customProvider: EdgeFunction = async (call) => {
@@ -15,6 +23,7 @@ const customProvider: EdgeFunction = async (call) => {
   if (typeof provider !== 'string' || !reference || (action !== 'initialize' && action !== 'status')) {
     throw new HttpError('invalid_request', 'The payment needs a provider, an action and a reference.')
   }
+  if (isBuiltIn(provider)) return { resolved: false, output: null }
   if (action === 'status') {
     const output = await askCustomProvider(store, provider, action, { reference })
     return {
@@ -44,7 +53,8 @@ const customProvider: EdgeFunction = async (call) => {
           reference: askedAs,
           amount: charge.amount,
           email,
-          currency,
+          // The till's request must not change what the amount is worth.
+          currency: { ...(isRecord(currency) && currency), code: store.currency },
         })
   if (!output) return { resolved: false, output }
   const paymentReference = String(output.reference || request.reference)

@@ -236,11 +236,15 @@ test('a disputed order stays held until an operator decides, once', async () => 
       'operator@example.test: Problem reported: Beans',
     ]),
   )
-  const console = backend.client(operator.token)
-  await console.rpc('marketplace_dispute_set_status', {
-    p_dispute_id: dispute_id,
-    p_status: 'awaiting_seller',
-  })
+  const ask = (p_status: string) =>
+    backend
+      .client(operator.token)
+      .rpc('marketplace_dispute_set_status', { p_dispute_id: dispute_id, p_status })
+  await ask('awaiting_buyer')
+  await runJobs(backend)
+  // Its reader may have another store open.
+  expect(backend.mails.splice(0)[0]?.text).toContain(`/dashboard-redirect?store=${shop.id}&redirect=`)
+  await ask('awaiting_seller')
   expect(await mailed()).toEqual(['sales@mill.test: Your reply is needed: Beans'])
   expect(await act('cancel', escrow)).toBe('wrong_status')
   await act('adjudicate', { dispute_id, remedy: 'refund' })

@@ -226,6 +226,21 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
   expect(await checkout.mails()).toHaveLength(2)
 })
 
+test.each([
+  ['gps', true],
+  ['city', false],
+])('an order names its shopper’s position, but not the middle of a city (%s)', async (source, isNamed) => {
+  const seller = await openSeller()
+  const { delivery_location, ...delivered } = deliveredTo(-1.29)
+  await openCheckout().place([seller.item], {
+    ...delivered,
+    delivery_location: { ...delivery_location, source },
+  })
+  const [placed] = await seller.orders()
+  const address = Object(placed?.shipping_address)
+  expect([address.address, 'latitude' in address]).toEqual(['1 Moi Ave', isNamed])
+})
+
 test('paying again makes no second order, a changed cart replaces the first, and paying twice is refunded', async () => {
   const seller = await openSeller()
   const checkout = openCheckout()

@@ -323,8 +323,9 @@ begin
   if app.day_to_correct(store, day) is not distinct from day then return; end if;
   select max(entry_date) into closed_on from ledger_days
   where store_id = store and reference_type = 'CLOSING' and debit <> credit;
-  raise exception 'The books are closed up to %. %, or take the closing entry back first.',
-    to_char(closed_on, 'FMMonth FMDD, YYYY'), way_out;
+  -- Taken back on another day, it would leave its year closed.
+  raise exception '%', format('The books are closed up to %1$s. %2$s, or take the closing entry back first, also dated %1$s.',
+    to_char(closed_on, 'FMMonth FMDD, YYYY'), way_out);
 end $$;
 
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */

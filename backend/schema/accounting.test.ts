@@ -221,7 +221,9 @@ describe('a journal entry', () => {
     await transfer('MANUAL', '2024-12-30', ['6011', '1002'])
     await transfer('CLOSING', '2024-12-31', ['4001', '3002'])
     const late = await transfer('MANUAL', '2024-12-30', ['6002', '1002'])
-    expect(late.error?.message).toContain('closed up to December 31, 2024')
+    expect(late.error?.message).toMatch(
+      /closed up to December 31, 2024\..* back first, also dated December 31, 2024/,
+    )
     const change = async (code: string, changes: { opening_balance?: number; account_type_id?: string }) => {
       const chart = owner.from('chart_of_accounts')
       const { error } = await chart.update(changes).eq('id', accounts.get(code) ?? '')

@@ -169,6 +169,14 @@ select app.person('agency_members', rights => 'select');
 select app.agency_team('agency_clients', 'merchants');
 select app.agency_team('agency_domains', 'branding');
 
+create view agency_client_list with (security_invoker = true) as
+select id, agency_id, store_id, name, contact_email, status, created_at,
+  -- Agencies read no stores.
+  app.is_open(store_id) is false as is_suspended
+from agency_clients;
+select app.always('agency_client_list', 'id', 'agency_id', 'name', 'created_at', 'is_suspended');
+grant select on agency_client_list to authenticated, service_role;
+
 -- == procedures ==
 
 -- Members read their agency before the sign-in code, which is asked for by its name. Its clients' staff read the
@@ -486,11 +494,27 @@ begin
   end loop;
 end $$;
 
+/**
+ * A store that leaves its agency keeps all that it has: the fields that the agency gave it become its own, or the agency
+ * could still remove them with their values. The agency keeps the contact and no longer sees the store.
+ */
+create function app.leave_agency() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update custom_field_definitions set owner_scope = 'store', agency_id = null
+  where store_id = new.id and owner_scope = 'agency';
+  update agency_clients set status = 'archived', store_id = null where store_id = new.id and agency_id = old.agency_id;
+  return null;
+end $$;
+create trigger leave_agency after update of agency_id on stores for each row
+  when (old.agency_id is distinct from new.agency_id) execute function app.leave_agency();
+
 create function agency_client_counts(p_agency_id uuid) returns json
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_agency(p_agency_id, 'merchants');
-  return (select json_build_object('live', count(store_id), 'awaiting', count(*) - count(store_id), 'total', count(*))
+  return (
+    select json_build_object('live', count(store_id), 'total', count(*),
+      'awaiting', count(*) filter (where store_id is null and status = 'active'))
     from agency_clients where agency_id = p_agency_id);
 end $$;
 select app.callable('agency_client_counts');

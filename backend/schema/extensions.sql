@@ -135,12 +135,14 @@ end $$;
 
 /**
  * Keeps a run. A real one also counts towards the pause of an extension that keeps failing, but not a question after a
- * payment: the till asks every few seconds, so that a provider's half minute of trouble would end all payments by it.
+ * payment: the till asks every few seconds, so that a provider's half minute of trouble would end all payments by it. An order
+ * check that stops orders when it fails is never paused either, or a shopper whose orders make it fail could switch it off.
  */
 create function app.record_extension_run(run jsonb) returns void language plpgsql set search_path = public as $$
 declare
   r extension_runs := jsonb_populate_record(null::extension_runs, run);
   failures integer;
+  is_pausable boolean;
 begin
   insert into extension_runs (id, store_id, environment, extension_id, status, trigger, event_id, subject, duration_ms,
     error, output, log, created_at)
@@ -153,8 +155,10 @@ begin
   end if;
   update merchant_extensions set consecutive_failures = case when r.status = 'ok' then 0 else consecutive_failures + 1 end
   where id = r.extension_id and (r.status <> 'ok' or consecutive_failures > 0)
-  returning consecutive_failures into failures;
-  if failures >= 10 then
+  returning consecutive_failures, (kind = 'order_validate' and fail_mode = 'closed') is not true into failures, is_pausable;
+  if failures = 10 and not is_pausable then
+    perform app.notify(store_id, 'extension_audit_findings', id) from merchant_extensions where id = r.extension_id;
+  elsif failures >= 10 and is_pausable then
     perform app.pause_extension(r.extension_id, format('%s runs in a row failed: %s', failures, left(r.error, 200)));
   end if;
 end $$;

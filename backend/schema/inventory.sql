@@ -208,9 +208,22 @@ select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id
 
 -- == procedures ==
 
+/**
+ * The variant under which goods are in stock by now: one that was removed from its product and added again has another id.
+ * Units with codes of their own stay with their variant.
+ */
+create function app.present_variant(variant uuid) returns uuid language sql stable set search_path = public as $$
+  select coalesce((
+    select present.id from product_variants removed join product_variants present using (store_id, product_id, sku)
+    where removed.id = variant and removed.deleted_at is not null and present.deleted_at is null
+      and 'barcode' not in (coalesce(removed.tracking_mode, ''), coalesce(present.tracking_mode, ''))), variant)
+$$;
+
 /** Locks the stock of variants, in one order for all, so that two transactions never wait for each other. */
 create function app.lock_stock(variants uuid[]) returns void language plpgsql set search_path = public as $$
 begin
+  variants := variants || array(select app.present_variant(id) from product_variants
+    where id = any (variants) and deleted_at is not null);
   perform from inventory_tracking where variant_id = any (variants) order by variant_id for update;
 end $$;
 
@@ -340,6 +353,7 @@ declare
   left_over integer;
   unit_ids uuid[];
 begin
+  variant := app.present_variant(variant);
   -- For triggers on the stock that tell a sale from a correction.
   perform set_config('app.stock_cause', 'sale', true);
   select stock into left_over from inventory_tracking where store_id = store and variant_id = variant for update;
@@ -367,6 +381,7 @@ declare
   goods product_variants;
   units_back integer;
 begin
+  variant := app.present_variant(variant);
   select * into goods from product_variants where id = variant;
   -- Those of goods that are counted by now too: they may be tracked by unit again.
   update barcode_inventory set status = 'available'

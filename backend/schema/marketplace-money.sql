@@ -73,6 +73,8 @@ create table marketplace_order_splits (
   commission_refunded numeric not null default 0,
   -- What the merchant gave back itself, as store credit or in an exchange. No refund or cancellation takes it again.
   credited_amount numeric not null default 0,
+  -- What part of the commission each line of the order bears, by its id. Null where all pay the same rate.
+  commission_shares jsonb,
   created_at timestamptz not null default now()
 );
 

@@ -114,7 +114,15 @@ select app.members('ecommerce_message_threads', '{view_ecommerce}', app.permissi
 select app.settable('ecommerce_message_threads', 'subject', 'status', 'priority', 'thread_type', 'is_archived',
   'archived_at', 'is_muted', 'muted_at', 'is_pinned', 'pinned_at', 'customer_satisfaction');
 
-select app.members('ecommerce_messages', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'insert');
+/** Whether a message is the first of its conversation. */
+create function app.begins_thread(thread uuid, message uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select not exists (select from ecommerce_messages where thread_id = thread and id <> message)
+$$;
+
+-- A customer's inquiry begins a conversation as their message. Nobody else writes for them afterwards.
+select app.members('ecommerce_messages', '{view_ecommerce}', app.permissions_to('answer_customers'), rights := 'insert',
+  only_rows := $$sender_type = 'store' or app.begins_thread(thread_id, id)$$);
 -- What a customer wrote is never edited or deleted by the store.
 select app.members('ecommerce_messages', null, app.permissions_to('answer_customers'), rights := 'update',
   only_rows := $$sender_type = 'store'$$);

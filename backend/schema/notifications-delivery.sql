@@ -4,6 +4,8 @@
 create table app.push_subscriptions (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null,
+  -- The browser's sign-in, without which it gets nothing. Null for one that hasn't opened the app since that is kept.
+  session_id uuid,
   endpoint text not null unique,
   p256dh text not null,
   auth text not null,
@@ -70,7 +72,7 @@ begin
     perform app.queue_alert('notifications.push', alert.payload || jsonb_build_object('subscriptionId', b.id),
       alert.order_id, b.id::text, alert.store_id)
     from app.push_subscriptions b join users u on u.id = b.user_id
-    where alert.by_push
+    where alert.by_push and (b.session_id is null or exists (select from auth.sessions where id = b.session_id))
       and u.id in (
         select m.user_id from user_stores m where m.store_id = alert.store_id
         union select s.owner_id from stores s where s.id = alert.store_id

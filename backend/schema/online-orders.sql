@@ -437,7 +437,7 @@ begin
   if change = 0 and not (has_moved and o.accounting_status = 'complete') then return; end if;
   -- They are worth today's cost price again, not that of the sale.
   select coalesce(sum(u.units * greatest(0, v.cost_price)), 0) into worth
-  from app.order_units(o.id) u join product_variants v on v.id = u.variant_id;
+  from app.order_units(o.id) u join product_variants v on v.id = app.present_variant(u.variant_id);
   perform app.post_transfer(o.store_id, 'INVENTORY_ADJUSTMENT', o.id, 'INV', 'order cancellation',
     'New cost price: goods of cancelled online order ' || o.order_number,
     case when o.order_status = 'cancelled' then worth else -worth end - change,

@@ -175,7 +175,7 @@ begin
   returning id into sale;
 
   insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items, created_at)
-  select sale, p_store_id, variant_id, quantity, unit_price, line_total, tracking_mode,
+  select sale, p_store_id, app.present_variant(variant_id), quantity, unit_price, line_total, tracking_mode,
     jsonb_build_object('name', description, 'sku', sku, 'image', image_url), paid_at
   from collection_items where collection_id = invoice.id order by sort_order, created_at;
   perform app.lock_stock(array(select variant_id from collection_items where collection_id = invoice.id));

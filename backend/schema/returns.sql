@@ -151,13 +151,18 @@ select app.emits('returns', 'payment.refunded', 'update',
 
 /**
  * The lines of a sale or order, each with its share of what was paid (gift cards included, shipping not) and of
- * the tax. Shares are differences of rounded running totals, so they add up to the cent.
+ * the tax, which is its own where a tax service said what each item bears. Shares are differences of rounded running
+ * totals, so they add up to the cent.
  */
 create function app.paid_lines(store uuid, is_order boolean, source uuid) returns table (
   id uuid, variant_id uuid, name text, image text, quantity numeric, paid numeric, tax numeric, is_tax_added boolean
 ) language sql stable set search_path = public as $$
   with lines as (
-    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal as value, sold_item.line ->> 'image' as image,
+    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal, i.subtotal - i.own_discount as value,
+      -- What the tax is divided by.
+      coalesce(case when d.item_taxes is null then i.subtotal - i.own_discount else (d.item_taxes ->> v.product_id::text)::numeric * i.subtotal
+        / nullif(sum(i.subtotal) over (partition by v.product_id), 0) end, 0) as tax_value,
+      d.item_taxes is not null as has_own_tax, sold_item.line ->> 'image' as image,
       coalesce(nullif(sold_item.line ->> 'name', ''), p.name collate "default") as product,
       -- A free line is stored under its full name.
       case when sold_item.line -> 'isFreeItem' = 'true' and sold_item.line ->> 'name' <> '' then null
@@ -165,13 +170,15 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     from sale_items i cross join lateral (select app.read_line(i.items) as line) sold_item
     left join product_variants v on v.id = i.inventory_id
     left join products p on p.id = v.product_id
+    left join app.tax_documents d on d.sale_id = i.sale_id
     where not is_order and i.sale_id = source and i.store_id = store
     union all
-    select i.id, i.variant_id, i.quantity, i.total_price, null, i.product_name, nullif(v.name, 'Default')
+    select i.id, i.variant_id, i.quantity, i.total_price, i.total_price, i.total_price, false, null, i.product_name, nullif(v.name, 'Default')
     from online_order_items i left join product_variants v on v.id = i.variant_id
     where is_order and i.order_id = source and i.store_id = store and i.environment = 'production'
   ), running as (
-    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole from lines
+    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole, sum(subtotal) over () as full_price,
+      sum(tax_value) over (order by id) as tax_upto, nullif(sum(tax_value) over (), 0) as tax_whole from lines
   ), purchase as (
     select goods, least(goods, coalesce(t.tax, 0)) as tax, coalesce(t.discount, 0) as discount
     from app.takings(store, is_order, source) t, greatest(0, t.total + t.gift_card
@@ -181,10 +188,15 @@ create function app.paid_lines(store uuid, is_order boolean, source uuid) return
     case when strpos(' ' || l.product || ' ', ' ' || l.variant || ' ') = 0 then l.product || ' – ' || l.variant
       else coalesce(l.product, l.variant, 'Unknown Product') end,
     l.image, l.quantity,
-    coalesce(round(p.goods * l.upto / l.whole, 2) - round(p.goods * (l.upto - l.value) / l.whole, 2), 0),
-    coalesce(round(p.tax * l.upto / l.whole, 2) - round(p.tax * (l.upto - l.value) / l.whole, 2), 0),
-    coalesce(p.goods + p.discount - l.whole > p.tax / 2, false)
-  from running l, purchase p
+    coalesce(round(spread * l.upto / l.whole, 2) - round(spread * (l.upto - l.value) / l.whole, 2), 0)
+      + case when spread < p.goods then share.tax else 0 end,
+    share.tax, is_tax_added
+  from running l cross join purchase p
+  cross join lateral (select coalesce(p.goods + p.discount - l.full_price > p.tax / 2, false) as is_tax_added) price
+  -- Tax of a line's own that came on top of its price is not spread over the others.
+  cross join lateral (select case when l.has_own_tax and is_tax_added then p.goods - p.tax else p.goods end as spread) paid
+  cross join lateral (select coalesce(round(p.tax * l.tax_upto / l.tax_whole, 2)
+    - round(p.tax * (l.tax_upto - l.tax_value) / l.tax_whole, 2), 0) as tax) share
 $$;
 
 /** What returns hold of a line. An item counts from the moment it is recorded until it is rejected or deleted. */
@@ -280,18 +292,30 @@ create function app.units_back(line uuid, request uuid) returns numeric language
     else i.item_status <> 'rejected' and (r.id = request or r.status = 'processed') end
 $$;
 
-/** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
-create function app.units_exchanged(line uuid, request uuid) returns numeric
+/**
+ * The share of an exchange's replacements that the customer still has, also as goods they were exchanged for in turn. Each
+ * sale on the way is weighed once, not once for each line that was exchanged: a large cart has many.
+ */
+create function app.share_kept(sale uuid, request uuid) returns numeric
 language plpgsql stable set search_path = public as $$
 begin
   return (
-    select coalesce(sum(e.quantity_returned * (
-      select sum(i.subtotal * (i.quantity - app.units_back(i.id, request) + app.units_exchanged(i.id, request)) / i.quantity)
-        / nullif(sum(i.subtotal), 0)
-      from sale_items i where i.sale_id = r.exchange_sale_id)), 0)
-    from return_items e join returns r on r.id = e.return_id
-    where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null);
+    select (sum(i.subtotal * (i.quantity - app.units_back(i.id, request)) / i.quantity) + coalesce((
+        select sum(e.worth * app.share_kept(e.exchange_sale_id, request)) from (
+          select r.exchange_sale_id, sum(s.subtotal * e.quantity_returned / s.quantity) as worth
+          from sale_items s join return_items e on e.source_item_id = s.id join returns r on r.id = e.return_id
+          where s.sale_id = share_kept.sale and e.item_status = 'approved' and r.exchange_sale_id is not null group by 1
+        ) e), 0)) / nullif(sum(i.subtotal), 0)
+    from sale_items i where i.sale_id = share_kept.sale);
 end $$;
+
+/** The units of a sold line that were exchanged, as far as the customer still has the goods they got for them. */
+create function app.units_exchanged(line uuid, request uuid) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(e.quantity_returned * app.share_kept(r.exchange_sale_id, request)), 0)
+  from return_items e join returns r on r.id = e.return_id
+  where e.source_item_id = line and e.item_status = 'approved' and r.exchange_sale_id is not null
+$$;
 
 /**
  * The free units of a sale that the customer keeps although what they came with has gone back, and their worth at what the
@@ -301,8 +325,7 @@ create function app.kept_gifts(sale uuid, request uuid) returns table (line uuid
 language sql stable set search_path = public as $$
   with lines as (
     select i.id, v.product_id::text as product, i.quantity - app.units_back(i.id, request) as units,
-      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax,
-      app.units_exchanged(i.id, request) as exchanged
+      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax
     from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
     join product_variants v on v.id = i.inventory_id
     cross join lateral (select app.read_line(i.items) as line) sold_item
@@ -317,7 +340,7 @@ language sql stable set search_path = public as $$
   from lines l cross join whole w
   where jsonb_typeof(l.gift) = 'object' and l.units > 0 and exists (
     select from jsonb_to_recordset(l.gift -> 'needs') need ("productId" text, quantity numeric)
-    where need.quantity > (select coalesce(sum(o.units + o.exchanged), 0) from lines o
+    where need.quantity > (select coalesce(sum(o.units + app.units_exchanged(o.id, request)), 0) from lines o
       where o.product = need."productId" and o.gift is null))
 $$;
 
@@ -369,7 +392,7 @@ begin
     item.id := coalesce(item.id, gen_random_uuid());
     insert into return_items (id, return_id, item_status, source_item_id, product_name, quantity_returned, unit_price, return_amount,
       tax_amount, added_tax)
-    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ': kept, no longer free', 0,
+    select item.id, request.id, r.status, gift.line, regexp_replace(gift.name, ' \(FREE\)$', '') || ' (kept, no longer free)', 0,
       round(gift.worth / gift.units, 2), -charge, -share, case when l.is_tax_added then -share else 0 end
     from returns r cross join app.paid_lines(request.store_id, false, sale) l where r.id = request.id and l.id = gift.line
     on conflict (id) do update set item_status = excluded.item_status, unit_price = excluded.unit_price,
@@ -515,7 +538,7 @@ $$;
 
 /** What a return is about, one item a line, for a mail. */
 create function app.return_lines_text(request uuid) returns text language sql stable set search_path = public as $$
-  select string_agg(format('%s × %s: %s', trim_scale(i.quantity_returned), i.product_name,
+  select string_agg(concat(trim_scale(nullif(i.quantity_returned, 0)) || ' × ', i.product_name, ': ',
     app.money_text(r.store_id, i.return_amount)), E'\n')
   from return_items i join returns r on r.id = i.return_id where r.id = request
 $$;
@@ -639,7 +662,7 @@ begin
   exception when sqlstate 'RB001' then
   end;
   return query
-  select split_part(i.product_name, ':', 1), -i.return_amount
+  select regexp_replace(i.product_name, ' \(kept, no longer free\)$', ''), -i.return_amount
   from jsonb_populate_recordset(null::return_items, kept_items) i;
 end $$;
 select app.callable('preview_kept_gifts');
@@ -859,6 +882,7 @@ begin
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id
   loop
+    item.inventory_id := app.present_variant(item.inventory_id);
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
     lines := lines + 1;
@@ -867,7 +891,7 @@ begin
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
     'Returned goods restocked ' || app.named_return(request), cost,
     '{1201,Inventory increase}', '{5001,Cost of returned goods}');
-  perform app.follow_deleted_stock(inventory_id, quantity_returned) from return_items
+  perform app.follow_deleted_stock(app.present_variant(inventory_id), quantity_returned) from return_items
   where return_id = request.id and restocked;
   return lines;
 end $$;
@@ -1159,7 +1183,7 @@ language sql stable set search_path = public as $$
   select not exists (
     select from (
       select v.product_id, sum(i.quantity_returned) as units, sum(i.quantity_returned * v.price) as worth
-      from return_items i join product_variants v on v.id = i.inventory_id
+      from return_items i join product_variants v on v.id = app.present_variant(i.inventory_id)
       where i.return_id = request.id and i.item_status = 'approved' and i.return_amount > 0 group by 1
     ) returned full join (
       select product_id, sum(quantity) as units, sum(quantity * price) as worth from unnest(goods) group by 1
@@ -1167,9 +1191,9 @@ language sql stable set search_path = public as $$
     where returned.units is null or given.units is null)
 $$;
 
-/** The sale of an exchange's replacements, paid with what the returned items came to. */
+/** The sale of an exchange's replacements, paid with what the returned items came to. `asked` has the codes of units. */
 create function app.add_exchange_sale(
-  request returns, goods app.cart_line[], amount numeric, tax numeric, discount numeric
+  request returns, goods app.cart_line[], asked jsonb, amount numeric, tax numeric, discount numeric
 ) returns uuid language plpgsql set search_path = public as $$
 declare
   cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
@@ -1187,7 +1211,9 @@ begin
   select request.store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
     jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
       'image', v.image, 'price', g.price, 'quantity', g.quantity)
-  from unnest(goods) g join inventory_view v on v.variant_id = g.variant_id;
+      || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', asked -> (g.position - 1)::integer -> 'scanned_barcodes'))
+  from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
+  join inventory_view v on v.variant_id = g.variant_id;
 
   perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
     jsonb_build_array('2300', amount, 'Paid with returned goods'),
@@ -1200,9 +1226,10 @@ begin
 end $$;
 
 /**
- * Swaps the approved items for {variant_id, quantity} of the same value at today's prices, or for the same goods. Tax
- * that was charged on top carries over, and free units stay free until the replacements come back. The value passes
- * through the store credit account, so no cash moves.
+ * Swaps the approved items for {variant_id, quantity, scanned_barcodes} of the same value at today's prices, or for the
+ * same goods. Of goods with unit codes, those named leave the stock, else the oldest. Tax that was charged on top carries
+ * over, and free units stay free until the replacements come back. The value passes through the store credit account, so
+ * no cash moves.
  */
 create function process_exchange(p_return_id uuid, p_store_id uuid, p_replacements jsonb, p_actor text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -1232,9 +1259,12 @@ begin
     group by g.variant_id, t.stock having sum(g.quantity) > coalesce(t.stock, 0)) then
     raise exception 'One of the replacements does not have enough stock.';
   end if;
-  perform app.take_sold(p_store_id, to_jsonb(goods));
+  perform app.take_sold(p_store_id, (
+    select jsonb_agg(asked.item || line.item order by position)
+    from jsonb_array_elements(p_replacements) with ordinality asked (item, position)
+    join jsonb_array_elements(to_jsonb(goods)) with ordinality line (item, position) using (position)));
 
-  sale := app.add_exchange_sale(request, goods, due.amount, due.tax,
+  sale := app.add_exchange_sale(request, goods, p_replacements, due.amount, due.tax,
     app.amount_of(goods) - due.amount + due.added_tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;

@@ -65,7 +65,10 @@ create function find_sales(p_store_id uuid, p_filter jsonb, p_offset integer def
   select s.id, s.created_at, s.customer_id, c.name, s.total, s.subtotal_before_tax, s.change, s.tax_amount, s.tax, s.payment_method,
     s.payment_provider,
     coalesce(app.payments_of(s.id), case when s.payment_reference <> '' then jsonb_build_array(jsonb_build_object('reference', s.payment_reference, 'picked_by', null)) else '[]' end),
-    s.created_by, s.processed_by_name, s.user_store_role, s.discount_breakdown,
+    s.created_by, s.processed_by_name, s.user_store_role,
+    -- What an exchange carries over from the purchase, and what an invoice took off, is one sum.
+    coalesce(s.discount_breakdown, case when s.discount_total > 0 then
+      jsonb_build_object('promotions_total', s.discount_total, 'total_discounts', s.discount_total) end),
     app.read_list(s.applied_promotions), app.read_list(s.applied_campaigns), app.read_list(s.used_gift_cards), app.read_list(s.applied_automation_rules)
   from (select * from app.filter_sales(p_store_id, p_filter) f order by f.created_at desc, f.id offset p_offset limit p_limit) s
   left join customers c on c.id = s.customer_id and c.deleted_at is null

@@ -58,11 +58,14 @@ create table sale_items (
   quantity_returned numeric,
   price numeric not null,
   subtotal numeric not null,
+  own_discount numeric not null default 0,
   tracking_mode text default 'quantity',
   items jsonb,
   created_at timestamptz not null default now()
 );
 comment on column sale_items.inventory_id is 'The variant sold.';
+comment on column sale_items.own_discount is
+  'What bundles with this product took off the subtotal. All other discounts are on the whole sale.';
 
 create table printed_receipts_log (
   id uuid primary key default gen_random_uuid(),
@@ -404,7 +407,9 @@ begin
 
   return jsonb_build_object(
     'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then taxation.tax else 0 end,
-    'tax', taxation.tax, 'tax_rate', coalesce(rates.default_tax_rate, 0), 'prices_include_tax', coalesce(rates.prices_include_tax, false),
+    'tax', taxation.tax,
+    'tax_rate', case when rates.auto_calculate_tax is false then 0 else coalesce(rates.default_tax_rate, 0) end,
+    'prices_include_tax', coalesce(rates.prices_include_tax, false),
     'promotion_discount', subtotal - after_promotions.net, 'campaign_discount', after_promotions.net - after_campaigns.net,
     'automation_discount', after_reward.reward, 'gift_card_discount', gift, 'before_gift', before_gift, 'total', before_gift - gift,
     'gift_card_valid', case when cart ->> 'gift_card_id' is not null then gift_refusal is null end, 'gift_card_reason', gift_refusal,
@@ -656,16 +661,26 @@ begin
   return sale;
 end $$;
 
-/** Each priced line with its scanned units, and what is given away. */
+/** Each priced line with its scanned units and its share of what bundles save, and what is given away. */
 create function app.insert_sold_items(sale sales, items jsonb, free_items jsonb, totals jsonb) returns void
 language sql set search_path = public as $$
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
-  select sale.store_id, sale.id, l.variant_id, l.quantity, l.price, round(l.price * l.quantity, 2), v.tracking_mode,
-    coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity)
-  from jsonb_to_recordset(items) l (variant_id uuid, quantity numeric, price numeric, item jsonb)
-  join product_variants v on v.id = l.variant_id
+  with lines as (
+    select l.*, round(l.price * l.quantity, 2) as subtotal, v.product_id::text as product, v.tracking_mode
+    from jsonb_to_recordset(items) l (variant_id uuid, quantity numeric, price numeric, item jsonb)
+    join product_variants v on v.id = l.variant_id
+  ), bundles as (
+    select d.discount, jsonb_path_query_array(p.bundle_products, '$[*].productId') as products
+    from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid, discount numeric)
+    join promotions p on p.id = d.promotion_id and p.type = 'bundle'
+  )
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, tracking_mode, items)
+  select sale.store_id, sale.id, l.variant_id, l.quantity, l.price, l.subtotal, least(l.subtotal, coalesce((
+      select sum(round(b.discount * l.subtotal / nullif((select sum(o.subtotal) from lines o where b.products ? o.product), 0), 2))
+      from bundles b where b.products ? l.product), 0)),
+    l.tracking_mode, coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity)
+  from lines l
   union all
-  select sale.store_id, sale.id, g.variant_id, g.quantity, 0, 0, v.tracking_mode,
+  select sale.store_id, sale.id, g.variant_id, g.quantity, 0, 0, 0, v.tracking_mode,
     coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
   from jsonb_to_recordset(free_items) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;

@@ -22,6 +22,8 @@ create table wishlists (
   environment text not null default 'production',
   customer_id uuid not null,
   product_id uuid not null,
+  -- The size that was looked at; null stands for the product's default variant.
+  variant_id uuid,
   created_at timestamptz not null default now(),
   constraint wishlists_customer_id_store_id_product_id_environment_key unique (customer_id, store_id, product_id, environment)
 );
@@ -45,6 +47,8 @@ alter table shopping_carts add constraint shopping_carts_variant_id_fkey foreign
 alter table shopping_carts add constraint shopping_carts_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 alter table wishlists add constraint wishlists_customer_id_fkey foreign key (customer_id) references marketplace_customers (id);
 alter table wishlists add constraint wishlists_product_id_fkey foreign key (product_id) references products (id);
+alter table wishlists add constraint wishlists_variant_id_fkey foreign key (store_id, variant_id)
+  references product_variants (store_id, id) on delete set null (variant_id);
 alter table wishlists add constraint wishlists_store_id_fkey foreign key (store_id) references stores (id) on delete cascade;
 
 create index on shopping_carts (store_id, created_at desc);
@@ -53,6 +57,7 @@ create index on shopping_carts (product_id);
 create index on shopping_carts (variant_id);
 create index on wishlists (store_id, created_at desc);
 create index on wishlists (product_id);
+create index on wishlists (variant_id);
 create index on shopping_carts (store_id, session_id);
 
 select app.members('shopping_carts', '{view_sourcing,view_ecommerce}', '{manage_ecommerce}', rights => 'delete');

@@ -297,6 +297,7 @@ begin
     merchant_store_id, order_group_id, order_id, gross_amount, commission_amount, net_amount, status)
   values (o.store_id, o.marketplace_order_group_id, o.id, o.total_amount, commission, o.total_amount - commission,
     'pending');
+  update marketplace_order_splits set commission_shares = app.commission_shares(o.id) where order_id = o.id;
 
   -- The money is in, whether or not the merchant has opened their books yet.
   perform app.provision_accounts(o.store_id)
@@ -319,6 +320,39 @@ language sql stable set search_path = public as $$
   select coalesce((select '1105' from marketplace_order_splits where order_id = order_key), app.cash_or_bank(method))
 $$;
 
+/**
+ * What part of an order's commission each of its lines bears, since categories may have rules of their own. Null where all
+ * bear it by their price.
+ */
+create function app.commission_shares(order_key uuid) returns jsonb language sql stable set search_path = public as $$
+  with lines as (
+    select i.id, i.total_price as price, app.commission_rule(i.store_id, p.category_id) as rule
+    from online_order_items i left join products p on p.id = i.product_id where i.order_id = order_key and i.total_price > 0
+  ), under_rule as (
+    select *, sum(price) over (partition by (rule).id) as whole from lines
+  ), charged as (
+    select id, case when (rule).id is null then 0 else app.commission_of(rule, whole) / whole end as rate, price from under_rule
+  )
+  select jsonb_object_agg(id, rate * price / nullif((select sum(rate * price) from charged), 0)) from charged
+  having min(rate) < max(rate)
+$$;
+
+/**
+ * The part of the commission on goods that came back: refunded, or else settled by the seller as store credit or in an
+ * exchange. `amount` is all that was given back in this way, of which `awarded` was for no goods.
+ */
+create function app.commission_part(split marketplace_order_splits, o online_orders, is_refund boolean, amount numeric, awarded numeric)
+returns numeric language sql stable set search_path = public as $$
+  select case when is_refund and o.payment_status = 'refunded' then 1
+    when split.commission_shares is null or app.goods_share(o, amount) = 1 then app.goods_share(o, amount)
+    else least(1, app.goods_share(o, awarded) + coalesce((
+      select sum((split.commission_shares ->> i.source_item_id::text)::numeric * i.quantity_returned / l.quantity)
+      from returns r join return_items i on i.return_id = r.id and i.item_status = 'approved'
+      join online_order_items l on l.id = i.source_item_id
+      where r.online_order_id = o.id and r.status = 'processed' and r.refund_method <> 'refunded_with_order'
+        and (r.refund_method = o.payment_method) = is_refund), 0)) end
+$$;
+
 /** Brings a split up to date with its order's refunds, and gives their share of the commission back. Idempotent. */
 create function app.settle_split(order_key uuid) returns void language plpgsql set search_path = public as $$
 declare
@@ -337,8 +371,9 @@ begin
   into refund_total, credit_total from returns r where online_order_id = order_key and status = 'processed';
   if o.payment_status = 'refunded' then refund_total := split.gross_amount - credit_total; end if;
   refund_total := greatest(0, least(refund_total, split.gross_amount));
-  waived_commission := round(split.commission_amount
-    * least(app.goods_share(o, refund_total), 1 - app.goods_share(o, credit_total)), 2);
+  waived_commission := round(split.commission_amount * least(
+    app.commission_part(split, o, true, refund_total, app.awarded(o.id, 'refund')),
+    1 - app.commission_part(split, o, false, credit_total, app.awarded(o.id, 'store_credit'))), 2);
 
   perform app.post_transfer(o.store_id, 'MARKETPLACE_COMMISSION', o.id, 'MKT-COM', 'commission refund',
     'Commission on refunded order ' || o.order_number, waived_commission - split.commission_refunded,
@@ -419,6 +454,7 @@ declare
   store uuid := quote ->> 'store_id';
   contact jsonb := checkout.request -> 'contact';
   method text := checkout.request ->> 'fulfillment_method';
+  place jsonb := checkout.request -> 'delivery_location';
   order_key uuid;
   shortage text := (select refusal from app.short_lines(quote -> 'lines') limit 1);
 begin
@@ -430,7 +466,9 @@ begin
   values (store, checkout.group_id, app.new_order_number('MKT'),
     app.checkout_customer(store, contact, checkout.shopper_id), contact ->> 'fullName', contact ->> 'email',
     contact ->> 'phone', contact,
-    case when method = 'delivery' then contact || (checkout.request -> 'delivery_location') - 'source'::text end,
+    case when method = 'delivery' then contact ||
+      -- Whoever delivers would take the middle of a city for the customer's door.
+      case when place ->> 'source' = 'city' then '{}' else place - 'source'::text end end,
     method, checkout.request ->> 'payment_method', (quote -> 'subtotal')::numeric, (quote -> 'tax')::numeric,
     (quote -> 'delivery_fee')::numeric + (quote -> 'small_order_fee')::numeric,
     (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now(),

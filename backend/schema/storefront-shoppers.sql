@@ -293,19 +293,20 @@ $$;
 /** The caller's entries, newest first; `product` is null for one that is no longer on sale. */
 create function get_shopper_wishlist() returns jsonb language sql stable security definer set search_path = public as $$
   with own as (
-    select id, customer_id, product_id, store_id, created_at, row_number() over (order by created_at desc, id) as place
+    select id, customer_id, product_id, variant_id, store_id, created_at, row_number() over (order by created_at desc, id) as place
     from wishlists where customer_id = app.own_shopper_id() and environment = 'production')
   select coalesce(jsonb_agg(to_jsonb(own) - 'place' || jsonb_build_object('product', o.offer) order by place), '[]')
-  from own left join app.offers(array(select product_id from own order by place), '{}') o using (place)
+  from own left join app.offers(array(select product_id from own order by place),
+    array(select variant_id from own order by place)) o using (place)
 $$;
-comment on function get_shopper_wishlist is '{{ id: string; customer_id: string; product_id: string; store_id: string;
-  created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[]}';
+comment on function get_shopper_wishlist is '{{ id: string; customer_id: string; product_id: string; variant_id: string | null;
+  store_id: string; created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[]}';
 comment on function get_shopper_cart is '{{ id: string; session_id: string; customer_id: string | null;
   product_id: string; variant_id: string; store_id: string; quantity: number; former_quantity: number; unit_price: number; added_price: number;
   total_price: number; created_at: string; updated_at: string;
   product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[]}';
 
-create function add_to_wishlist(p_product_id uuid) returns void
+create function add_to_wishlist(p_product_id uuid, p_variant_id uuid default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   shopper uuid := (app.lock_shopper()).id;
@@ -315,7 +316,8 @@ begin
   if (select count(*) from wishlists where customer_id = shopper and product_id <> p_product_id) >= 200 then
     raise exception 'Your wishlist is full.' using errcode = '22023';
   end if;
-  insert into wishlists (store_id, customer_id, product_id) values (store, shopper, p_product_id) on conflict do nothing;
+  insert into wishlists (store_id, customer_id, product_id, variant_id) values (store, shopper, p_product_id,
+    (select id from product_variants where id = p_variant_id and product_id = p_product_id)) on conflict do nothing;
 end $$;
 
 /** Without a product, empties the caller's wishlist. */

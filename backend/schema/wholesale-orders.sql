@@ -534,6 +534,17 @@ end $$;
 select app.callable('b2b_order_shortages');
 comment on function b2b_order_shortages is '{{ name: string; ordered: number; available: number }[]}';
 
+/** The buyer accounts whose own store is suspended. */
+create function b2b_closed_buyers(p_store_id uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'view_b2b');
+  return array(
+    select a.id from b2b_buyer_accounts a join app.merchant_stores s on s.id = a.buyer_store_id
+    where a.store_id = p_store_id and s.is_suspended);
+end $$;
+select app.callable('b2b_closed_buyers');
+
 /** Idempotent by the order's status, whatever the key. */
 create function b2b_confirm_purchase_order(p_purchase_order_id uuid, p_idempotency_key text default null)
 returns jsonb language plpgsql security definer set search_path = public as $$
@@ -594,7 +605,8 @@ begin
   perform app.lock_stock(array(select variant_id from app.shipped_units(po.id)));
   for line in
     select s.variant_id, s.units, greatest(0, v.cost_price) as cost_price
-    from app.shipped_units(po.id) s join product_variants v on v.id = s.variant_id order by s.variant_id
+    from app.shipped_units(po.id) s join product_variants v on v.id = app.present_variant(s.variant_id)
+    order by s.variant_id
   loop
     perform app.put_back(line.variant_id, line.units, array(
       select u.id from b2b_fulfillments f join barcode_inventory u on u.id = any (f.unit_ids)
@@ -748,7 +760,8 @@ begin
   perform app.post_transfer(po.store_id, 'B2B_COGS', shipment, 'B2B-COGS', 'wholesale shipment',
     'Cost of goods shipped on ' || po.po_number,
     (select round(sum(l.quantity * coalesce(v.cost_price, 0)), 2)
-      from jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric) join product_variants v on v.id = l.variant_id),
+      from jsonb_to_recordset(lines) l (variant_id uuid, quantity numeric)
+      join product_variants v on v.id = app.present_variant(l.variant_id)),
     '{5001,Cost of goods sold}', '{1201,Inventory shipped}');
   perform app.emit(po.store_id, 'b2b.replenishment.needed',
     jsonb_build_object('variant_id', t.variant_id, 'stock', t.stock, 'threshold', t.threshold))

@@ -289,7 +289,9 @@ begin
   end if;
   if 'buyer' = any (wording.readers) then
     perform app.queue_mail(letter || jsonb_build_object('to', u.email, 'button',
-      jsonb_build_object('label', 'Open your orders', 'url', '/procurement?sourcing=orders')),
+      jsonb_build_object('label', 'Open your orders', 'url', case step when 'awaiting_buyer'
+        then format('/dashboard-redirect?store=%s&redirect=/procurement?sourcing=orders', buyer.id)
+        else '/procurement?sourcing=orders' end)),
       -- In an agency's name, the reply that this asks for would go to the agency, not to the operators.
       store => case when step <> 'awaiting_buyer' then buyer.id end)
     from users u where u.id = buyer.owner_id;

@@ -1,5 +1,6 @@
 import type { Caller } from './database/database.ts'
 import { HttpError } from './edge-function.ts'
+import { holdInMemory } from './limits/held-memory.ts'
 
 export type Fields = Record<string, unknown>
 
@@ -106,6 +107,8 @@ export async function readBody(
   const tooLarge = () => new HttpError('too_large', 'The request is larger than allowed', 413)
   const announcedSize = request.headers.get('content-length')
   if (Number(announcedSize) > maxBytes) throw tooLarge()
+  // From the start: a sender may take hours to finish it.
+  holdInMemory(Number(announcedSize ?? (request.body ? maxBytes : 0)))
   if (announcedSize || !request.body) return request.arrayBuffer()
   const parts: Uint8Array[] = []
   let size = 0

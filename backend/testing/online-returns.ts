@@ -1,7 +1,7 @@
 import type { TestBackend } from './backend.ts'
 
 /**
- * The customer of an online order returns one unit of its first line, and the store processes that. Answers what the last
+ * The customer of an online order returns one unit of its first line, or of a variant, and the store processes that. Answers what the last
  * step did, which may be a refusal.
  */
 export async function returnUnit(
@@ -9,11 +9,12 @@ export async function returnUnit(
   seller: { id: string; token: string },
   order: string,
   p_process_type: 'refund' | 'store_credit' = 'refund',
+  variant: string | null = null,
 ) {
   const [line] = await backend.database.query<{ id: string }>(
     `with switched_on as (update stores set settings = '{"returns_enabled": true}' where id = $2)
-     select id from online_order_items where order_id = $1`,
-    [order, seller.id],
+     select id from online_order_items where order_id = $1 and coalesce(variant_id = $3, true)`,
+    [order, seller.id, variant],
   )
   const client = backend.client(seller.token)
   const { data: p_return_id } = await client

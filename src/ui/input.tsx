@@ -25,7 +25,10 @@ export function inputStyles(size: InputSize = 'md'): string {
 
 export interface InputProps extends Omit<ComponentProps<'input'>, 'size'> {
   size?: InputSize
-  /** An icon, a currency, a unit or a small button inside the box, before or after the value. */
+  /**
+   * An icon, a currency, a unit or a small button inside the box, before or after the value. Pass `false` while there is
+   * none yet: an input that gains its first one remounts, and whoever types in it loses the focus.
+   */
   leading?: ReactNode
   trailing?: ReactNode
   onValueChange?: (value: string) => void
@@ -50,7 +53,8 @@ export function Input({
       onValueChange?.(event.target.value)
     },
   }
-  if (!leading && !trailing) return <input {...props} className={cn(inputStyles(size), className)} />
+  if (leading === undefined && trailing === undefined)
+    return <input {...props} className={cn(inputStyles(size), className)} />
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the input itself; this is for a click beside it.
     <div

@@ -259,6 +259,37 @@ test('the wait for a link outlives a reload, and the cart is fixed until it ends
   })
 })
 
+test('money that a provider holds is remembered when the cart changes', async ({ page }) => {
+  const store = await openTill({ paypal_instore: true, paypal_default_currency: 'KES' })
+  await keepSecrets(store, 'paypal', ['paypal_client_id', 'paypal_secret'])
+  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await payBy(page, 'PayPal')
+  const ask = summary(page).getByRole('button', { name: 'Show QR to customer' })
+  await ask.click()
+  await expect(summary(page).getByRole('img', { name: 'PayPal payment QR code' })).toBeVisible()
+  const payment = providers.payments.get(latestPayment())
+  if (!payment) throw new Error('PayPal was not asked')
+  payment.isHeld = true
+  await providers.settle(latestPayment(), 'paid')
+  const note = page.getByRole('alert').filter({ hasText: 'PayPal holds the money for review' })
+  await expect(note).toBeVisible()
+
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await payBy(page, 'PayPal')
+  await expect(summary(page)).toContainText('KSh 3,000.00')
+  await expect(note).toBeVisible()
+  const paymentCount = providers.payments.size
+  await ask.click()
+  await expect(page.getByText('PayPal holds the money for review')).toHaveCount(2)
+  expect(providers.payments.size).toBe(paymentCount)
+
+  payment.isHeld = false
+  await ask.click()
+  await expect(page.getByRole('alert').filter({ hasText: 'has paid KSh 1,500.00 by PayPal' })).toBeVisible()
+  await expect(note).toBeHidden()
+})
+
 test('mobile money: a prompt on the phone is refused, then paid', async ({ page }) => {
   const store = await openTill({ mpesa_instore: true, mpesa_business_number: '600100' })
   await keepSecrets(store, 'mpesa', ['mpesa_api_key', 'mpesa_api_secret', 'mpesa_passkey'])

@@ -50,6 +50,15 @@ async function recordReturn(page: Page, type: string) {
   await expectAccessible(page)
 }
 
+async function exchangeFor(page: Page, goods: RegExp) {
+  await recordReturn(page, 'exchange')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'View Details' }).click()
+  await page.getByRole('button', { name: 'Approve item' }).click()
+  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
+  await page.getByRole('option', { name: goods }).click()
+}
+
 test('a return is recorded with a photo, approved and refunded', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
   const field = { entity_type: 'returns', field_name: 'shelf', field_label: 'Shelf', field_type: 'text' }
@@ -119,7 +128,11 @@ test('a return asks before it pays, and says what is to be sent until that is do
   await signIn(page, store, '/returns')
   await page.getByRole('button', { name: 'New in-store return' }).click()
   await page.getByRole('button', { name: 'Select', exact: true }).first().click()
+  const condition = page.getByRole('combobox', { name: 'Condition' })
+  await expect(condition).toHaveValue('sellable')
   await page.getByRole('combobox', { name: 'Reason' }).selectOption('defective')
+  await expect(condition).toHaveValue('defective')
+  await condition.selectOption('sellable')
   await page.getByRole('button', { name: 'Create return' }).click()
   await expect(page.getByText('Choose 1, as many as come back')).toBeVisible()
   await page.getByRole('checkbox', { name: 'MILL-2' }).check()
@@ -175,14 +188,33 @@ test('what was bought at a discount is exchanged for the same, say in another si
   const discounted = { total: 45, discount_total: 5 }
   await connect(keys().service).from('sales').update(discounted).eq('store_id', store.id).throwOnError()
   await signIn(page, store, '/returns')
-  await recordReturn(page, 'exchange')
-  await page.getByRole('button', { name: 'Create return' }).click()
-  await page.getByRole('button', { name: 'View Details' }).click()
-  await page.getByRole('button', { name: 'Approve item' }).click()
-  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
-  await page.getByRole('option', { name: /Kettle/ }).click()
+  await exchangeFor(page, /Kettle/)
   await page.getByRole('button', { name: 'Confirm exchange' }).click()
   await expect(page.getByText('Exchange confirmed').first()).toBeVisible()
+})
+
+test('of goods with unit codes, the unit that the customer takes along is named', async ({ page }) => {
+  const { store } = await openReturnsStore()
+  const mill = (await shelve(store, [{ name: 'Mill', price: 80, units: ['MILL-1', 'MILL-2', 'MILL-3'] }]))(
+    'Mill',
+  )
+  await sell(store, mill.variant, 1)
+  await signIn(page, store, '/returns')
+  await exchangeFor(page, /Mill/)
+  const confirm = page.getByRole('button', { name: 'Confirm exchange' })
+  await expect(confirm).toBeDisabled()
+  await page.getByRole('combobox', { name: 'Units of Mill for the customer' }).click()
+  await page.getByRole('combobox', { name: 'Scan or search' }).fill('MILL-3')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  await expectAccessible(page)
+  await confirm.click()
+  await expect(page.getByText('Exchange confirmed').first()).toBeVisible()
+  const { data } = await store.client
+    .from('barcode_inventory')
+    .select('barcode, status')
+    .eq('barcode', 'MILL-3')
+  expect(data).toEqual([{ barcode: 'MILL-3', status: 'sold' }])
 })
 
 test("the bell opens an online return, whose credit the customer accepts by the mail's link", async ({

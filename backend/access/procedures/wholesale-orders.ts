@@ -3,6 +3,7 @@ import type { Procedures } from '../audiences.ts'
 export default {
   b2b_accept_quote: 'supplier',
   b2b_cancel_purchase_order: 'supplier',
+  b2b_closed_buyers: 'owner',
   b2b_confirm_purchase_order: 'supplier',
   b2b_create_direct_order: 'owner',
   b2b_decide_approval: 'supplier',

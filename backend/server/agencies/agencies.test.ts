@@ -170,6 +170,14 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
     store: { store_name: 'Bea’s', currency: 'USD' },
     consumption: { orders: { order_count: 1, revenue: 12 } },
   })
+  const merchants = () =>
+    backend.client(agency.owner.token).from('agency_client_list').select('name, is_suspended')
+  expect((await merchants()).data).toEqual([{ name: 'Bea', is_suspended: false }])
+  await backend.database.query(
+    'update stores set is_active = false where id = (select store_id from agency_clients where id = $1)',
+    [first.id],
+  )
+  expect((await merchants()).data).toEqual([{ name: 'Bea', is_suspended: true }])
   expect((await backend.client().auth.signInWithPassword({ email, password })).error).toBeNull()
 })
 

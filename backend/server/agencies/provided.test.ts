@@ -167,6 +167,36 @@ test('removing a field takes its values along, but not a merchant’s own field 
   expect(await query('select store_id from custom_field_values')).toEqual([{ store_id: own.id }])
 })
 
+test('a store that leaves its agency keeps its fields and their values, and the agency no longer sees it', async () => {
+  const agency = await openConsole()
+  const [leaver, other] = [await openClientShop(backend, agency), await openClientShop(backend, agency)]
+  await agency.manage('provision_custom_field', CASE_REF)
+  for (const { id } of [leaver, other])
+    await query(
+      `insert into custom_field_values (store_id, entity_type, entity_id, field_name, value)
+       values ($1, 'customers', gen_random_uuid(), 'case_ref', 'C-7')`,
+      id,
+    )
+  const [client] = await query('select id from agency_clients where store_id = $1', leaver.id)
+
+  await query('update stores set agency_id = null where id = $1', leaver.id)
+  expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
+    client: { status: 'archived' },
+    store: null,
+    consumption: { orders: { order_count: 0 } },
+  })
+  expect(await agency.rpc('agency_client_counts')).toEqual({ live: 1, awaiting: 0, total: 2 })
+  await agency.manage('withdraw_custom_field', CASE_REF)
+  expect(
+    await query(
+      `select v.store_id, d.owner_scope from custom_field_values v join custom_field_definitions d using (store_id, field_name)
+       where store_id in ($1, $2)`,
+      leaver.id,
+      other.id,
+    ),
+  ).toEqual([{ store_id: leaver.id, owner_scope: 'store' }])
+})
+
 test('a default app is installed for new clients and called with the secret that a mailed link shows once', async () => {
   const agency = await openConsole()
   const receiver = await openStandIn()

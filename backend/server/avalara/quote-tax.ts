@@ -105,11 +105,18 @@ export async function quoteTax(backend: Backend, storeId: string, cart: z.output
   if (typeof quote?.totalTax !== 'number') return MANUAL_TAX
 
   await backend.database.query(
-    `insert into app.tax_quotes (store_id, document, digest, tax_amount, item_codes, subtotal, quoted_at)
-     select $1::uuid, $2::text::jsonb, md5($2::text), $3::numeric, array_agg("itemCode"), sum(amount), app.now()
-     from jsonb_to_recordset($2::text::jsonb -> 'lines') l ("itemCode" text, amount numeric)
-     on conflict (store_id, tax_amount, digest) do update set quoted_at = excluded.quoted_at`,
-    [storeId, JSON.stringify(document), quote.totalTax],
+    `with lines as (
+       select * from jsonb_to_recordset($2::text::jsonb -> 'lines') l (number text, "itemCode" text, amount numeric)
+     ), taxes as (
+       select "itemCode" as code, sum(t.tax) as tax from lines
+       join jsonb_to_recordset($4::text::jsonb) t ("lineNumber" text, tax numeric) on t."lineNumber" = number group by 1
+     )
+     insert into app.tax_quotes (store_id, document, digest, tax_amount, item_codes, subtotal, item_taxes, quoted_at)
+     select $1::uuid, $2::text::jsonb, md5($2::text), $3::numeric, array_agg("itemCode"), sum(amount),
+       (select jsonb_object_agg(code, tax) from taxes having sum(tax) = $3::numeric), app.now()
+     from lines
+     on conflict (store_id, tax_amount, digest) do update set quoted_at = excluded.quoted_at, item_taxes = excluded.item_taxes`,
+    [storeId, JSON.stringify(document), quote.totalTax, JSON.stringify(quote.lines ?? [])],
   )
   return taxAnswerOf(quote)
 }

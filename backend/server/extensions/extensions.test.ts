@@ -368,6 +368,18 @@ test.each([
   expect(await checkOrder(backend, store.shop.id, {}).then(() => 'placed', String)).toContain(outcome)
 })
 
+test('no shopper switches an order check off by orders that make it fail', async () => {
+  const store = await openStore()
+  const code = handler('return { approved: event.data.phone.length > 9 }')
+  const id = await store.create({ kind: 'order_validate', fail_mode: 'closed', code })
+  const place = (order: object) => checkOrder(backend, store.shop.id, order).then(() => 'placed', String)
+  for (let order = 0; order < 11; order++) expect(await place({})).toContain('could not be checked')
+  expect(await place({ phone: '1' })).toContain('cannot accept')
+  expect(
+    await query('select trigger_key from transactional_notification_logs where record_id = $1', id),
+  ).toEqual([{ trigger_key: 'extension_audit_findings' }])
+})
+
 test('an app of the store’s agency is installed and runs, until the store leaves', async () => {
   const [store, stranger] = [await openStore(), await openStore()]
   const [app] = await query(

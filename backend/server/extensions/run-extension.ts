@@ -3,6 +3,7 @@ import type { ExtensionTestResult } from '../../../src/services/integrations/ext
 import type { Backend } from '../backend.ts'
 import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
+import { logFailure } from '../log.ts'
 import { openNetwork } from './network.ts'
 import { runRecipe } from './recipe.ts'
 import { callEndpoint } from './remote.ts'
@@ -76,7 +77,10 @@ export async function recordRun(
     duration_ms: durationMs,
     output: text.length > KEPT_OUTPUT_LENGTH ? `${text.slice(0, KEPT_OUTPUT_LENGTH)}…` : output,
   })
-  await throughOutage(() => backend.database.query('select app.record_extension_run($1::text::jsonb)', [run]))
+  // A failure here would have the extension do its work again.
+  await throughOutage(() =>
+    backend.database.query('select app.record_extension_run($1::text::jsonb)', [run]),
+  ).catch((error) => logFailure('record of an extension run', error))
 }
 
 /** Runs an extension once and records the run. What the extension does wrong is a result, not an exception. */

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { openTestBackend } from '../../testing/backend.ts'
 import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
@@ -63,6 +63,23 @@ test.each([
   expect(sent.splice(0)).toEqual(['sms', 'sms'])
   const { activity } = await connectorOf(backend, shop, 'notifications-config').call('recent_activity')
   expect(activity).toMatchObject([{ status: 'sent' }, { status: 'sent' }])
+})
+
+test('a mail that was sent is not repeated because there was no room to note it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const shop = await openShop(backend, 'Full')
+  const activity = 'alter table customer_message_activity'
+  await backend.database.query(`${activity} add constraint no_room check (status <> 'sent') not valid`)
+  await backend.database.query(
+    `select app.queue_template($1, 'customer_welcome', 'eve@mail.test', null, '{"customer_name": "Eve"}')`,
+    [shop.id],
+  )
+  for (const _ of ['sent', 'again']) {
+    await runJobs(backend, { mayFail: true })
+    await backend.database.query('update app.jobs set run_at = now() where store_id = $1', [shop.id])
+  }
+  await backend.database.query(`${activity} drop constraint no_room`)
+  expect(backend.mails.filter(({ to }) => to === 'eve@mail.test')).toHaveLength(1)
 })
 
 test('after a refused key mails come from the platform, texts wait, and the store is told once', async () => {

@@ -1,6 +1,7 @@
 import type { Backend } from '../backend.ts'
 import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
+import { logFailure } from '../log.ts'
 import { MailWaits } from '../mail/allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
 import { type SendingJob, sendCustomerText } from './customer-text.ts'
@@ -61,6 +62,9 @@ export async function sendTemplate(
     )
     throw error
   })
-  await throughOutage(() => record('sent', provider, null))
+  // A failure here would have the message sent again.
+  await throughOutage(() => record('sent', provider, null)).catch((error) =>
+    logFailure('record of a sent message', error),
+  )
   return true
 }

@@ -1,10 +1,10 @@
 import { createECDH, createPublicKey, randomBytes } from 'node:crypto'
-import { jwtVerify } from 'jose'
+import { decodeJwt, jwtVerify } from 'jose'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { generateRequestDetails } from 'web-push'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
-import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
+import { addEmployee, openShop, type Shop, sessionToken } from '../../testing/shops.ts'
 import { openStandIn, type StandIn } from '../../testing/stand-in.ts'
 import { dailySummary } from './notifications.jobs.ts'
 import { vapidKeys } from './vapid-keys.ts'
@@ -92,6 +92,26 @@ test('the owner hears of a store that shows shoppers no address', async () => {
   )
   await sellLastUnit('Vase')
   expect(backend.mails).toMatchObject([{ to: owner?.email, subject: 'Out of stock: Vase' }])
+})
+
+test('a browser gets no pushes once its sign-in has ended, until its person signs in there again', async () => {
+  const endpoint = `${pushService.httpsUrl}/lost`
+  const summaries = async () => {
+    await sql(`select app.notify($1, 'daily_summary')`)
+    await runJobs(backend)
+    return pushService.requests.length
+  }
+  await subscribe(shop.token, endpoint)
+  expect(await summaries()).toBe(1)
+  const session = String(decodeJwt(shop.token).session_id)
+  await backend.database.query('delete from auth.sessions where id = $1', [session])
+  expect(await summaries()).toBe(1)
+
+  const resume = (token: string) => callPush(token, { action: 'resume', subscription: { endpoint } })
+  await resume(await addEmployee(backend, shop, 'cashier'))
+  expect(await summaries()).toBe(1)
+  await resume(await sessionToken(backend, shop.ownerId))
+  expect(await summaries()).toBe(2)
 })
 
 test('a push names its store only to people who work in several', async () => {

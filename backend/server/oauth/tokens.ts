@@ -1,9 +1,11 @@
 import type OAuthClient from 'intuit-oauth'
 import { inTurn } from '../database/lease.ts'
+import { HttpError } from '../edge-function.ts'
 import { forgetCredential, keepCredential, readCredential } from '../integrations/connector-settings.ts'
+import { MissingSetting } from '../missing-setting.ts'
 import { callProvider, fetchProvider } from '../providers/call-provider.ts'
 import { ProviderError } from '../providers/provider-error.ts'
-import { appOf, type Connection, expire } from './connection.ts'
+import { appOf, type Connection, expire, tellRefused } from './connection.ts'
 import { OAUTH_PROVIDERS, type OAuthProvider } from './directory.ts'
 
 /** The token response of RFC 6749. */
@@ -66,12 +68,20 @@ export function exchangeCode(
 const isInvalidGrant = (error: unknown) =>
   error instanceof ProviderError && Object(error.answer).error === 'invalid_grant'
 
+/** An agency has withdrawn the app that its client signed in through, or the provider no longer accepts the app. */
+const isAppRefused = (error: unknown) =>
+  error instanceof ProviderError
+    ? ['invalid_client', 'unauthorized_client'].includes(Object(error.answer).error)
+    : error instanceof HttpError && !(error instanceof MissingSetting)
+
 async function refresh(connection: Connection, stale: Tokens): Promise<Tokens> {
   const freshTokens = await requestTokens(connection, {
     grant_type: 'refresh_token',
     refresh_token: stale.refresh,
-  }).catch((error: unknown) => {
+  }).catch(async (error: unknown) => {
     if (isInvalidGrant(error)) return null
+    if (isAppRefused(error))
+      await tellRefused(connection.backend, connection.storeId, OAUTH_PROVIDERS[connection.provider].section)
     // Not the provider's own error: callers would take it for a refusal of their request.
     throw error instanceof ProviderError ? new ProviderError('provider_unreachable', error.message) : error
   })

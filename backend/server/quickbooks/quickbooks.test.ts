@@ -1,4 +1,5 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { openAgency } from '../../testing/agencies.ts'
 import { actAs, openTestApp } from '../../testing/app-client.ts'
 import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
@@ -176,6 +177,32 @@ test('an outage of days loses no entry', async () => {
     await moveClock(backend, '65 minutes')
   }
   routeToStandIn(backend, QUICKBOOKS_HOSTS, intuit)
+  await nextMinute()
+  expect(await queue()).toEqual({ sent: 1 })
+})
+
+test('a store whose agency withdraws its app is told, and its entries go out once the app is back', async () => {
+  const { shop, intuit, call, connect, sell, mapAccounts, queue } = await openStore()
+  await connect()
+  await mapAccounts()
+  await sell()
+  intuit.tokens.valid.access = 'lapsed'
+  const agency = await openAgency(backend)
+  const moveTo = (agencyId: string | null) =>
+    backend.database.query('update stores set agency_id = $2::uuid where id = $1', [shop.id, agencyId])
+  await moveTo(agency.id)
+  for (let attempt = 0; attempt < 12; attempt++) {
+    await runJobs(backend, { schedules: [quickBooksSweep] })
+    await moveClock(backend, '65 minutes')
+  }
+  expect((await call('status')).problem).toContain('not offered')
+  const told = await backend.database.query(
+    `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'integration_disconnected'`,
+    [shop.id],
+  )
+  expect(told).toEqual([{ record_id: 'accounting' }])
+
+  await moveTo(null)
   await nextMinute()
   expect(await queue()).toEqual({ sent: 1 })
 })

@@ -1,3 +1,4 @@
+import { HttpError } from '../edge-function.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import type { Company } from './client.ts'
 import { postEntry, type QueuedEntry } from './post-entry.ts'
@@ -47,12 +48,12 @@ async function send(company: Company, entry: QueuedEntry): Promise<'sent' | 'fai
       )
       return 'failed'
     }
-    // An outage may last for days, and its entries go out when it is over.
-    const isOutage = error instanceof ProviderError && error.isTemporary
+    // An outage or a missing sign-in may last for days, and its entries go out when it is over.
+    const isOutage = error instanceof ProviderError ? error.isTemporary : error instanceof HttpError
     await update(
       `attempts = attempts + 1, leased_until = null, due_at = app.now() + interval '1 minute' * 2 ^ least(attempts, 6),
        status = case when attempts + 1 < ${ATTEMPTS} or ${isOutage} then 'pending' else 'failed' end, error = $3`,
-      error instanceof ProviderError ? error.message : 'The entry could not be sent.',
+      error instanceof HttpError ? error.message : 'The entry could not be sent.',
     )
     throw error
   }

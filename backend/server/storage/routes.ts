@@ -3,7 +3,6 @@ import type { Backend } from '../backend.ts'
 import { Unauthorized } from '../caller.ts'
 import { httpErrorOf } from '../http-error-of.ts'
 import { type Fields, isRecord, readBody, readJsonBody } from '../json.ts'
-import { holdInMemory } from '../limits/held-memory.ts'
 import { logFailure } from '../log.ts'
 import {
   findAsWritten,
@@ -71,7 +70,6 @@ async function receiveFile(request: Request) {
       cacheSeconds: cacheSecondsOf(request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1]),
     }
   }
-  holdInMemory(announcedSize || MOST_FORM_BYTES)
   const body = await readBody(request, MOST_FORM_BYTES)
   const form = await new Response(body, { headers: { 'content-type': type } }).formData()
   const file = [...form.values()].find((value) => typeof value !== 'string')

@@ -288,7 +288,16 @@ async function sell(stall: Stall, random: Random, tax: Tax) {
   )
   // Some have expired when the goods come back.
   if (random.chance(0.2)) await query(`update gift_cards set expiry_date = '2020-01-01' where store_id = $1`)
-  return { before, payments, saleId, goodsPaid, taxed, subtotal, free: cheapest }
+  const bundle = earned.find((offer) => offer.type === 'bundle')
+  const bundled = lines.filter(
+    ({ size }) => bundle?.type === 'bundle' && bundle.products.includes(size.productId),
+  )
+  const bundleAmount = sum(bundled.map(amountOf))
+  const saved = Math.min(bundleAmount, cuts.get(bundle?.id ?? '') ?? 0)
+  /** What a bundle saves is taken off its own goods, and all else off the whole cart. */
+  const worthOf = (product: string) =>
+    bundled.some(({ size }) => size.productId === product) ? 1 - saved / bundleAmount : 1
+  return { before, payments, saleId, goodsPaid, taxed, subtotal, saved, worthOf, free: cheapest }
 }
 
 type Sale = Omit<Awaited<ReturnType<typeof sell>>, 'before' | 'payments'>
@@ -296,7 +305,7 @@ type Sale = Omit<Awaited<ReturnType<typeof sell>>, 'before' | 'payments'>
 /** Brings all of a sale back, a few units at a time, some of them in exchange for goods that come back later. */
 async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<void> {
   const { shop, query } = stall
-  const { goodsPaid, taxed, subtotal, free } = sale
+  const { goodsPaid, taxed, subtotal, saved, worthOf, free } = sale
   const lines = await query<{ id: string; product: string; isFree: boolean; left: number; price: number }>(
     `select i.id, v.product_id as product, i.subtotal = 0 and i.price = 0 as "isFree", i.quantity::int as left,
        i.subtotal / i.quantity as price
@@ -308,11 +317,12 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
   /** What the customer may keep of the money: the share of what they still have. A free unit is free beside two paid ones. */
   function worthKept(): number {
     const paid = lines.filter(({ isFree }) => !isFree)
-    const amount = sum(paid.map(({ left, price }) => left * price * 100))
+    const amount = sum(paid.map(({ left, price, product }) => left * price * 100 * worthOf(product)))
     const beside =
       swapped + sum(paid.filter(({ product }) => product === free?.productId).map(({ left }) => left))
     const isForfeited = beside < 2 && lines.some(({ isFree, left }) => isFree && left > 0)
-    return (goodsPaid * (amount + (free && isForfeited ? free.price / 10 : 0))) / (subtotal || 1)
+    const forfeited = free && isForfeited ? free.price / 10 : 0
+    return goodsPaid * (amount / (subtotal - saved || 1) + forfeited / (subtotal || 1))
   }
 
   const returned = { value: 0, tax: 0 }
@@ -364,7 +374,15 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
       const [swap] = await stall.addProduct('Swap', [(value - added) * 10])
       const goods = [{ variant_id: swap?.variantId ?? '', quantity: 1 }]
       const { sale_id: saleId } = await processExchange(shop.id, returnId, goods)
-      exchanged.push({ saleId, goodsPaid: value, taxed: tax, subtotal: value - added, free: undefined })
+      exchanged.push({
+        saleId,
+        goodsPaid: value,
+        taxed: tax,
+        subtotal: value - added,
+        saved: 0,
+        worthOf: () => 1,
+        free: undefined,
+      })
     } else await processReturn(shop.id, returnId, 'refund')
   }
   expect(returned, 'all that came back').toEqual({ value: goodsPaid, tax: taxed })

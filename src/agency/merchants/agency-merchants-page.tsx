@@ -17,14 +17,14 @@ import { SearchField } from '@/ui/search-field'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useAgency } from '../use-agency'
 import { InviteMerchantCard } from './invite-merchant-card'
-import { type AgencyClient, agencyClientsQuery } from './merchants-service'
+import { agencyClientsQuery, type ListedClient } from './merchants-service'
 
 const TABS = [
   { value: 'merchants', label: 'Merchants' },
   { value: 'invites', label: 'Pending invitations' },
 ]
 
-const merchantLink = ({ id, name }: AgencyClient) => (
+const merchantLink = ({ id, name }: ListedClient) => (
   <Link
     to={`/agency/clients/${id}`}
     className="focus-ring tap-around relative rounded-sm font-medium text-ink hover:underline"
@@ -33,8 +33,9 @@ const merchantLink = ({ id, name }: AgencyClient) => (
   </Link>
 )
 
-function statusBadge({ status, store_id }: AgencyClient) {
+function statusBadge({ status, store_id, is_suspended }: ListedClient) {
   if (status === 'archived') return <StatusBadge>Archived</StatusBadge>
+  if (is_suspended) return <StatusBadge tone="danger">Suspended</StatusBadge>
   return store_id ? (
     <StatusBadge tone="success">Active</StatusBadge>
   ) : (
@@ -49,7 +50,7 @@ const emailCell = ({ email }: AgencyInvitation) => (
   </span>
 )
 
-function Lists({ clients, pending }: { clients: AgencyClient[]; pending: AgencyInvitation[] }) {
+function Lists({ clients, pending }: { clients: ListedClient[]; pending: AgencyInvitation[] }) {
   const timeZone = useStoreTimezone()
   const [tab, setTab] = useState('merchants')
   const list = useListState({ filters: { search: '' }, pageSize: 50 })

@@ -5,6 +5,7 @@ import { unwrap } from '@/foundation/backend/unwrap'
 import { callAgencyManage, sendAgencyInvitation } from '@/services/agencies/agency-service'
 
 export type AgencyClient = Database['public']['Tables']['agency_clients']['Row']
+export type ListedClient = Database['public']['Views']['agency_client_list']['Row']
 export type AgencyClientDetail = NonNullable<
   Database['public']['Functions']['agency_client_detail']['Returns']
 >
@@ -12,10 +13,10 @@ export type AgencyClientDetail = NonNullable<
 /** The prefix of everything that is read about an agency's clients. */
 export const clientsKey = (agencyId: string) => ['agency', agencyId, 'clients']
 
-async function listAgencyClients(agencyId: string): Promise<AgencyClient[]> {
+async function listAgencyClients(agencyId: string): Promise<ListedClient[]> {
   return unwrap(
     await backendClient
-      .from('agency_clients')
+      .from('agency_client_list')
       .select('*')
       .eq('agency_id', agencyId)
       .order('created_at', { ascending: false })

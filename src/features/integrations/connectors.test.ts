@@ -246,6 +246,74 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
   expect(await quoteAutomaticTax(cart)).toBeNull()
 })
 
+test.each([
+  { isIncluded: false, paid: [100, 120], taxes: [0, 20] },
+  { isIncluded: true, paid: [100, 100], taxes: [0, 16.67] },
+])(
+  'goods of different tax rates come back with their own tax: included $isIncluded',
+  async ({ isIncluded, paid, taxes }) => {
+    const id = await openStore()
+    await sql(`select app.provision_store($1, 'retail')`, id)
+    await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, id)
+    await sql('update tax_settings set prices_include_tax = $2 where store_id = $1', id, isIncluded)
+    for (const name of ['Book', 'Radio']) {
+      const p_variants = [{ sku: name, price: 100, cost_price: 10, stock: 9 }]
+      await backendClient
+        .rpc('create_product_with_variants', { p_store_id: id, p_product: { name }, p_variants })
+        .throwOnError()
+    }
+    const { data: goods } = await backendClient
+      .from('inventory_view')
+      .select('*')
+      .eq('store_id', id)
+      .order('name')
+      .throwOnError()
+    await saveAvalaraSettings(id, AVALARA)
+    const tax_amount = taxes[1] ?? 0
+    provider.failNext(
+      Response.json({
+        totalTax: tax_amount,
+        lines: taxes.map((tax, index) => ({ lineNumber: String(index + 1), tax })),
+      }),
+    )
+    const lines = toTaxLines(goods.map((row) => ({ ...row, quantity: 1 })))
+    await quoteAutomaticTax({ storeId: id, shipTo: { country: 'US' }, lines })
+    const p_payload = {
+      items: goods.map(({ variant_id }) => ({ variant_id, quantity: 1 })),
+      total: 200 + (isIncluded ? 0 : tax_amount),
+      payment_method: 'cash',
+      tax_amount,
+      tax_source: 'automatic',
+    }
+    const { data } = await backendClient.rpc('create_pos_sale', { p_store_id: id, p_payload }).throwOnError()
+    const returnId = (
+      await backendClient
+        .rpc('create_return', {
+          p_store_id: id,
+          p_channel: 'pos',
+          p_sale_id: data.sale_id,
+          p_return_type: 'full_refund',
+          p_reason_code: 'other',
+          p_items: (
+            await sql('select id from sale_items where sale_id = $1', data.sale_id)
+          ).map((line) => ({
+            source_item_id: line.id,
+            quantity: 1,
+          })),
+        })
+        .throwOnError()
+    ).data
+    expect(
+      await sql(
+        `select return_amount::float8 as paid, tax_amount::float8 as tax from return_items
+         where return_id = $1 order by product_name`,
+        returnId,
+      ),
+    ).toEqual(taxes.map((tax, index) => ({ paid: paid[index], tax })))
+    await runJobs(backend)
+  },
+)
+
 test('Avalara is not connected to a company that the account lacks', async () => {
   const id = await openStore()
   await expect(saveAvalaraSettings(id, { ...AVALARA, companyCode: "O'Hara" })).rejects.toThrow(

@@ -4,6 +4,7 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { containing } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { getVariantBarcodes } from '@/services/products/barcode-units'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { reverseReturnTax } from './reverse-return-tax'
 
@@ -12,6 +13,8 @@ export type ProcessType = 'refund' | 'store_credit'
 export interface ExchangeReplacement {
   variant_id: string
   quantity: number
+  /** Of goods with unit codes, those that the customer gets. */
+  scanned_barcodes?: string[]
 }
 
 function answerOf<Data>(response: PostgrestSingleResponse<Data>, procedure: string, fallback: string): Data {
@@ -107,7 +110,11 @@ export async function processExchange(
 ) {
   const response = await backendClient.rpc('process_exchange', {
     ...(await target(storeId, returnId)),
-    p_replacements: replacements.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
+    p_replacements: replacements.map(({ variant_id, quantity, scanned_barcodes }) => ({
+      variant_id,
+      quantity,
+      scanned_barcodes,
+    })),
   })
   const result = answerOf(response, 'process_exchange', 'Failed to process exchange')
   await refreshProductCatalog(storeId)
@@ -118,7 +125,7 @@ async function findReplacements(storeId: string, search: string) {
   await setStoreContext(storeId)
   let query = backendClient
     .from('inventory_view')
-    .select('variant_id, product_id, name, variant_name, has_variants, price')
+    .select('variant_id, product_id, name, variant_name, has_variants, price, tracking_mode')
     .eq('store_id', storeId)
   if (search) query = query.ilike('name', containing(search))
   return unwrap(await query.order('name').limit(20)).map((row) => ({
@@ -126,8 +133,20 @@ async function findReplacements(storeId: string, search: string) {
     product_id: row.product_id,
     name: [row.name || 'Item', row.has_variants && row.variant_name].filter(Boolean).join(' – '),
     price: row.price ?? 0,
+    hasUnitCodes: row.tracking_mode === 'barcode',
   }))
 }
+
+/** The codes of a variant's units that can be handed over. */
+export const unitCodesQuery = (storeId: string, variantId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'variant-units', variantId, 'available'],
+    queryFn: async () =>
+      (await getVariantBarcodes(variantId, storeId)).flatMap(({ barcode, status, deleted_at }) =>
+        status === 'available' && !deleted_at ? [barcode] : [],
+      ),
+    staleTime: 0,
+  })
 
 export const replacementsQuery = (storeId: string, search: string) =>
   queryOptions({

@@ -277,7 +277,13 @@ test('a free unit is charged for when it stays while what it came with goes back
 
   // One back of two paid leaves two kettles for the price of two.
   const one = { [paid.id]: 1 }
-  expect([await refund(await bringSome(one)), await refund(await bringSome(one))]).toEqual([0, 55])
+  const first = await bringSome(one)
+  expect([await refund(first), await refund(await bringSome(one))]).toEqual([0, 55])
+  const [mail] = await sql<{ lines: string }>('select app.return_lines_text($1) as lines', first)
+  expect(mail?.lines.split('\n').sort()).toEqual([
+    '1 × Kettle: $55.00',
+    'Kettle (kept, no longer free): -$55.00',
+  ])
   expect(await listReturnableSaleItems(id, sale)).toMatchObject([{ id: free.id, unit_price: 55 }])
   expect(await refund(await bringSome({ [free.id]: 1 }))).toBe(55)
   expect(await books('^RETURN$')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })
@@ -661,6 +667,27 @@ test('the unit that came back is the one that can be sold again', async () => {
   expect(await available()).toEqual(['M-1', 'M-2', 'M-3'])
 })
 
+test('the unit that was handed over in an exchange is the one that leaves the stock', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1', 'M-2', 'M-3'])
+  const codes = ['M-1']
+  const sale = await sell(
+    [{ variant_id: mill, quantity: 1, scanned_barcodes: codes, item: { scannedBarcodes: codes } }],
+    110,
+  )
+  const returnId = await approved(sale)
+  const give = (code: string) =>
+    decide.processExchange(id, returnId, [{ variant_id: mill, quantity: 1, scanned_barcodes: [code] }])
+  await expect(give('M-4')).rejects.toThrow('no longer available')
+  const { sale_id } = await give('M-3')
+  const free = await sql<{ barcode: string }>(
+    `select barcode from barcode_inventory where variant_id = $1 and status = 'available' order by 1`,
+    mill,
+  )
+  expect(free.map(({ barcode }) => barcode)).toEqual(['M-1', 'M-2'])
+  expect(await listReturnableSaleItems(id, sale_id)).toMatchObject([{ unit_codes: ['M-3'] }])
+})
+
 test('goods that were sold by number bring back none of the units that got codes since', async () => {
   const { id, kettle, sellKettles, approved } = await setUp()
   const sale = await sellKettles(1)
@@ -807,6 +834,18 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
   expect(await books()).toMatchObject({ 1001: -55, 2101: 5 })
 })
 
+test('a large cart can be exchanged again and again, and refunded after all', async () => {
+  const { id, stock, sell, approved, books } = await setUp()
+  const goods: { variant_id: string; quantity: number }[] = []
+  for (let line = 0; line < 20; line++)
+    goods.push({ variant_id: await stock(`Tile ${line}`, 5), quantity: 1 })
+  let sale = await sell(goods, 110)
+  for (let times = 0; times < 4; times++)
+    sale = (await decide.processExchange(id, await approved(sale), goods)).sale_id
+  expect((await decide.processReturn(id, await approved(sale), 'refund')).refund_amount).toBe(110)
+  expect(await books()).toMatchObject({ 1001: -110 })
+})
+
 test('discounted goods are swapped for another size at what was paid, and refunded so later', async () => {
   const { id, sell, approved, books } = await setUp()
   const sizes = ['S', 'M', 'XL'].map((sku) => ({
@@ -834,6 +873,10 @@ test('discounted goods are swapped for another size at what was paid, and refund
   await expect(swap(large)).rejects.toThrow('even swap')
   await expect(swap(medium, 2)).rejects.toThrow('even swap')
   const { sale_id } = await swap(medium)
+  const { data: listed } = await backendClient
+    .rpc('find_sales', { p_store_id: id, p_filter: {} })
+    .throwOnError()
+  expect(listed.find((one) => one.id === sale_id)?.discount_breakdown).toMatchObject({ total_discounts: 10 })
   expect(await decide.processReturn(id, await approved(sale_id), 'refund')).toMatchObject({
     refund_amount: 44,
   })

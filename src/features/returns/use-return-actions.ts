@@ -2,6 +2,7 @@ import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { paymentMethodLabels } from '@/shared/receipts/receipt-rules'
+import { refusalText } from '@/shared/wholesale/failure-toast'
 import {
   approveReturn,
   type ExchangeReplacement,
@@ -91,7 +92,7 @@ export function useReturnActions() {
       ),
     errorToast: (error) => ({
       title: 'Could not process exchange',
-      description: getErrorMessage(error, 'Even-swap only — try matching the value.'),
+      description: refusalText(getErrorMessage(error, 'Even-swap only — try matching the value.')),
     }),
   })
 

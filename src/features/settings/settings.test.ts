@@ -50,8 +50,8 @@ test('the bell shows every event that has a switch for it', () => {
   const absent = MERCHANT_NOTIFICATION_EVENTS.map(({ key }) => key).filter(
     (key) => !BELL_EVENT_KEYS.includes(key),
   )
-  // The first comes as "order_status_changed"; nothing reviews extensions yet, which the others would tell of.
-  expect(absent).toEqual(['order_status', 'extension_security_patched', 'extension_audit_findings'])
+  // The first comes as "order_status_changed"; nobody corrects extensions yet, which the other would tell of.
+  expect(absent).toEqual(['order_status', 'extension_security_patched'])
 })
 
 test('a category takes the platform’s tax code until the store has its own', async () => {

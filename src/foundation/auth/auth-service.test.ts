@@ -213,3 +213,12 @@ test('a password is changed only by who knows the present one, in the same sessi
   expect((await service.loginWithPassword(owner())).error).toBe('Invalid email or password')
   expect((await service.loginWithPassword(owner({ password: 'Analytical2' }))).error).toBeNull()
 })
+
+test('a link opens no account whose address nobody has proved, as when a stranger signed up under it', async () => {
+  const { data } = await client.auth.signUp({ email: 'grace@shop.test', password: 'Difference1' })
+  const { access_token = '', refresh_token = '' } = data.session ?? {}
+  const link = { access_token, refresh_token, isRecovery: false, path: '/' }
+  expect(await service.readLinkEmail(link)).toBeNull()
+  await backend.database.query(`update auth.accounts set confirmed_at = now()`)
+  expect(await service.readLinkEmail(link)).toBe('grace@shop.test')
+})

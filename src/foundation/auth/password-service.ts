@@ -54,11 +54,13 @@ export async function sendPasswordResetEmail(
   }
 }
 
-/** The address of the signed-in person if they have proved that it is theirs, else null. */
-export async function readConfirmedEmail(): Promise<string | null> {
-  const { user } = (await backendClient.auth.getUser()).data
+async function confirmedEmailOf(auth: typeof backendClient.auth): Promise<string | null> {
+  const { user } = (await auth.getUser()).data
   return (user?.email_confirmed_at && user.email) || null
 }
+
+/** The address of the signed-in person if they have proved that it is theirs, else null. */
+export const readConfirmedEmail = () => confirmedEmailOf(backendClient.auth)
 
 /** The session that a reset link opened: the only kind that can set a password without the old one. */
 async function openRecovery() {
@@ -98,6 +100,13 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
     return refusal
   }
 }
+
+/**
+ * The address of the account that a mailed link opens. Null if nobody has proved it, as following a mailed link does: then
+ * the link is somebody else's, who may have signed up under the reader's address.
+ */
+export const readLinkEmail = async (link: LinkSession): Promise<string | null> =>
+  confirmedEmailOf(await backendClient.openAside(link))
 
 /** Signs this browser in with the session of a mailed link, in place of whoever was. */
 export async function signInByLink(link: LinkSession): Promise<void> {

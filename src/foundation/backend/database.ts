@@ -852,9 +852,9 @@ export interface Database {
         Relationships: []
       }
       marketplace_order_splits: {
-        Row: { commission_amount: number; commission_refunded: number; created_at: string; credited_amount: number; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; order_id: string | null; refunded_amount: number; status: string }
-        Insert: { commission_amount: number; commission_refunded?: number; created_at?: string; credited_amount?: number; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status: string }
-        Update: { commission_amount?: number; commission_refunded?: number; created_at?: string; credited_amount?: number; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status?: string }
+        Row: { commission_amount: number; commission_refunded: number; commission_shares: Json | null; created_at: string; credited_amount: number; gross_amount: number; id: string; merchant_store_id: string; net_amount: number; order_group_id: string | null; order_id: string | null; refunded_amount: number; status: string }
+        Insert: { commission_amount: number; commission_refunded?: number; commission_shares?: Json | null; created_at?: string; credited_amount?: number; gross_amount: number; id?: string; merchant_store_id: string; net_amount: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status: string }
+        Update: { commission_amount?: number; commission_refunded?: number; commission_shares?: Json | null; created_at?: string; credited_amount?: number; gross_amount?: number; id?: string; merchant_store_id?: string; net_amount?: number; order_group_id?: string | null; order_id?: string | null; refunded_amount?: number; status?: string }
         Relationships: [{ foreignKeyName: 'marketplace_order_splits_merchant_store_id_fkey'; columns: ["merchant_store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_group_id_fkey'; columns: ["order_group_id"]; isOneToOne: false; referencedRelation: 'marketplace_order_groups'; referencedColumns: ["id"] }, { foreignKeyName: 'marketplace_order_splits_order_id_fkey'; columns: ["order_id"]; isOneToOne: true; referencedRelation: 'online_orders'; referencedColumns: ["id"] }]
       }
       marketplace_payouts: {
@@ -1134,9 +1134,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'roles_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sale_items: {
-        Row: { created_at: string; id: string; inventory_id: string | null; items: Json | null; price: number; quantity: number; quantity_returned: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode: string | null }
-        Insert: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; price: number; quantity: number; quantity_returned?: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode?: string | null }
-        Update: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; price?: number; quantity?: number; quantity_returned?: number | null; sale_id?: string; store_id?: string; subtotal?: number; tracking_mode?: string | null }
+        Row: { created_at: string; id: string; inventory_id: string | null; items: Json | null; own_discount: number; price: number; quantity: number; quantity_returned: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode: string | null }
+        Insert: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; price: number; quantity: number; quantity_returned?: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode?: string | null }
+        Update: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; price?: number; quantity?: number; quantity_returned?: number | null; sale_id?: string; store_id?: string; subtotal?: number; tracking_mode?: string | null }
         Relationships: [{ foreignKeyName: 'sale_items_inventory_id_fkey'; columns: ["store_id","inventory_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'sale_items_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'sale_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sales: {
@@ -1392,15 +1392,19 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'webhook_events_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       wishlists: {
-        Row: { created_at: string; customer_id: string; environment: string; id: string; product_id: string; store_id: string }
-        Insert: { created_at?: string; customer_id: string; environment?: string; id?: string; product_id: string; store_id: string }
-        Update: { created_at?: string; customer_id?: string; environment?: string; id?: string; product_id?: string; store_id?: string }
-        Relationships: [{ foreignKeyName: 'wishlists_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
+        Row: { created_at: string; customer_id: string; environment: string; id: string; product_id: string; store_id: string; variant_id: string | null }
+        Insert: { created_at?: string; customer_id: string; environment?: string; id?: string; product_id: string; store_id: string; variant_id?: string | null }
+        Update: { created_at?: string; customer_id?: string; environment?: string; id?: string; product_id?: string; store_id?: string; variant_id?: string | null }
+        Relationships: [{ foreignKeyName: 'wishlists_customer_id_fkey'; columns: ["customer_id"]; isOneToOne: false; referencedRelation: 'marketplace_customers'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_product_id_fkey'; columns: ["product_id"]; isOneToOne: false; referencedRelation: 'products'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'wishlists_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
     }
     Views: {
       account_balances: {
         Row: { account_code: string; current_balance: number; store_id: string }
+        Relationships: []
+      }
+      agency_client_list: {
+        Row: { agency_id: string; contact_email: string | null; created_at: string; id: string; is_suspended: boolean; name: string; status: string | null; store_id: string | null }
         Relationships: []
       }
       cms_posts_view: {
@@ -1472,7 +1476,7 @@ export interface Database {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
       add_to_cart: { Args: { p_product_id: string | null; p_quantity: number | null; p_session_id: string | null; p_variant_id?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
-      add_to_wishlist: { Args: { p_product_id: string | null }; Returns: undefined }
+      add_to_wishlist: { Args: { p_product_id: string | null; p_variant_id?: string | null }; Returns: undefined }
       ads_active_promotions: { Args: { p_store_id: string | null; p_days_ahead?: number | null }; Returns: ({ id: string | null; name: string | null; value: string | null; status: string | null })[] }
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
   featured_clicks: number | null; featured_carts: number | null; click_through: number | null;
@@ -1572,6 +1576,7 @@ export interface Database {
       b2b_accept_quote: { Args: { p_quote_id: string | null }; Returns: { already_accepted: boolean; po_number: string; purchase_order_id: string } }
       b2b_cancel_purchase_order: { Args: { p_purchase_order_id: string | null; p_reason?: string | null }; Returns: undefined }
       b2b_catalog_variant_ids: { Args: { p_store_id: string | null; p_catalog_id: string | null }; Returns: string[] }
+      b2b_closed_buyers: { Args: { p_store_id: string | null }; Returns: string[] }
       b2b_confirm_credit_limit: { Args: { p_change_id: string | null; p_approve?: boolean | null }; Returns: { applied: boolean } }
       b2b_confirm_purchase_order: { Args: { p_purchase_order_id: string | null; p_idempotency_key?: string | null }; Returns: { invoice_id: string; invoice_number: string } }
       b2b_create_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null; p_note?: string | null; p_shipping_address?: Json | null; p_tax_amount?: number | null; p_agreed_total?: number | null }; Returns: { purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean } }
@@ -1782,8 +1787,8 @@ export interface Database {
   product: Database["public"]["Views"]["marketplace_products_view"]["Row"] }[] }
       get_shopper_order_stats: { Args: { p_customer_id: string | null }; Returns: { total_orders: number; total_spent: number; pending_orders: number; completed_orders: number; cancelled_orders: number } }
       get_shopper_orders: { Args: { p_customer_id?: string | null; p_filters?: Json | null }; Returns: { id: string; store_id: string; order_number: string; order_status: string; payment_status: string; is_paid: boolean; awaits_payment: boolean; payment_method: string | null; payment_reference: string | null; customer_name: string | null; customer_email: string | null; customer_phone: string | null; billing_address: Record<string, string | number | null> | null; shipping_address: Record<string, string | number | null> | null; fulfillment_method: string | null; subtotal: number; tax_amount: number; shipping_amount: number; small_order_fee: number | null; discount_amount: number; total_amount: number; refunded_amount: number; refund_to_send: number; tracking_number: string | null; carrier: string | null; estimated_delivery: string | null; pickup: { address: string | null; hours: string | null } | null; shipped_at: string | null; delivered_at: string | null; is_reviewed: boolean; created_at: string; store_name: string; store_code: string; logo_url: string | null; is_store_closed: boolean; items: { id: string; product_id: string | null; variant_id: string | null; product_name: string; product_sku: string | null; product_options: Record<string, string> | null; quantity: number; unit_price: number; total_price: number; variant_name: string | null }[]; store_notes: { id: string; body: string; created_at: string }[] }[] }
-      get_shopper_wishlist: { Args: Record<PropertyKey, never>; Returns: { id: string; customer_id: string; product_id: string; store_id: string;
-  created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[] }
+      get_shopper_wishlist: { Args: Record<PropertyKey, never>; Returns: { id: string; customer_id: string; product_id: string; variant_id: string | null;
+  store_id: string; created_at: string; product: Database["public"]["Views"]["marketplace_products_view"]["Row"] | null }[] }
       get_shopping_conversion: { Args: { p_store_id: string | null }; Returns: {
   funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;
   checkoutAbandonmentRate: number; cartToOrderRate: number; recoverableCartValue: number; paidRevenue: number;

@@ -604,6 +604,50 @@ test.each([
   expect(await seller.books()).not.toHaveProperty('2101')
 })
 
+test.each([
+  { way: 'refund', after: { first: 50, second: 0 } },
+  { way: 'store_credit', after: { first: 250, second: 200 } },
+] as const)(
+  'goods that come back take along the commission of their own category: $way',
+  async ({ way, after }) => {
+    const seller = await openSeller(1000)
+    await sql(`select app.provision_store($1, 'retail')`, seller.id)
+    const dress = await value(
+      `with product as (insert into products (store_id, name, is_online_enabled) values ($1, 'Dress', true) returning id)
+       insert into product_variants (store_id, product_id, sku, price, is_default) select $1, id, 'D', 1000, true from product
+       returning id`,
+      seller.id,
+    )
+    await sql(
+      `insert into inventory_tracking (store_id, variant_id, stock) values ($1, $2, 9)
+       on conflict (variant_id) do update set stock = 9`,
+      seller.id,
+      dress,
+    )
+    for (const [variant, rate] of [
+      [seller.variant, 5],
+      [dress, 20],
+    ] as const)
+      await sql(
+        `with category as (insert into categories (store_id, name) values ($1, $2) returning id),
+           rule as (insert into marketplace_commissions (merchant_store_id, category_id, name, commission_type, commission_value, priority)
+             select $1, id, 'Own rate', 'percentage', $3, 1 from category)
+         update products set category_id = (select id from category)
+         where id = (select product_id from product_variants where id = $2::text::uuid)`,
+        seller.id,
+        variant,
+        rate,
+      )
+    const [order = ''] = await buyFrom([seller, { variant: dress }])
+    expect(await seller.books()).toMatchObject({ 1105: 1750, 6017: 250 })
+
+    expect((await returnUnit(backend, seller, order, way, dress)).error).toBeNull()
+    expect(await seller.books()).toMatchObject({ 6017: after.first })
+    await seller.change(order, { payment_status: 'refunded' })
+    expect(Object(await seller.books())[6017] ?? 0).toBe(after.second)
+  },
+)
+
 test('of two rules with one priority the newer is charged, and the list says so', async () => {
   const service = await import('../commissions/commissions-service')
   const { overridingRule } = await import('../commissions/overriding-rule')

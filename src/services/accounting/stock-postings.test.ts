@@ -83,23 +83,20 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   expect(await ledger()).toEqual([80, -98, 8])
 })
 
-test('what a deleted product still sells or gets back leaves inventory right, now and once it is restored', async () => {
-  const { productId, variantIds } = await addLamp({ stock: 5 })
-  const [variant_id] = variantIds
-  const client = backend.client(shop.token)
+/** Sells units for cash, and bills a customer for one more. */
+async function sellAndBill(variant_id: string | undefined, quantity: number) {
+  await backend.database.query(`update stores set settings = '{"returns_enabled": true}' where id = $1`, [
+    shop.id,
+  ])
   const [customer] = await backend.database.query<{ id: string }>(
     `insert into customers (store_id, name) values ($1, 'Ada') returning id`,
     [shop.id],
   )
-  await backend.database.query(`update stores set settings = '{"returns_enabled": true}' where id = $1`, [
-    shop.id,
-  ])
+  const client = backend.client(shop.token)
   const store = { p_store_id: shop.id }
+  const items = [{ variant_id, quantity }]
   const { data: sold } = await client
-    .rpc('create_pos_sale', {
-      ...store,
-      p_payload: { items: [{ variant_id, quantity: 1 }], total: 25, payment_method: 'cash' },
-    })
+    .rpc('create_pos_sale', { ...store, p_payload: { items, total: 25 * quantity, payment_method: 'cash' } })
     .throwOnError()
   const invoice = { ...store, p_collection_id: crypto.randomUUID() }
   await client
@@ -110,34 +107,78 @@ test('what a deleted product still sells or gets back leaves inventory right, no
     })
     .throwOnError()
   await runPostingTick()
+
+  return {
+    async payInvoice() {
+      const p_payment = { id: crypto.randomUUID(), amount: 25, payment_method: 'Cash' }
+      await client.rpc('record_collection_payment', { ...invoice, p_payment }).throwOnError()
+      await runPostingTick()
+    },
+    async bringBack() {
+      const [line] = await backend.database.query<{ id: string }>(
+        'select id from sale_items where sale_id = $1',
+        [sold.sale_id],
+      )
+      const { data: p_return_id } = await client
+        .rpc('create_return', {
+          ...store,
+          p_channel: 'pos',
+          p_sale_id: sold.sale_id,
+          p_return_type: 'full_refund',
+          p_reason_code: 'other',
+          p_items: [{ source_item_id: line?.id ?? '', quantity, condition: 'sellable' }],
+        })
+        .throwOnError()
+      await client.rpc('approve_return', { ...store, p_return_id }).throwOnError()
+      await client.rpc('process_return', { ...store, p_return_id, p_process_type: 'refund' }).throwOnError()
+    },
+  }
+}
+
+test('what a deleted product still sells or gets back leaves inventory right, now and once it is restored', async () => {
+  const { productId, variantIds } = await addLamp({ stock: 5 })
+  const { payInvoice, bringBack } = await sellAndBill(variantIds[0], 1)
   await products.deleteProduct(productId, shop.id)
   expect(await ledger()).toEqual([0, -50, 40])
 
-  const p_payment = { id: crypto.randomUUID(), amount: 25, payment_method: 'Cash' }
-  await client.rpc('record_collection_payment', { ...invoice, p_payment }).throwOnError()
-  await runPostingTick()
+  await payInvoice()
   expect(await ledger()).toEqual([0, -50, 30])
-
-  const [line] = await backend.database.query<{ id: string }>(
-    'select id from sale_items where sale_id = $1',
-    [sold.sale_id],
-  )
-  const { data: p_return_id } = await client
-    .rpc('create_return', {
-      ...store,
-      p_channel: 'pos',
-      p_sale_id: sold.sale_id,
-      p_return_type: 'full_refund',
-      p_reason_code: 'other',
-      p_items: [{ source_item_id: line?.id ?? '', quantity: 1, condition: 'sellable' }],
-    })
-    .throwOnError()
-  await client.rpc('approve_return', { ...store, p_return_id }).throwOnError()
-  await client.rpc('process_return', { ...store, p_return_id, p_process_type: 'refund' }).throwOnError()
+  await bringBack()
   expect(await ledger()).toEqual([0, -50, 40])
 
   await restoreRow('products', productId, shop.id)
   expect(await ledger()).toEqual([40, -50, 0])
+})
+
+test('a size that was removed and added again gets back what was sold of it before, at its present cost', async () => {
+  const large = { sku: 'L', price: 25 }
+  const { productId, variantIds } = await products.createProductWithAllVariants(
+    { name: 'Lamp' },
+    [
+      { sku: 'S', price: 25, cost_price: 10, stock: 1 },
+      { ...large, cost_price: 10, stock: 5 },
+    ],
+    shop.id,
+  )
+  const { payInvoice, bringBack } = await sellAndBill(variantIds[1], 2)
+  const small = { id: variantIds[0] ?? '' }
+  const save = (variants: Parameters<typeof products.updateProductWithAllVariants>[2]) =>
+    products.updateProductWithAllVariants(productId, { has_variants: true }, variants, shop.id)
+  await save([small])
+  await save([small, { ...large, cost_price: 12, stock: 3 }])
+  const stockAndInventory = async () => {
+    const [stock] = await backend.database.query<{ units: number; worth: number }>(
+      `select sum(stock)::integer as units, sum(stock * cost_price)::float8 as worth
+       from inventory_tracking join product_variants v on v.id = variant_id where v.deleted_at is null and v.store_id = $1`,
+      [shop.id],
+    )
+    return [stock?.units, stock?.worth, (await ledger())[0]]
+  }
+  expect(await stockAndInventory()).toEqual([4, 46, 46])
+  await bringBack()
+  expect(await stockAndInventory()).toEqual([6, 70, 70])
+  await payInvoice()
+  expect(await stockAndInventory()).toEqual([5, 58, 58])
 })
 
 test('a balance sheet adds up where goods cost fractions of a cent', async () => {

@@ -363,6 +363,14 @@ test('a checkout that asks a merchant’s own provider again loses neither the f
   expect(await links.checkPaymentLink(shop.id, first)).toMatchObject({ state: 'paid', reference: 'PAGE-1' })
 })
 
+test('a till can’t have the merchant’s own provider charge the same number of a cheaper currency', async () => {
+  await backend.database.query('delete from merchant_extensions')
+  const heard: unknown[] = []
+  await install('PaymentProvider', await openEndpoint([{ redirect_url: 'https://pay.example/5' }], heard))
+  await links.openPaymentLink({ ...ask('our_own'), currency: { code: 'VND', symbol: 'KSh' } })
+  expect(heard).toMatchObject([{ data: { amount: 130, currency: { code: 'KES', symbol: 'KSh' } } }])
+})
+
 test('a payment reference that comes again without its checkout is refused plainly', async () => {
   await backend.database.query('delete from merchant_extensions')
   await install('PaymentProvider', await openEndpoint([{ redirect_url: 'https://pay.example/4' }]))
@@ -370,6 +378,21 @@ test('a payment reference that comes again without its checkout is refused plain
   await edge.invokeEdgeFunction('custom-provider-pos', body)
   const failure = await edge.invokeEdgeFunction('custom-provider-pos', body).catch((error: unknown) => error)
   expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/asked for before/)
+})
+
+test('what the store’s accounts have taken elsewhere pays nothing at the till', async () => {
+  const webSales = { stripe: 13_000, paystack: 13_000, paypal: 130, mpesa_api: 1 }
+  for (const [provider, amount] of Object.entries(webSales)) {
+    const reference = `web_${provider}`
+    providers.payments.set(reference, { state: 'paid', amount, currency: 'KES', isCaptured: true })
+    const body = { action: 'initialize', storeId: shop.id, provider, amount: 130, reference }
+    expect(await edge.invokeEdgeFunction('custom-provider-pos', body)).toMatchObject({ resolved: false })
+  }
+  await moveClock(backend, '11 minutes')
+  await runJobs(backend)
+  expect(
+    await backend.database.query(`select from app.received_payments where requested_as like 'web%'`),
+  ).toEqual([])
 })
 
 test('a campaign goes to the marketing provider, for those who agreed to it', async () => {

@@ -33,12 +33,10 @@ const promotion = (id: string, fields: Partial<Promotion> = {}) =>
   part<Promotion>({ id, name: id, type: 'discount', value: '10', ...fields })
 
 test('the store’s own rate is shown only beside a tax that was worked out with it', () => {
-  const totals = { ...EMPTY_CHECKOUT_TOTALS, tax: 8.25, beforeGift: 108.25 }
+  const totals = { ...EMPTY_CHECKOUT_TOTALS, tax: 8.25, taxRate: 16, beforeGift: 108.25 }
   const automatic = { tax_amount: 8.25, breakdown: null, tax_source: 'automatic' } as const
-  const settings = { default_tax_rate: 16, auto_calculate_tax: true }
-  expect(shownTaxRate(totals, automatic, settings)).toBe(8.25)
-  expect(shownTaxRate(totals, null, settings)).toBe(16)
-  expect(shownTaxRate(totals, null, { ...settings, auto_calculate_tax: false })).toBe(0)
+  expect(shownTaxRate(totals, automatic)).toBe(8.25)
+  expect(shownTaxRate(totals, null)).toBe(16)
 })
 
 // A Friday, 22:30 in Nairobi.

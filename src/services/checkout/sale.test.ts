@@ -173,6 +173,7 @@ describe('a sale with every offer', () => {
         subtotal: 40,
         subtotalBeforeTax: 40,
         tax: 4.96,
+        taxRate: 16,
         beforeGift: 35.96,
         giftCardDiscount: 10,
         total: 25.96,

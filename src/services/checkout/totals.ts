@@ -5,7 +5,6 @@ import type { Campaign } from '@/services/marketing/campaigns-service'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
 import { toPromotionCart } from '@/services/marketing/promotion-rules'
 import type { Promotion } from '@/services/marketing/promotions-service'
-import { type TaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
 
 /** The sale's totals, as computed by the backend. */
 export interface CheckoutTotals {
@@ -65,14 +64,12 @@ export interface AutomaticTax {
   tax_source: 'automatic'
 }
 
-/** The rate beside the tax, in percent: the store's own, or what a tax that the service worked out comes to. */
+/** The rate beside the tax, in percent: the one it was computed with, or what a tax that the service worked out comes to. */
 export function shownTaxRate(
-  { tax, beforeGift }: CheckoutTotals,
+  { tax, taxRate, beforeGift }: CheckoutTotals,
   automatic: AutomaticTax | null,
-  settings: Pick<TaxSettings, 'default_tax_rate' | 'auto_calculate_tax'> | null,
 ): number {
-  if (automatic && beforeGift > tax) return Math.round((10_000 * tax) / (beforeGift - tax)) / 100
-  return usualTaxRate(settings)
+  return automatic && beforeGift > tax ? Math.round((10_000 * tax) / (beforeGift - tax)) / 100 : taxRate
 }
 
 export function buildTotalsInput(

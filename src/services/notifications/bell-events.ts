@@ -125,6 +125,11 @@ const BELL_EVENTS: Record<string, BellEvent> = {
     message: 'An extension failed repeatedly and was switched off.',
     to: '/integrations?section=extensions',
   },
+  extension_audit_findings: {
+    title: 'Automation review suggestions',
+    message: 'Something in your automations needs a decision from you.',
+    to: '/integrations?section=extensions',
+  },
   workflow_action_taken: {
     title: 'Workflow made a change',
     message: 'A standing workflow changed something in your store.',

@@ -241,6 +241,37 @@ test.each([
   },
 )
 
+test('a cancelled order gives its goods to the size that was added again since, and takes them from it', async () => {
+  const { store, id, product, balance } = await openOrder()
+  await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
+  await runPostingTick()
+  const save = (variant: { sku: string; price: number; cost_price?: number; stock?: number }) =>
+    backendClient
+      .rpc('update_product_with_variants', {
+        p_store_id: store,
+        p_product: { id: product, has_variants: true },
+        p_variants: [variant],
+      })
+      .throwOnError()
+  await save({ sku: 'L', price: 58 })
+  await save({ sku: 'M', price: 58, cost_price: 30, stock: 1 })
+  const before = await balance('1201')
+  const change = async () => [
+    Number(
+      await value(
+        `select stock from inventory_tracking join product_variants v on v.id = variant_id
+         where v.store_id = $1 and sku = 'M' and deleted_at is null`,
+        store,
+      ),
+    ),
+    (await balance('1201')) - before,
+  ]
+  await orders.updateStatus(id, 'cancelled', store)
+  expect(await change()).toEqual([3, 60])
+  await orders.updateStatus(id, 'shipped', store)
+  expect(await change()).toEqual([1, 0])
+})
+
 test('a refund reverses what returns have left, once, and paying again keeps the finished posting', async () => {
   const { store, id, post, balance, stock } = await openOrder()
   await orders.update(id, { payment_status: 'paid' }, store)
@@ -527,6 +558,9 @@ test('a thread keeps its counts, and takes no message from another store', async
     sender_id: store,
     created_at: expect.not.stringMatching(/^2001/),
   })
+  await expect(
+    messaging.messages.sendMessage({ id: newId(), ...reply, sender_type: 'customer' }),
+  ).rejects.toThrow()
   await messaging.threads.markThreadAsRead(id, 'store')
   await messaging.feedback.submitFeedback({ thread_id: id, rating: 4 })
   expect(await messaging.threads.getThread(id)).toMatchObject({

@@ -68,7 +68,14 @@ export async function listWholesalePurchaseOrders(storeId: string) {
        b2b_buyer_accounts(on_hold, customers(name, email, address, phone))`,
     )
     .match(inStore(storeId))
-  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP)).map(
+    .order('created_at', NEWEST_FIRST)
+    .limit(DEFAULT_QUERY_CAP)
+  const [orders, closedBuyers] = await Promise.all([
+    rows,
+    backendClient.rpc('b2b_closed_buyers', { p_store_id: storeId }),
+  ])
+  const closedAccounts = unwrap(closedBuyers)
+  return unwrap(orders).map(
     ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, b2b_invoices: invoices, ...row }) => {
       const { shipping_address, ...order } = row
       const { name, email, ...contact } = buyer?.customers ?? {}
@@ -81,6 +88,8 @@ export async function listWholesalePurchaseOrders(storeId: string) {
         buyer_on_hold: buyer?.on_hold ?? false,
         buyer_name: name || email || null,
         buyer_email: email ?? null,
+        /** The platform has suspended the store that ordered. */
+        is_buyer_closed: closedAccounts.includes(order.buyer_account_id),
         /** As the order says, else as the customer's record does. */
         ship_to: formatAddressLines(shipping_address ?? (contact.address ? contact : null)),
       }

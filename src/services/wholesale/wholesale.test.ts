@@ -193,7 +193,7 @@ test('an invoice isn’t voided for an order that a colleague has shipped meanwh
   const [seen] = await orders.listWholesaleInvoices(seller.id)
   if (!seen) throw new Error('The order has no invoice.')
   await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(100), key: 'lorry' })
-  await expect(orders.voidWholesaleInvoice(seller.id, seen)).rejects.toThrow('it is fulfilled now')
+  await expect(orders.voidWholesaleInvoice(seller.id, { id: seen })).rejects.toThrow('it is fulfilled now')
   expect(await standing()).toMatchObject({ 1101: 255, credit: 255, stock: 400 })
 })
 
@@ -570,6 +570,15 @@ test('a suspended supplier takes no direct orders, and buyer and operator see wh
   expect(await order()).toMatchObject({ requires_payment: false })
 })
 
+test('a supplier sees whose store the platform has suspended, before shipping on credit', async () => {
+  await order()
+  const closed = async () => (await orders.listWholesalePurchaseOrders(seller.id))[0]?.is_buyer_closed
+  expect(await closed()).toBe(false)
+  await backend.database.query('update stores set is_active = false where id = $1', [buyer.id])
+  expect(await closed()).toBe(true)
+  await backend.database.query('update stores set is_active = true where id = $1', [buyer.id])
+})
+
 test('a pay-now order has its one invoice from the start, and only the supplier settles it', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
   const { purchase_order_id: orderId } = await order([...cups(50), ...cups(50)])
@@ -750,6 +759,25 @@ test('goods of a void invoice come back at today’s cost, with their units, eve
   await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
   // 2 × (2.00 - 1.11)
   expect(await standing()).toEqual({ 1201: 1.78, 5002: -1.78, credit: 0, stock: 3 })
+})
+
+test('a variant that was removed and added again is shipped in place of the old one, and comes back to it', async () => {
+  const orderId = await acceptedOrder(2)
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await sql('update product_variants set deleted_at = now() where store_id = $1 and id = $2', cup)
+  const [present] = await sql<{ id: string }>(
+    `with present as (
+       insert into product_variants (store_id, product_id, sku, price, cost_price)
+       select store_id, product_id, sku, price, 2 from product_variants where store_id = $1 and id = $2 returning id)
+     insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 5 from present returning variant_id as id`,
+    cup,
+  )
+  const ordered = cups(2)
+  cup = present?.id ?? ''
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: ordered, key: 'first' })
+  expect(await standing()).toMatchObject({ 1201: -4, 5001: 4, stock: 3 })
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
+  expect(await standing()).toEqual({ credit: 0, stock: 5 })
 })
 
 test('a long overdue invoice holds the account; voiding it reverses the receivable and cancels the order', async () => {

@@ -36,11 +36,9 @@ export function CredentialField({
         autoComplete={isSecret ? 'new-password' : 'off'}
         spellCheck={false}
         trailing={
-          // Stays beside a mask: a box that gains a button remounts, and would lose the focus at the first key.
-          type === 'secret' && (
+          isSecret && (
             <button
               type="button"
-              hidden={!isSecret}
               tabIndex={-1}
               aria-label={isShown ? 'Hide value' : 'Show value'}
               onClick={() => setIsShown(!isShown)}

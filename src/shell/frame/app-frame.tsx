@@ -19,6 +19,7 @@ import { NewVersionNotice } from './new-version-notice'
 import { PullToRefreshIndicator } from './pull-to-refresh'
 import { useAccessChanges } from './use-access-changes'
 import { useProvisioningRepair } from './use-provisioning-repair'
+import { useResumedPush } from './use-resumed-push'
 import { useScanToSale } from './use-scan-to-sale'
 
 /** A new page begins at its top; going back finds the old one where it was left. */
@@ -86,6 +87,7 @@ export default function AppFrame() {
   useRouteDocumentTitle(pathname.startsWith('/app/') ? '/app' : '', storeName ?? PRODUCT_NAME, 'Dashboard')
   useProvisioningRepair(storeId)
   useAccessChanges()
+  useResumedPush()
   const scanDialog = useScanToSale()
   useEffect(startAccountingQueue, [])
 

@@ -1,7 +1,7 @@
 import { QueryClient, QueryClientProvider, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { forgetLinkSession, type LinkSession, readLinkSession } from '@/foundation/auth/link-session'
-import { signInByLink } from '@/foundation/auth/password-service'
+import { readLinkEmail, signInByLink } from '@/foundation/auth/password-service'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -9,11 +9,8 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 
 /** The address of the account that the link opens, and that of whoever is signed in here. */
 async function readAddresses(link: LinkSession) {
-  const [opened, present] = await Promise.all([
-    backendClient.openAside(link).then((aside) => aside.getSession()),
-    backendClient.auth.getSession(),
-  ])
-  return { own: opened.data.session?.user.email, present: present.data.session?.user.email }
+  const [own, { data }] = await Promise.all([readLinkEmail(link), backendClient.auth.getSession()])
+  return { own, present: data.session?.user.email }
 }
 
 function Question({ link }: { link: LinkSession }) {

@@ -88,24 +88,26 @@ test('the checkout starts from the default address, with its apartment', async (
   })
 })
 
-test("a guest's wishlist moves into the account, keeping what failed for the next load", async () => {
+test("a guest's wishlist moves into the account with its sizes, keeping what failed for the next load", async () => {
   const wishlist = await import('../wishlist/wishlist-items')
   stubLocalStorage()
   const mug = (await listProduct(backend, (await openSellingShop(backend)).id, 'Mug')).small
-  const tray = (await listProduct(backend, (await openSellingShop(backend)).id, 'Tray')).small
+  const tray = (await listProduct(backend, (await openSellingShop(backend)).id, 'Tray')).large
   for (const product of [mug, tray]) await wishlist.addWishlistItem(false, product)
   const load = async (signedIn: boolean) =>
-    (await wishlist.loadWishlist(signedIn)).map((item) => [item.productName, item.price])
+    (await wishlist.loadWishlist(signedIn)).map((item) => [item.productName, item.size, item.price])
+  const savedTray = ['Tray', 'Large', 150]
+  expect(await load(false)).toEqual([['Mug', 'Small', 100], savedTray])
 
   await signInAnew()
   dropNextResponse('add_to_wishlist', { arrives: false })
-  expect(await load(true)).toEqual([['Tray', 100]])
+  expect(await load(true)).toEqual([savedTray])
   await backend.database.query('update products set is_online_enabled = false where id = $1', [
     tray.product_id,
   ])
   expect(await load(true)).toEqual([
-    ['Mug', 100],
-    ['Product Unavailable', 0],
+    ['Mug', 'Small', 100],
+    ['Product Unavailable', null, 0],
   ])
   expect(await load(false)).toEqual([])
   expect(await wishlist.removeWishlistItem(true, tray.product_id)).toMatchObject([{ productName: 'Mug' }])

@@ -76,8 +76,8 @@ export const shopperProfileService = {
     )
   },
 
-  async addToWishlist(productId: string): Promise<void> {
-    unwrap(await backendClient.rpc('add_to_wishlist', { p_product_id: productId }))
+  async addToWishlist(productId: string, variantId?: string): Promise<void> {
+    unwrap(await backendClient.rpc('add_to_wishlist', { p_product_id: productId, p_variant_id: variantId }))
   },
 
   async removeFromWishlist(productId: string): Promise<void> {

@@ -9,7 +9,7 @@ export const productPath = ({ product_slug }: { product_slug: string }) => `/pro
 export const isOnSale = (product: MarketplaceProductViewRow) => product.final_price < product.online_price
 
 /** What tells this variant from the product's others; null for a product's only one. */
-export const variantLabel = ({ variant_name }: MarketplaceProductViewRow) =>
+export const variantLabel = ({ variant_name }: Partial<MarketplaceProductViewRow>) =>
   variant_name && variant_name !== 'Default' ? variant_name : null
 
 /** The product with its size, for buttons that stand beside those of others. */

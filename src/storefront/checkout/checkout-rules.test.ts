@@ -36,7 +36,7 @@ test('what a guest typed is completed by the account, but addresses are not mixe
 })
 
 test('a saved address says where to deliver if its city can be chosen', () => {
-  expect(savedPlace({ ...contact, city: ' nairobi' })).toMatchObject({ name: 'Nairobi', source: 'manual' })
+  expect(savedPlace({ ...contact, city: ' nairobi' })).toMatchObject({ name: 'Nairobi', source: 'city' })
   expect(savedPlace({ ...contact, city: 'Kitale' })).toBeNull()
   expect(savedPlace(undefined)).toBeNull()
 })

@@ -24,7 +24,7 @@ export interface DeliveryPlace extends CheckoutLocation {
 /** A city stands for a place in it, until the shopper names one. */
 export const placeInCity = ({ name, position }: (typeof CITIES)[number]): DeliveryPlace => ({
   ...position,
-  source: 'manual',
+  source: 'city',
   name,
   city: name,
 })

@@ -48,7 +48,7 @@ const NO_CONTACT: CheckoutContact = {
 const placeOf = ({ location, cityName }: ReturnType<typeof useShopperLocation>): DeliveryPlace | null =>
   location && {
     ...location,
-    source: cityName ? 'manual' : 'gps',
+    source: cityName ? 'city' : 'gps',
     name: cityName ?? 'your current location',
     city: cityName ?? '',
   }

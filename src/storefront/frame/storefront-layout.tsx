@@ -23,7 +23,12 @@ export function StorefrontLayout({ children }: { children: ReactNode }) {
     <div className="bg-surface">
       <SkipLink to={main} />
       <StorefrontHeader />
-      <main ref={main} tabIndex={-1} className="min-h-[80dvh] scroll-mt-40 outline-none">
+      <main
+        ref={main}
+        tabIndex={-1}
+        // What gets the focus scrolls clear of the header, and a field with its label.
+        className="min-h-[80dvh] scroll-mt-40 outline-none [&_:is(a,button,input)]:scroll-mt-40"
+      >
         <AppErrorBoundary resetKey={pathname} homePath="/">
           {children}
           <Suspense>

@@ -4,7 +4,8 @@ export type CheckoutPaymentMethod = 'mpesa' | 'card'
 export interface CheckoutLocation {
   latitude: number
   longitude: number
-  source: 'gps' | 'manual'
+  /** The middle of a city is near enough for a fee, but nowhere to deliver to. */
+  source: 'gps' | 'manual' | 'city'
 }
 
 export interface CheckoutContact {

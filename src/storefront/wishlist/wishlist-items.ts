@@ -1,6 +1,7 @@
 import { getCurrentOffers, isUnavailable, readGuestList, saveGuestList } from '../account/guest-list'
 import { shopperProfileService, type WishlistEntry } from '../account/shopper-profile-service'
 import type { CartProduct } from '../cart/cart-summary'
+import { variantLabel } from '../catalogue/product-row'
 
 export const GUEST_WISHLIST_STORAGE_KEY = 'brellix_shop_guest_wishlist'
 const MAX_ITEMS = 200
@@ -8,8 +9,11 @@ const MAX_ITEMS = 200
 /** A guest's stored entry. A signed-in shopper's entries are shown in the same shape. */
 export interface GuestWishlistItem {
   productId: string
+  /** The size that was saved; older entries have none, and show the product's first. */
+  variantId?: string
   storeId: string
   productName: string
+  size?: string | null
   storeName: string
   price: number
   imageUrl?: string
@@ -20,6 +24,7 @@ export interface GuestWishlistItem {
 
 const describe = (product: CartProduct | null) => ({
   productName: product?.product_name ?? 'Product Unavailable',
+  size: product && variantLabel(product),
   storeName: product?.store_name ?? '',
   price: product?.final_price ?? 0,
   imageUrl: product?.variant_image ?? undefined,
@@ -28,6 +33,7 @@ const describe = (product: CartProduct | null) => ({
 
 const itemOf = (entry: WishlistEntry): GuestWishlistItem => ({
   productId: entry.product_id,
+  variantId: entry.variant_id ?? entry.product?.variant_id,
   storeId: entry.store_id,
   addedAt: entry.created_at,
   ...describe(entry.product),
@@ -47,16 +53,18 @@ async function loadGuestWishlist(): Promise<GuestWishlistItem[]> {
   return saveGuestWishlist(
     readGuestWishlist().map((item) => {
       const offer = offerOf.get(item.productId)
-      return offer === undefined ? item : { ...item, ...describe(offer) }
+      return offer === undefined
+        ? item
+        : { ...item, variantId: offer?.variant_id ?? item.variantId, ...describe(offer) }
     }),
   )
 }
 
 /** An entry that fails stays for the next try, unless its product is no longer on sale. */
 async function moveGuestWishlist(): Promise<void> {
-  for (const { productId } of readGuestWishlist()) {
+  for (const { productId, variantId } of readGuestWishlist()) {
     try {
-      await shopperProfileService.addToWishlist(productId)
+      await shopperProfileService.addToWishlist(productId, variantId)
     } catch (error) {
       console.error('Error migrating wishlist item:', error)
       if (!isUnavailable(error)) continue
@@ -72,13 +80,13 @@ export async function loadWishlist(signedIn: boolean): Promise<GuestWishlistItem
 }
 
 export async function addWishlistItem(signedIn: boolean, product: CartProduct): Promise<GuestWishlistItem[]> {
-  const { product_id: productId, store_id: storeId } = product
-  if (signedIn) return shopperProfileService.addToWishlist(productId).then(getAccountWishlist)
+  const { product_id: productId, variant_id: variantId, store_id: storeId } = product
+  if (signedIn) return shopperProfileService.addToWishlist(productId, variantId).then(getAccountWishlist)
   const others = readGuestWishlist().filter((item) => item.productId !== productId)
   if (others.length >= MAX_ITEMS) throw new Error('Your wishlist is full.')
   return saveGuestWishlist([
     ...others,
-    { productId, storeId, addedAt: new Date().toISOString(), ...describe(product) },
+    { productId, variantId, storeId, addedAt: new Date().toISOString(), ...describe(product) },
   ])
 }
 

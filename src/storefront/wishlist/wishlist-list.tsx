@@ -17,11 +17,13 @@ import type { GuestWishlistItem } from './wishlist-items'
 
 const ADDED_MARK_MS = 2000
 
-function AddToBagButton({ productId }: { productId: string }) {
+function AddToBagButton({ productId, variantId }: GuestWishlistItem) {
   const { addToCart } = useCart()
   const { mutate, reset, isPending, data } = useAppMutation({
     mutationFn: async () => {
-      const product = await marketplaceProductService.getProductById(productId)
+      const product = await (variantId
+        ? marketplaceProductService.getProductByVariantId(variantId)
+        : marketplaceProductService.getProductById(productId))
       if (!product) return 'gone'
       // The cart reports its own refusal.
       return addToCart(product, 1).then(
@@ -64,10 +66,11 @@ function WishlistRow({ item }: { item: GuestWishlistItem }) {
         <Link {...link} className="focus-ring truncate rounded-sm font-medium text-ink hover:underline">
           {item.productName}
         </Link>
+        {item.size && <p className="truncate text-ink-soft text-sm">{item.size}</p>}
         <p className="truncate text-ink-soft text-sm">{item.storeName}</p>
         {item.slug && <p className="font-semibold text-ink tabular-nums">{formatKes(item.price)}</p>}
         <div className="mt-auto flex items-center justify-between gap-2 pt-2">
-          <AddToBagButton productId={item.productId} />
+          <AddToBagButton {...item} />
           <IconButton
             label={`Remove ${item.productName}`}
             icon={<Trash2 />}

@@ -30,7 +30,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
   const { currency } = useCurrency()
   const memory = useSaleMemory()
   const { isTaxAutomatic, isTaxKnown, customProviders, ...facts } = useStoreFacts()
-  const { paymentSettings, taxSettings } = facts
+  const { paymentSettings } = facts
 
   const [selectedCustomer, selectCustomer] = useState(() => heldSale(memory.recall())?.customerId ?? WALK_IN)
   const { data: customers = NOBODY } = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
@@ -52,7 +52,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
   })
   const cart = repriceCart(cartItems, sums.totals.newPrices)
   const freeItems = buildFreeItems(cart, offers.chosen.appliedPromotions)
-  const taxRate = shownTaxRate(sums.totals, sums.tax, taxSettings)
+  const taxRate = shownTaxRate(sums.totals, sums.tax)
 
   const region = { country: store?.country, currencyCode: currency.code }
   const methods = availablePaymentMethods(paymentSettings, region, customProviders)

@@ -41,8 +41,8 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
     })
   }
 
-  const heldNoteOf = (checkoutKey: string) =>
-    givenUp().find(({ heldNote, sale }) => heldNote && sale.details.checkoutKey === checkoutKey)?.heldNote
+  /** Also of a payment that was asked for before the cart was changed: the same customer made it. */
+  const findHeldNote = () => givenUp().find(({ heldNote }) => heldNote)?.heldNote
 
   /** The first that was paid anyway. */
   async function findEarlier(store: string) {
@@ -60,7 +60,7 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
     return undefined
   }
 
-  return { givenUp, giveUp, keepHeldNote, heldNoteOf, findEarlier }
+  return { givenUp, giveUp, keepHeldNote, findHeldNote, findEarlier }
 }
 
 interface PaymentInput {
@@ -76,7 +76,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { formatPrice } = useCurrency()
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const memory = useSaleMemory()
-  const { givenUp, giveUp, keepHeldNote, heldNoteOf, findEarlier } = abandonedPayments(memory)
+  const { givenUp, giveUp, keepHeldNote, findHeldNote, findEarlier } = abandonedPayments(memory)
   const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
     const { paid, awaited: awaitedPayment } = memory.recall()
@@ -86,7 +86,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   /** The amount that the cashier must refund. */
   const [refund, setRefund] = useState<string | null>(null)
   /** What the cashier is to do about money for this sale that a provider holds. */
-  const [heldNote, setHeldNote] = useState(() => heldNoteOf(checkoutKey))
+  const [heldNote, setHeldNote] = useState(findHeldNote)
   const [isPrinting, setIsPrinting] = useState(false)
   const [isSilent, setIsSilent] = useState(false)
   const isCommitting = useRef(false)
@@ -148,7 +148,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     }
     cancel()
     keepHeldNote(asked.id, end)
-    setHeldNote(heldNoteOf(checkoutKey))
+    setHeldNote(findHeldNote())
     // The payment details say what is missing.
     if (end.state === 'short') return
     if (end.state === 'refused') {
@@ -179,6 +179,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     const { method, total, reference } = sale.details
     const name = methods.find((one) => one.id === method)?.name ?? method
     memory.keep({ givenUp: givenUp().filter(({ asked }) => asked.id !== id) })
+    setHeldNote(findHeldNote())
     if (sale.details.checkoutKey === checkoutKey) {
       notifyInfo(`The customer has already paid by ${name}`, 'The sale is completed with that payment.')
       return completePaymentAndSale(sale)
@@ -207,7 +208,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       const earlier = await findEarlier(storeId)
       if (isOver()) return
       if (earlier) return await settleEarlier(earlier.id, earlier.sale)
-      const presentNote = heldNoteOf(checkoutKey)
+      const presentNote = findHeldNote()
       setHeldNote(presentNote)
       // Whoever takes cash all the same has read it.
       if (presentNote && (awaiting || !heldNote)) throw new Error(presentNote)

@@ -115,6 +115,8 @@ test('the receipt of an exchange says that its prices include tax', () => {
   const exchange = { ...SALE, total: 116, tax: 16, discount_breakdown: null }
   const terms = { pricesIncludeTax: true, taxRate: 16 }
   expect(taxTerms(exchange, { storeRate: 16, itemsTotal: 116 })).toEqual(terms)
+  const discounted = { ...exchange, discount_breakdown: { total_discounts: 14 } }
+  expect(taxTerms(discounted, { storeRate: 16, itemsTotal: 130 })).toEqual(terms)
 })
 
 test('lines are read from their snapshot, whatever form it has', () => {

@@ -37,7 +37,7 @@ export function taxTerms(
 ): { pricesIncludeTax: boolean; taxRate: number } {
   const tax = taxOf(sale)
   const {
-    // Exchanges and paid invoices have no breakdown.
+    // Exchanges and paid invoices don't record it.
     subtotal = itemsTotal,
     total_discounts: off = 0,
     gift_cards_total: byCard = 0,

@@ -9,7 +9,7 @@ import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { createReturn, type ReturnableSaleItem, type SaleToReturn } from '../new-return-service'
 import { ReturnDetailsForm } from './return-details-form'
-import { returnSchema } from './return-form'
+import { returnSchema, usualCondition } from './return-form'
 import { SalePicker } from './sale-picker'
 
 export default function NewInStoreReturnPage() {
@@ -51,9 +51,10 @@ export default function NewInStoreReturnPage() {
   useLeaveGuard(form.formState.isDirty)
   useUnsavedChangesGuard(form.formState.isDirty)
   const choose = (sale: SaleToReturn, items: ReturnableSaleItem[]) => {
+    const condition = usualCondition(form.getValues('reason_code'))
     form.setValue(
       'items',
-      items.map((sold) => ({ sold, quantity_returned: 1, condition: 'sellable', media: [], unit_codes: [] })),
+      items.map((sold) => ({ sold, quantity_returned: 1, condition, media: [], unit_codes: [] })),
     )
     setChosenSale({ sale, idempotencyKey: newId() })
   }

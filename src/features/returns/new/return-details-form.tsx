@@ -13,7 +13,7 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { keptGiftsQuery, type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
-import { lineAmount, RETURN_REASONS, type ReturnForm } from './return-form'
+import { lineAmount, RETURN_REASONS, type ReturnForm, usualCondition } from './return-form'
 import { ReturnLineFields } from './return-line-fields'
 
 const MAX_PHOTOS = 10
@@ -68,6 +68,13 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
     errorToast: 'Photo upload failed',
   })
 
+  /** A condition that was chosen by hand stays. */
+  function followReason(newReason: string) {
+    for (const [index, { condition }] of items.entries())
+      if (condition === usualCondition(reason))
+        form.setValue(`items.${index}.condition`, usualCondition(newReason))
+  }
+
   return (
     <Form form={form}>
       <Card>
@@ -90,6 +97,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
               required
               placeholder="Select a reason…"
               options={RETURN_REASONS}
+              onValueChange={followReason}
             />
           </div>
           <TextareaField

@@ -14,6 +14,10 @@ export const RETURN_REASONS = [
   { value: 'other', label: 'Other (please describe)' },
 ]
 
+/** What is broken doesn't go back on the shelf unless staff say so. */
+export const usualCondition = (reason: string) =>
+  reason === 'damaged' || reason === 'defective' ? reason : 'sellable'
+
 const lineSchema = z.object({
   sold: z.custom<ReturnableSaleItem>(),
   quantity_returned: z

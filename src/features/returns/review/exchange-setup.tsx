@@ -10,12 +10,36 @@ import { IconButton } from '@/ui/icon-button'
 import { NumberInput } from '@/ui/number-input'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
-import { type ExchangeReplacement, replacementsQuery } from '../return-decisions-service'
+import { type ExchangeReplacement, replacementsQuery, unitCodesQuery } from '../return-decisions-service'
 import { areSameGoods } from '../return-rules'
 
 const PLACEHOLDER = 'Search products to add...'
 
-type Line = ExchangeReplacement & { product_id: string | null; name: string; price: number }
+type Line = ExchangeReplacement & {
+  product_id: string | null
+  name: string
+  price: number
+  hasUnitCodes: boolean
+}
+
+/** Without it, another unit than the customer's would leave the stock. */
+function UnitsToGive({ line, onChange }: { line: Line; onChange: (codes: string[]) => void }) {
+  const units = useQuery(unitCodesQuery(useStoreId(), line.variant_id))
+  return (
+    <SearchableSelect
+      multiple
+      className="w-36 sm:w-60"
+      aria-label={`Units of ${line.name} for the customer`}
+      placeholder="Which unit?"
+      searchPlaceholder="Scan or search…"
+      emptyText={units.isError ? 'Could not load the units.' : 'None in stock with this code.'}
+      options={(units.data ?? []).map((code) => ({ value: code, label: code }))}
+      loading={units.isFetching}
+      values={line.scanned_barcodes}
+      onValuesChange={onChange}
+    />
+  )
+}
 
 interface ExchangeSetupProps {
   targetValue: number
@@ -34,17 +58,21 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
   })
   const options = replacements.data ?? []
 
-  const setQuantity = (line: Line, quantity: number) =>
-    setLines(lines.map((one) => (one === line ? { ...line, quantity } : one)))
+  const change = (line: Line, changes: Partial<Line>) =>
+    setLines(lines.map((one) => (one === line ? { ...line, ...changes } : one)))
   const add = (id: string) => {
     const chosenLine = lines.find(({ variant_id }) => variant_id === id)
     const option = options.find(({ variant_id }) => variant_id === id)
-    if (chosenLine) setQuantity(chosenLine, chosenLine.quantity + 1)
+    if (chosenLine) change(chosenLine, { quantity: chosenLine.quantity + 1 })
     else if (option) setLines([...lines, { ...option, quantity: 1 }])
   }
 
   const total = roundToCents(lines.reduce((sum, line) => sum + line.price * line.quantity, 0))
   const isEven = lines.length > 0 && (total === targetValue || areSameGoods(returned, lines))
+
+  const areUnitsChosen = lines.every(
+    ({ hasUnitCodes, scanned_barcodes, quantity }) => !hasUnitCodes || scanned_barcodes?.length === quantity,
+  )
 
   return (
     <div className="flex flex-col gap-3">
@@ -59,15 +87,22 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
             <p className="font-medium text-ink">{line.name}</p>
             <p className="tabular-nums">{formatPrice(line.price)}</p>
           </div>
-          <div className="w-36">
-            <NumberInput
-              stepper
-              min={1}
-              aria-label={`Quantity of ${line.name}`}
-              value={line.quantity}
-              onValueChange={(quantity) => setQuantity(line, quantity ?? 1)}
+          {line.hasUnitCodes ? (
+            <UnitsToGive
+              line={line}
+              onChange={(codes) => change(line, { scanned_barcodes: codes, quantity: codes.length || 1 })}
             />
-          </div>
+          ) : (
+            <div className="w-36">
+              <NumberInput
+                stepper
+                min={1}
+                aria-label={`Quantity of ${line.name}`}
+                value={line.quantity}
+                onValueChange={(quantity) => change(line, { quantity: quantity ?? 1 })}
+              />
+            </div>
+          )}
           <IconButton
             label={`Remove ${line.name}`}
             icon={<X />}
@@ -100,7 +135,12 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
             lines.length > 0 &&
             ` · ${formatPrice(Math.abs(total - targetValue))} ${total > targetValue ? 'over' : 'to go'} (must be even)`}
         </p>
-        <Button variant="primary" busy={submitting} disabled={!isEven} onClick={() => onConfirm(lines)}>
+        <Button
+          variant="primary"
+          busy={submitting}
+          disabled={!isEven || !areUnitsChosen}
+          onClick={() => onConfirm(lines)}
+        >
           {submitting ? 'Exchanging…' : 'Confirm exchange'}
         </Button>
       </div>

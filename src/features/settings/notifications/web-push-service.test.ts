@@ -10,6 +10,7 @@ vi.mock('@/foundation/users/stored-user', () => ({
 beforeEach(() => {
   let held: object | null = null
   const subscription = {
+    endpoint: 'https://push.example/1',
     toJSON: () => ({ endpoint: 'https://push.example/1' }),
     unsubscribe: async () => {
       held = null
@@ -17,7 +18,8 @@ beforeEach(() => {
     },
   }
   const pushManager = { getSubscription: async () => held, subscribe: async () => (held = subscription) }
-  vi.stubGlobal('navigator', { serviceWorker: { ready: Promise.resolve({ pushManager }) } })
+  const registration = Promise.resolve({ pushManager })
+  vi.stubGlobal('navigator', { serviceWorker: { ready: registration, getRegistration: () => registration } })
   vi.stubGlobal('Notification', { requestPermission: async () => 'granted' })
 })
 afterEach(() => vi.unstubAllGlobals())
@@ -36,4 +38,16 @@ test('push is off once the browser has cancelled, even if the backend is not tol
   expect(await webPushService.subscribe()).toBe(true)
   await webPushService.unsubscribe()
   expect(await webPushService.getCurrentSubscription()).toBeNull()
+})
+
+test('only a browser that gets pushes asks for them again after a sign-in', async () => {
+  vi.mocked(invokeEdgeFunction).mockReset().mockResolvedValue({ success: true })
+  await webPushService.resume()
+  expect(invokeEdgeFunction).not.toHaveBeenCalled()
+  await webPushService.subscribe()
+  await webPushService.resume()
+  expect(invokeEdgeFunction).toHaveBeenLastCalledWith('push-notifications', {
+    action: 'resume',
+    subscription: { endpoint: 'https://push.example/1' },
+  })
 })

@@ -75,6 +75,15 @@ export const webPushService = {
     return true
   },
 
+  /** After a new sign-in: the backend sends nothing to a browser whose sign-in has ended. */
+  async resume(): Promise<void> {
+    const registration = await navigator.serviceWorker?.getRegistration()
+    const subscription = await registration?.pushManager.getSubscription()
+    if (!subscription) return
+    const { endpoint } = subscription
+    await invokeEdgeFunction('push-notifications', { action: 'resume', subscription: { endpoint } })
+  },
+
   async unsubscribe(): Promise<void> {
     const subscription = await webPushService.getCurrentSubscription()
     if (!subscription) return

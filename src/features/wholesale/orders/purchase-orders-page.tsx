@@ -18,6 +18,7 @@ import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
+import { ClosedBuyersNotice } from './closed-buyers-notice'
 import { OrderGoods } from './order-goods'
 import { useOrderActions } from './use-order-actions'
 
@@ -54,6 +55,7 @@ export default function B2BPurchaseOrdersPage() {
     >
       {(orders) => (
         <>
+          <ClosedBuyersNotice orders={orders} />
           <SummaryFigures
             cards={(sums) => [
               { label: 'Purchase Orders', value: sums.orders, detail: 'All orders' },
