@@ -193,7 +193,7 @@ test('an invoice isn’t voided for an order that a colleague has shipped meanwh
   const [seen] = await orders.listWholesaleInvoices(seller.id)
   if (!seen) throw new Error('The order has no invoice.')
   await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(100), key: 'lorry' })
-  await expect(orders.voidWholesaleInvoice(seller.id, { id: seen })).rejects.toThrow('it is fulfilled now')
+  await expect(orders.voidWholesaleInvoice(seller.id, seen)).rejects.toThrow('it is fulfilled now')
   expect(await standing()).toMatchObject({ 1101: 255, credit: 255, stock: 400 })
 })
 
