@@ -1,8 +1,20 @@
-import { isLinkMethod } from '../../src/services/payments/payment-methods.ts'
+import {
+  describePaymentMethod,
+  isLinkMethod,
+  type LinkMethod,
+} from '../../src/services/payments/payment-methods.ts'
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
 import { PAYMENT_ACCOUNTS } from '../server/payments/directory.ts'
+import { isRequested } from '../server/payments/money.ts'
 import { openPage } from '../server/payments/open-page.ts'
 import { payingStoreOfCaller } from '../server/payments/store.ts'
+
+/** After a restored backup a till may still wait for what was asked for since. No sale can be paid by it, so none is taken. */
+function unknownPayment(method: LinkMethod) {
+  const name = describePaymentMethod(method)?.label
+  const message = `This payment was lost on our side. If the customer has paid, ${name} has the money: refund it there before they pay again.`
+  return { state: 'refused', message }
+}
 
 /** Takes payments at the till on the pages of payment providers, through the store's own accounts there. */
 const tillPayment: EdgeFunction = async (call) => {
@@ -16,6 +28,7 @@ const tillPayment: EdgeFunction = async (call) => {
   if (typeof id !== 'string' || !/^[\w-]+$/.test(id)) {
     throw new HttpError('invalid_request', 'The payment is not named.')
   }
+  if (!(await isRequested(store, method, id))) return unknownPayment(method)
   const account = PAYMENT_ACCOUNTS[method]
   if (action === 'check') return account.check(store, id, isWanted === true)
   if (action === 'close') {

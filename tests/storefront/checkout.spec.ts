@@ -200,6 +200,29 @@ test('a shopper whose session ends amid the checkout signs in again and finds th
   await providers.close()
 })
 
+test('a payment whose order is lost, as after a restored backup, is not taken once more', async ({
+  page,
+  standInFor,
+}) => {
+  const { goods } = await openSeller('Dhow Sails', 'Sail', 700)
+  const providers = await openProviders()
+  await standInFor(['paystack'], providers)
+  await payInWindow(page, providers)
+  const shopper = await openShopper(goods)
+  await shopper.checkOut(page)
+  const lost = { error: { code: 'order_lost', message: 'Please don’t pay again' } }
+  await page.route('**/storefront-checkout', (route) =>
+    route.request().postData()?.includes('"confirm"')
+      ? route.fulfill({ status: 409, json: lost })
+      : route.fallback(),
+  )
+  const pay = page.getByRole('button', { name: 'Pay KES 700' })
+  await pay.click()
+  await expect(page.getByText('Please don’t pay again')).toBeVisible()
+  await expect(pay).toBeDisabled()
+  await providers.close()
+})
+
 test('the browser’s Back and a reload keep what was typed', async ({ page }) => {
   const { line } = await openSeller('Lakeside Pots', 'Pot', 900)
   await page.goto(onHost('shop', '/cart'))

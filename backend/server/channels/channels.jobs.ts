@@ -91,7 +91,8 @@ export const channelSweep = defineSchedule({
        where c.environment = 'production' and c.status = 'connected' and c.is_enabled
          and not exists (select from app.jobs where name = 'channels.push' and key = c.id::text)
          and case when s.is_active then c.last_sync_at is null
-             or c.last_sync_at + coalesce(c.sync_frequency_hours, 24) * interval '1 hour' < app.now() + interval '10 minutes'
+             or c.last_sync_at not between app.now() - make_interval(hours => coalesce(c.sync_frequency_hours, 24), mins => -10)
+               and app.now() + interval '1 hour'
            else c.provider in ('google', 'meta') and exists (select from channel_item_status where channel_id = c.id) end`,
     ),
 })

@@ -1,4 +1,4 @@
-import { cp, mkdtemp, readdir, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -76,6 +76,17 @@ test('a version that the database has left behind is refused', async () => {
   await expect(open(older)).rejects.toThrow(/newer version/)
   await expectOldRows(newer)
 })
+
+test.each(['PG_VERSION', 'global/pg_control'])(
+  'a copy that lacks %s is refused, and not begun anew',
+  async (name) => {
+    const file = join(folder, 'database', name)
+    await rename(file, `${file}.away`)
+    await expect(open(older)).rejects.toThrow(StartError)
+    await rename(`${file}.away`, file)
+    await expectOldRows(older)
+  },
+)
 
 test('a database whose rows have moved to a server is refused', async () => {
   await markMoved({ dataDir: folder, databaseUrl: 'postgres://shop:secret@db.example:5432/shop' })

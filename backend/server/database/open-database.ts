@@ -123,6 +123,18 @@ async function copyFolder(folder: string, copy: string): Promise<void> {
   }
 }
 
+/** A database that was begun earlier. Where its files aren't whole, PostgreSQL would begin a new one over them. */
+async function openWhole(folder: string): Promise<Database> {
+  try {
+    if (existsSync(join(folder, 'PG_VERSION'))) return await openEmbedded(folder, IN_USE)
+  } catch (error) {
+    if (isDiskFull(error)) throw error
+  }
+  throw new StartError(
+    `The database in ${folder} can't be opened: files are missing or damaged, as in a copy that was broken off. Restore a backup that is whole.`,
+  )
+}
+
 async function inFolder(folder: string, tell: Tell, script: string) {
   if (!existsSync(folder)) {
     // A folder that was broken off while being made must not be taken for a database.
@@ -131,7 +143,7 @@ async function inFolder(folder: string, tell: Tell, script: string) {
     await (await openEmbedded(unfinishedFolder, MEMORY)).close()
     await rename(unfinishedFolder, folder)
   }
-  let database: Database | undefined = await openEmbedded(folder, IN_USE)
+  let database: Database | undefined = await openWhole(folder)
   const copy = `${folder}.before-update`
   let hasCopy = false
   const beforeCopying = async (reason: string) => {

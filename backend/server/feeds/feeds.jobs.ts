@@ -26,7 +26,8 @@ export const feedSweep = defineSchedule({
       `select app.enqueue($1, jsonb_build_object('sourceId', s.id), key => s.id::text, store => s.store_id)
        from merchant_ingestion_sources s join stores on stores.id = s.store_id and stores.is_active
        where is_enabled and source_type <> 'push' and ${IS_IDLE} and (last_sync_at is null or last_sync_status = 'in_progress'
-         or last_sync_at < app.now() - make_interval(hours => coalesce(sync_frequency_hours, 24), mins => -10))`,
+         or last_sync_at not between app.now() - make_interval(hours => coalesce(sync_frequency_hours, 24), mins => -10)
+           and app.now() + interval '1 hour')`,
       [importJob.name],
     ),
 })

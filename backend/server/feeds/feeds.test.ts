@@ -120,6 +120,16 @@ test('a feed that is out of reach at its hour is asked again before the next day
   expect(await catalogue()).toMatchObject([{ price: 6 }])
 })
 
+test('a feed goes on once a clock that was ahead is put back', async () => {
+  const { shop, sync, catalogue } = await openStore()
+  await moveClock(backend, '40 days')
+  await sync('sku,name,price\nA,Tea,5\n')
+  await moveClock(backend, '-39 days')
+  feeds.set(shop.id, 'sku,name,price\nA,Tea,6\n')
+  await runJobs(backend, { schedules: [feedSweep] })
+  expect(await catalogue()).toMatchObject([{ price: 6 }])
+})
+
 test('an import that ended with its process holds up no other', async () => {
   const { sync, rows } = await openStore()
   const feed = 'sku,name,price\nA,Tea,5\n'

@@ -13,8 +13,12 @@ const LOGGED_ERRORS = 100
 const NAMED_SKUS = 20
 
 const RENEW_MS = 10_000
-/** Whether a source is free to run. A run renews its time, so one that hasn't for this long has ended with its process. */
-export const IS_IDLE = `(last_sync_status is distinct from 'in_progress' or last_sync_at < app.now() - interval '30 seconds')`
+/**
+ * Whether a source is free to run. A run renews its time, so one that hasn't for this long has ended with its process. One
+ * to come was noted before the clock was put back.
+ */
+export const IS_IDLE = `(last_sync_status is distinct from 'in_progress'
+  or last_sync_at not between app.now() - interval '30 seconds' and app.now() + interval '30 seconds')`
 
 async function recordRun(
   { database }: Backend,

@@ -207,15 +207,18 @@ test.each(['minute', 'hour', 'day'] as const)(
   },
 )
 
-test('what runs each minute goes on when the clock is put back', async () => {
-  const schedule = defineSchedule({ name: 'test.each-minute', every: 'minute', run: async () => {} })
-  const run = () => runJobs(backend, { schedules: [schedule] })
-  await run()
-  await moveClock(backend, '-1 hour')
-  expect(await run()).toEqual(['test.each-minute'])
-  expect(await run()).toEqual([])
-  await moveClock(backend, '1 hour')
-})
+test.each(['minute', 'hour', 'day'] as const)(
+  'what runs each %s goes on when the clock is put back',
+  async (every) => {
+    const schedule = defineSchedule({ name: `test.clock-${every}`, every, run: async () => {} })
+    const run = () => runJobs(backend, { schedules: [schedule] })
+    await run()
+    await moveClock(backend, '-30 days')
+    expect(await run()).toEqual([schedule.name])
+    expect(await run()).toEqual([])
+    await moveClock(backend, '30 days')
+  },
+)
 
 test("a daily schedule follows each store's zone", async () => {
   const zones = new Map<string, string>()

@@ -47,7 +47,7 @@ export class Schedule extends Job<Record<string, never>> {
          where ctid = any (array(
            select ctid from app.schedules where name = $1 and (next_at <= app.now()
              -- Once the clock was put back, it would stand still until the old time comes round.
-             or $2 = 'minute' and next_at > app.now() + interval '1 minute') for update skip locked))
+             or next_at > app.now() + ('2 ' || $2)::interval) for update skip locked))
          returning store_id)
        select app.enqueue($1, key => coalesce(store_id::text, 'all'), store => store_id) from fired
        where ${

@@ -101,6 +101,14 @@ export async function recordPaymentRequest(
   return request
 }
 
+export async function isRequested(store: PayingStore, provider: string, reference: string): Promise<boolean> {
+  const [payment] = await store.backend.database.query<{ id: string | null }>(
+    'select app.payment_named($1, $2, $3) as id',
+    [store.id, provider, reference],
+  )
+  return Boolean(payment?.id)
+}
+
 /** The provider has answered a request that was recorded before: with its own reference, or a refusal. */
 export async function recordAnswer(
   store: PayingStore,

@@ -133,6 +133,20 @@ test.each(PAYMENT_METHOD_IDS.filter(isLinkMethod))(
   },
 )
 
+test.each(PAYMENT_METHOD_IDS.filter(isLinkMethod))(
+  '%s: a payment that a restored backup lacks is neither awaited for ever nor taken',
+  async (method) => {
+    const link = await links.openPaymentLink(ask(method))
+    await backend.database.query('delete from app.payments where reference = $1', [link.id])
+    await providers.settle(link.id, 'paid')
+    expect(await links.checkPaymentLink(shop.id, link)).toEqual({
+      state: 'refused',
+      message: expect.stringContaining('refund it there'),
+    })
+    expect(providers.payments.get(link.id)?.isCaptured).toBeUndefined()
+  },
+)
+
 const initialize = { action: 'initialize', reference: 'pos-paystack-1', email: 'ada@mail.example' }
 const pages = { successUrl: 'http://merovant.test/paid', cancelUrl: 'http://merovant.test/left' }
 test.each([

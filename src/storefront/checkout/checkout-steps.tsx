@@ -266,7 +266,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   variant="primary"
                   size="lg"
                   busy={payment.isProcessing}
-                  disabled={!canOrder || !quote.can_pay}
+                  disabled={!canOrder || !quote.can_pay || payment.isOrderLost}
                   onClick={() =>
                     quote &&
                     payment.processPayment(

@@ -58,6 +58,9 @@ class ChangedCart extends Error {}
 class UnconfirmedPayment extends Error {}
 
 const NOT_CHECKED = 'We could not check your payment just now.'
+/** The payment has arrived, but the backend doesn't know its order any more. */
+const isOrderLost = (error: unknown) => error instanceof EdgeFunctionError && error.code === 'order_lost'
+
 const ASK_AGAIN_MS = 2000
 const LONGEST_OUTAGE_MS = 60_000
 
@@ -72,8 +75,8 @@ async function confirmPaid(key: string, reference: string): Promise<ConfirmedChe
     try {
       return await marketplaceOrderService.confirmMarketplacePayment(key, reference)
     } catch (error) {
-      // Nothing is in doubt then, and paying again would be a second payment.
-      if (error instanceof EdgeFunctionError && error.code === 'order_lost') throw error
+      // Nothing is in doubt then.
+      if (isOrderLost(error)) throw error
       if (!isOutage(error)) throw new UnconfirmedPayment(getEdgeErrorMessage(error, NOT_CHECKED))
       if (performance.now() > end) throw new UnconfirmedPayment(NOT_CHECKED)
       await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
@@ -162,6 +165,8 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
     /** Whether it was this order that was last to be paid. */
     wasFor: (order: MultiStoreOrderRequest) => hashKey([payment.variables?.order]) === hashKey([order]),
     isUnconfirmed,
+    /** Paying again would be a second payment for the same goods. */
+    isOrderLost: isOrderLost(payment.error),
     wasClosed: payment.data === null,
     error: payment.error && describe(payment.error),
   }
