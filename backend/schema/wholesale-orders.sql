@@ -288,8 +288,9 @@ create function app.wholesale_lines_text(store uuid, lines jsonb, tax numeric, t
 language sql stable set search_path = public as $$
   select concat_ws(E'\n',
     string_agg(format('%s × %s: %s', trim_scale(l.quantity), l.name, app.money_text(store, l.line_total)), E'\n'),
-    case when tax > 0 then 'Tax: ' || app.money_text(store, tax) end,
-    'Total: ' || app.money_text(store, total))
+    case when tax > 0 and sum(l.line_total) < total then 'Tax: ' || app.money_text(store, tax) end,
+    'Total: ' || app.money_text(store, total),
+    case when tax > 0 and sum(l.line_total) = total then 'Includes tax of ' || app.money_text(store, tax) end)
   from jsonb_to_recordset(lines) l (quantity numeric, name text, line_total numeric)
 $$;
 
@@ -365,8 +366,10 @@ begin
     direction * tax, '{1101,Receivable from buyer}', '{2101,Sales tax}');
 end $$;
 
-create function app.invoice_status(amount numeric, total_paid numeric) returns text language sql immutable as $$
-  select case when total_paid = amount then 'paid' when total_paid > 0 then 'partially_paid' else 'issued' end
+create function app.invoice_status(amount numeric, total_paid numeric, is_late boolean default false) returns text
+language sql immutable as $$
+  select case when total_paid = amount then 'paid' when is_late then 'overdue' when total_paid > 0 then 'partially_paid'
+    else 'issued' end
 $$;
 
 /** An order's invoice. It has a second one only where its first was voided after a part had shipped. */
@@ -621,10 +624,11 @@ end $$;
 
 /**
  * Ends the order. What has shipped of a part stays billed, on an invoice of its own that takes over the payments. An order
- * that has shipped whole is as if it never had: its goods are in stock again.
+ * that has shipped whole is as if it never had: its goods are in stock again. `p_order_status` is what the caller saw: a
+ * colleague may have shipped the order since.
  */
-create function b2b_void_invoice(p_invoice_id uuid, p_reason text default null) returns void
-language plpgsql security definer set search_path = public as $$
+create function b2b_void_invoice(p_invoice_id uuid, p_reason text default null, p_order_status text default null)
+returns void language plpgsql security definer set search_path = public as $$
 declare
   invoice b2b_invoices;
   po b2b_purchase_orders;
@@ -636,6 +640,10 @@ begin
   returning * into invoice;
   if not found then return; end if;
   select * into po from b2b_purchase_orders where id = invoice.purchase_order_id;
+  if po.status <> p_order_status then
+    raise exception 'Somebody else has changed % meanwhile: it is % now. Press “Void” again to see what that would do.',
+      po.po_number, replace(po.status, '_', ' ');
+  end if;
   if po.status = 'partially_fulfilled' then
     part := app.shipped_part(po);
     -- Before the ledger is locked, as when an order is invoiced.
@@ -659,7 +667,8 @@ begin
     insert into b2b_invoices (store_id, buyer_account_id, purchase_order_id, online_order_id, invoice_number, status,
       amount, amount_paid, due_date)
     values (po.store_id, po.buyer_account_id, po.id, invoice.online_order_id, new_invoice.invoice_number,
-      app.invoice_status(part.total, invoice.amount_paid), part.total, invoice.amount_paid, invoice.due_date)
+      app.invoice_status(part.total, invoice.amount_paid, invoice.due_date < app.store_day(po.store_id)), part.total,
+      invoice.amount_paid, invoice.due_date)
     returning * into new_invoice;
     update b2b_payments set invoice_id = new_invoice.id where invoice_id = invoice.id;
     perform app.post_wholesale_invoice(new_invoice, 1);
@@ -688,6 +697,9 @@ declare
   worth text := app.money_text(new.store_id, new.total);
   given_back numeric := (select -sum(p.amount) from b2b_payments p join b2b_invoices i on i.id = p.invoice_id
     where i.purchase_order_id = new.id and p.amount < 0);
+  -- Nobody gives back a payment that was never recorded, unless its buyer asks.
+  is_reported_paid boolean := exists (select from b2b_invoices
+    where purchase_order_id = new.id and payment_claimed_at is not null);
 begin
   perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email,
     'subject', format(case when is_cancelled then 'Your order %s was cancelled' else 'The rest of your order %s was cancelled' end,
@@ -696,7 +708,10 @@ begin
       case when is_cancelled then format('Your order %s for %s was cancelled. You owe nothing for it.', new.po_number, worth)
         else format('Your order %s ends with what has shipped, which comes to %s.', new.po_number, worth) end,
       new.cancellation_reason,
-      case when given_back > 0 then format('We have given back %s.', app.money_text(new.store_id, given_back)) end)))
+      case when given_back > 0 then format('We have given back %s.', app.money_text(new.store_id, given_back)) end,
+      case when is_reported_paid then
+        'You told us that you had paid, which we have not recorded. If you did pay, please ask us to send the money back.'
+      end)))
   from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = new.buyer_account_id;
   return null;
 end $$;
@@ -799,7 +814,9 @@ begin
 
   insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference)
   values (invoice.store_id, invoice.id, change, method, reference) returning id into payment;
-  update b2b_invoices i set amount_paid = i.amount_paid + change, status = app.invoice_status(i.amount, i.amount_paid + change),
+  update b2b_invoices i set amount_paid = i.amount_paid + change,
+    status = app.invoice_status(i.amount, i.amount_paid + change,
+      i.status <> 'paid' and i.due_date < app.store_day(i.store_id)),
     -- The buyer's word has been checked, and may be given again for what is still owed.
     payment_claimed_at = null,
     -- What had been paid is owed anew, not late.

@@ -143,7 +143,7 @@ export async function openWholesale(month: Month): Promise<Business> {
     const keptTax = roundToCents((order.tax * keptAmount) / goods)
     const remainder = roundToCents(goods + order.tax - keptAmount - keptTax)
     await refund(order, roundToCents(remainder - order.balance))
-    await withRetries(month, () => voidWholesaleInvoice(storeId, order.invoiceId))
+    await withRetries(month, () => voidWholesaleInvoice(storeId, { id: order.invoiceId }))
     tally.billed -= remainder
     tally.owed -= remainder
     const open = (await listWholesaleInvoices(storeId)).find(
@@ -158,7 +158,7 @@ export async function openWholesale(month: Month): Promise<Business> {
   }
 
   async function voidInvoice(order: Order) {
-    await withRetries(month, () => voidWholesaleInvoice(storeId, order.invoiceId))
+    await withRetries(month, () => voidWholesaleInvoice(storeId, { id: order.invoiceId }))
     tally.billed -= order.balance
     tally.owed -= order.balance
     Object.assign(order, { balance: 0, toShip: [] })

@@ -1612,7 +1612,7 @@ export interface Database {
   | "orders" | "orders_waiting" | "orders_shipping" | "order_value" | "invoices" | "invoiced" | "overdue" | "outstanding"
   | "quotes" | "quotes_sent" | "buyers" | "buyers_on_hold" | "credit_limit" | "credit_used", number> }
       b2b_variant_options: { Args: { p_store_id: string | null; p_search?: string | null; p_ids?: string[] | null }; Returns: { value: string; label: string; description: string }[] }
-      b2b_void_invoice: { Args: { p_invoice_id: string | null; p_reason?: string | null }; Returns: undefined }
+      b2b_void_invoice: { Args: { p_invoice_id: string | null; p_reason?: string | null; p_order_status?: string | null }; Returns: undefined }
       b2b_withdraw_quote: { Args: { p_quote_id: string | null }; Returns: undefined }
       brellix_agencies_overview: { Args: Record<PropertyKey, never>; Returns: {
   id: string; name: string; slug: string; status: string; resells_quarro: boolean

@@ -63,7 +63,10 @@ export async function listWholesalePurchaseOrders(storeId: string) {
   await setStoreContext(storeId)
   const rows = backendClient
     .from('b2b_purchase_orders')
-    .select('*, b2b_approvals(status), b2b_buyer_accounts(customers(name, email, address, phone))')
+    .select(
+      `*, b2b_approvals(status), b2b_invoices(payment_claimed_at),
+       b2b_buyer_accounts(on_hold, customers(name, email, address, phone))`,
+    )
     .match(inStore(storeId))
     .order('created_at', NEWEST_FIRST)
     .limit(DEFAULT_QUERY_CAP)
@@ -73,12 +76,16 @@ export async function listWholesalePurchaseOrders(storeId: string) {
   ])
   const closedAccounts = unwrap(closedBuyers)
   return unwrap(orders).map(
-    ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, shipping_address, ...order }) => {
+    ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, b2b_invoices: invoices, ...row }) => {
+      const { shipping_address, ...order } = row
       const { name, email, ...contact } = buyer?.customers ?? {}
       return {
         ...order,
         /** Somebody on the buyer's side has to approve it first. */
         awaits_approval: approvals.some(({ status }) => status === 'pending'),
+        /** The seller hasn't recorded that money yet. */
+        is_reported_paid: invoices.some((invoice) => invoice.payment_claimed_at),
+        buyer_on_hold: buyer?.on_hold ?? false,
         buyer_name: name || email || null,
         buyer_email: email ?? null,
         /** The platform has suspended the store that ordered. */
@@ -210,9 +217,13 @@ export async function recordWholesaleInvoiceRefund(storeId: string, refund: Mone
   unwrap(await backendClient.rpc('b2b_record_refund', movementOf(refund)))
 }
 
-export async function voidWholesaleInvoice(storeId: string, id: string) {
+/** Refused if the order is no longer as it was shown: what has shipped decides what a void does. */
+export async function voidWholesaleInvoice(
+  storeId: string,
+  { id, order }: { id: string; order?: { status: string } | null },
+) {
   await setStoreContext(storeId)
-  unwrap(await backendClient.rpc('b2b_void_invoice', { p_invoice_id: id }))
+  unwrap(await backendClient.rpc('b2b_void_invoice', { p_invoice_id: id, p_order_status: order?.status }))
 }
 
 export async function getWholesaleSummary(storeId: string) {

@@ -145,7 +145,7 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
     orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount, reference, method })
   await pay(57.55, 'first', 'cash')
   await pay(57.55, 'first', 'cash')
-  await expect(orders.voidWholesaleInvoice(seller.id, invoiceId)).rejects.toThrow('has payments')
+  await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow('has payments')
   await expect(pay(200.01, 'second')).rejects.toThrow('cannot exceed')
   await pay(200, 'second')
   expect(await standing()).toEqual({
@@ -187,6 +187,16 @@ test('a colleague who records the same part of a payment, refund or shipment is 
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([{ amount_paid: 0 }])
 })
 
+test('an invoice isn’t voided for an order that a colleague has shipped meanwhile', async () => {
+  const orderId = await acceptedOrder(100)
+  await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  const [seen] = await orders.listWholesaleInvoices(seller.id)
+  if (!seen) throw new Error('The order has no invoice.')
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(100), key: 'lorry' })
+  await expect(orders.voidWholesaleInvoice(seller.id, seen)).rejects.toThrow('it is fulfilled now')
+  expect(await standing()).toMatchObject({ 1101: 255, credit: 255, stock: 400 })
+})
+
 test('a paid order that can’t be delivered is given back and ended, and its buyer hears of it', async () => {
   await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
   const orderId = await acceptedOrder(600)
@@ -196,7 +206,7 @@ test('a paid order that can’t be delivered is given back and ended, and its bu
   const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
   const move = (kind: 'Payment' | 'Refund', amount: number, method: string, reference = kind + method) =>
     orders[`recordWholesaleInvoice${kind}`](seller.id, { invoiceId, amount, method, reference })
-  const voidInvoice = () => orders.voidWholesaleInvoice(seller.id, invoiceId)
+  const voidInvoice = () => orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
   await move('Payment', 1000, 'bank')
   await move('Payment', 530, 'cash')
   await moveClock(backend, '40 days')
@@ -231,10 +241,12 @@ test.each([
   const money = { invoiceId, reference: 'paid' }
   if (paid) await orders.recordWholesaleInvoicePayment(seller.id, { ...money, amount: paid })
   if (refund) {
-    await expect(orders.voidWholesaleInvoice(seller.id, invoiceId)).rejects.toThrow('a refund of $177.48')
+    await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow(
+      'a refund of $177.48',
+    )
     await orders.recordWholesaleInvoiceRefund(seller.id, { ...money, reference: 'back', amount: refund })
   }
-  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
 
   expect(await orders.listWholesaleInvoices(seller.id)).toMatchObject([
     { invoice_number: 'WINV-00002', status: left, amount: 118.32 },
@@ -507,8 +519,8 @@ test('a direct order names variants by SKU too, in any case that leaves no doubt
 })
 
 test.each([
-  { inside: false, exempt: false, total: 295.8, tax: 40.8 },
-  { inside: true, exempt: false, total: 255, tax: 35.17 },
+  { inside: false, exempt: false, total: 295.8, tax: 40.8, mail: 'Tax: $40.80\nTotal: $295.80' },
+  { inside: true, exempt: false, total: 255, tax: 35.17, mail: 'Total: $255.00\nIncludes tax of $35.17' },
   { inside: false, exempt: true, total: 255, tax: 0 },
   // The seller has typed the price of the quote.
   { inside: true, exempt: true, total: 219.83, tax: 0, quoted: 255 },
@@ -540,6 +552,8 @@ test.each([
     credit: owed,
     stock: 500,
   })
+  await runJobs(backend)
+  expect(backend.mails.map(({ text }) => text)).toContainEqual(expect.stringContaining(expected.mail ?? ''))
 })
 
 test('a suspended supplier takes no direct orders, and buyer and operator see what is open', async () => {
@@ -595,6 +609,21 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 200, reference: 'received' })
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ payment_claimed_at: null }])
+})
+
+test('a reported payment isn’t forgotten when its order is cancelled', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy: 'pay_now' })
+  const { purchase_order_id: orderId } = await order()
+  actAs(backend, buyer.token)
+  const [payable] = await buying.listMyWholesalePayables(buyer.id)
+  await buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')
+  actAs(backend, seller.token)
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ is_reported_paid: true }])
+  await orders.cancelWholesalePurchaseOrder(seller.id, orderId)
+  await runJobs(backend)
+  expect(backend.mails.map(({ text }) => text)).toContainEqual(
+    expect.stringMatching(/PO-00001 .* was cancelled.*please ask us to send the money back/s),
+  )
 })
 
 test('a new buyer pays up front until enough of its orders are paid, and then gets its terms', async () => {
@@ -698,7 +727,7 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
   expect(await standing()).toEqual(before)
   expect(await lidsLeft()).toHaveLength(1)
 
-  await Promise.all([1, 2].map(() => orders.voidWholesaleInvoice(seller.id, invoiceId)))
+  await Promise.all([1, 2].map(() => orders.voidWholesaleInvoice(seller.id, { id: invoiceId })))
   expect(await standing()).toEqual({ 1101: 33, 1201: -12.21, 4001: 33, 5001: 12.21, credit: 33, stock: 490 })
   expect(await lidsLeft()).toHaveLength(2)
 
@@ -711,7 +740,7 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
     credit: 213,
     stock: 430,
   })
-  await orders.voidWholesaleInvoice(seller.id, earlier)
+  await orders.voidWholesaleInvoice(seller.id, { id: earlier })
   expect(await lidsLeft()).toEqual(['L-1', 'L-2', 'L-3'])
 })
 
@@ -727,7 +756,7 @@ test('goods of a void invoice come back at today’s cost, with their units, eve
   for (const deleted of ['now()', 'null'])
     await sql(`update products set deleted_at = ${deleted} where store_id = $1 and name = 'Cup'`)
   await sql('update product_variants set cost_price = 2 where store_id = $1 and id = $2', cup)
-  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
   // 2 × (2.00 - 1.11)
   expect(await standing()).toEqual({ 1201: 1.78, 5002: -1.78, credit: 0, stock: 3 })
 })
@@ -747,7 +776,7 @@ test('a variant that was removed and added again is shipped in place of the old 
   cup = present?.id ?? ''
   await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: ordered, key: 'first' })
   expect(await standing()).toMatchObject({ 1201: -4, 5001: 4, stock: 3 })
-  await orders.voidWholesaleInvoice(seller.id, invoiceId)
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
   expect(await standing()).toEqual({ credit: 0, stock: 5 })
 })
 
@@ -762,8 +791,12 @@ test('a long overdue invoice holds the account; voiding it reverses the receivab
     outstanding: 255,
   })
   await expect(order()).rejects.toThrow('on hold')
-  await orders.voidWholesaleInvoice(seller.id, invoice_id)
-  await orders.voidWholesaleInvoice(seller.id, invoice_id)
+  const part = { invoiceId: invoice_id, amount: 55, method: 'cash' }
+  await orders.recordWholesaleInvoicePayment(seller.id, { ...part, reference: 'part' })
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ overdue: 1, outstanding: 200 })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { ...part, reference: 'back' })
+  await orders.voidWholesaleInvoice(seller.id, { id: invoice_id })
+  await orders.voidWholesaleInvoice(seller.id, { id: invoice_id })
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0, outstanding: 0 })
   expect(await standing()).toEqual({ credit: 0, stock: 500 })
   expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ status: 'cancelled' }])

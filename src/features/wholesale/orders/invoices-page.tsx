@@ -129,7 +129,7 @@ export default function B2BInvoicesPage() {
                         {isTable && row.amount_paid > 0 && (
                           <p className="text-ink-faint text-xs">{`${formatPrice(row.amount_paid)} paid`}</p>
                         )}
-                        {row.payment_claimed_at && isOpenInvoice(row) && (
+                        {row.payment_claimed_at && (
                           <p className="text-warning-ink text-xs">Buyer reports paid</p>
                         )}
                       </>

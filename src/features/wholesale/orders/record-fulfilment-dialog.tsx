@@ -7,6 +7,7 @@ import { NumberField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SaveError } from '../save-error'
 import { lineLabel } from './order-goods'
@@ -64,6 +65,11 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
       submitLabel="Record fulfilment"
       onClose={onClose}
     >
+      {order.buyer_on_hold && !order.requires_payment && (
+        <Notice tone="warning">
+          This buyer is on hold: an invoice is more than 30 days late. What you ship now is owed on top of it.
+        </Notice>
+      )}
       <ResponsiveDataList
         label="Order lines"
         items={lines}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { isOpenInvoice } from '@/services/wholesale/invoice-rules'
+import { isOpenInvoice, REPORTED_PAYMENT_NOTE } from '@/services/wholesale/invoice-rules'
 import {
   type B2BInvoice,
   getInvoiceReceipts,
@@ -51,17 +51,21 @@ export function useInvoiceActions() {
 
   async function askToVoid(invoice: B2BInvoice) {
     const title = `Void invoice ${invoice.invoice_number}?`
-    const message = `${REVERSAL} ${consequenceOf(invoice)}`
+    const paymentNote = invoice.payment_claimed_at ? REPORTED_PAYMENT_NOTE : ''
+    const message = `${REVERSAL} ${consequenceOf(invoice)}${paymentNote}`
     if (await confirm({ title, message, confirmLabel: 'Void invoice', tone: 'danger', undo: null }))
-      voiding.mutate(invoice.id)
+      voiding.mutate(invoice)
   }
 
   return {
     actionsOf: (invoice: B2BInvoice) => (
       <div className="flex items-center justify-end gap-1">
         {canVoid(invoice) && (
-          <TakeBackButton disabled={voiding.pendingInput === invoice.id} onClick={() => askToVoid(invoice)}>
-            {voiding.pendingInput === invoice.id ? 'Voiding…' : 'Void'}
+          <TakeBackButton
+            disabled={voiding.pendingInput?.id === invoice.id}
+            onClick={() => askToVoid(invoice)}
+          >
+            {voiding.pendingInput?.id === invoice.id ? 'Voiding…' : 'Void'}
           </TakeBackButton>
         )}
         {invoice.amount_paid > 0 && (

@@ -1,5 +1,6 @@
 import { Link } from 'react-router'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { REPORTED_PAYMENT_NOTE } from '@/services/wholesale/invoice-rules'
 import {
   type B2BPurchaseOrder,
   cancelWholesalePurchaseOrder,
@@ -57,9 +58,10 @@ export function useOrderActions() {
     errorToast: failureToast('Could not load fulfilment history'),
   })
 
-  async function cancel({ id, po_number, buyer_email }: B2BPurchaseOrder) {
+  async function cancel({ id, po_number, buyer_email, is_reported_paid }: B2BPurchaseOrder) {
     const title = `Cancel purchase order ${po_number}?`
-    const message = `Only an unconfirmed PO can be cancelled.${buyer_email ? ' The buyer is told by email.' : ''}`
+    const mailNote = buyer_email ? ' The buyer is told by email.' : ''
+    const message = `Only an unconfirmed PO can be cancelled.${mailNote}${is_reported_paid ? REPORTED_PAYMENT_NOTE : ''}`
     if (await confirm({ title, message, confirmLabel: 'Cancel PO', tone: 'danger', undo: null }))
       cancelling.mutate(id)
   }
