@@ -328,6 +328,17 @@ test('money is found that came after trouble at the merchant’s own provider, a
   await expect(links.openPaymentLink(ask('our_own'))).rejects.toThrow('not available')
 })
 
+test('no cashier switches the merchant’s own provider off by payments that it refuses', async () => {
+  await backend.database.query('delete from merchant_extensions')
+  const refusals = Array.from({ length: 11 }, () => new Response(null, { status: 400 }))
+  await install(
+    'PaymentProvider',
+    await openEndpoint([...refusals, { redirect_url: 'https://pay.example/6' }]),
+  )
+  for (const _ of refusals) await expect(links.openPaymentLink(ask('our_own'))).rejects.toThrow()
+  expect(await links.openPaymentLink(ask('our_own'))).toMatchObject({ url: 'https://pay.example/6' })
+})
+
 test('a merchant’s own provider can’t give two payments one reference', async () => {
   await backend.database.query('delete from merchant_extensions')
   const answer = { redirect_url: 'https://pay.example/3', reference: 'SAME' }
