@@ -106,12 +106,12 @@ try {
   })
   await runTests(
     {
-      name: 'tests of the backend on a PostgreSQL server',
+      name: 'tests of the backend and of the services on a PostgreSQL server',
       command: bin('vitest', 'run'),
       env: { TEST_DATABASE_URL: server.url },
     },
-    /backend.*\.test\./,
-    ['backend'],
+    /(backend|src\/services).*\.test\./,
+    ['backend', 'src/services'],
   )
   await server.stop()
   server = undefined

@@ -19,8 +19,7 @@ create table app.tax_quotes (
 /** The document of a sale with automatic tax; its returns reuse the addresses and tax codes. */
 create table app.tax_documents (
   sale_id uuid primary key,
-  document jsonb not null,
-  item_taxes jsonb
+  document jsonb not null
 );
 
 create table avalara_tax_code_map (
@@ -57,9 +56,9 @@ $$;
 /** Records a sale that was charged a quoted tax with Avalara, after the commit. */
 create function app.record_sale_tax(sale sales, totals jsonb) returns void language plpgsql set search_path = public as $$
 begin
-  insert into app.tax_documents (sale_id, document, item_taxes)
+  insert into app.tax_documents (sale_id, document)
   select sale.id, q.document || jsonb_build_object('discount', (totals -> 'promotion_discount')::numeric
-    + (totals -> 'campaign_discount')::numeric + (totals -> 'automation_discount')::numeric), q.item_taxes
+    + (totals -> 'campaign_discount')::numeric + (totals -> 'automation_discount')::numeric)
   from app.tax_quotes q where q.id = (totals ->> 'tax_quote_id')::uuid and q.extension_id is null;
   if found then
     perform app.enqueue('avalara.record-sale', jsonb_build_object('saleId', sale.id), store => sale.store_id);

@@ -151,50 +151,53 @@ select app.emits('returns', 'payment.refunded', 'update',
 
 /**
  * The lines of a sale or order, each with its share of what was paid (gift cards included, shipping not) and of
- * the tax, which is its own where a tax service said what each item bears. Shares are differences of rounded running
- * totals, so they add up to the cent.
+ * the tax, which is its own where rates differ. Shares are differences of rounded running totals, so they add up to the
+ * cent.
  */
 create function app.paid_lines(store uuid, is_order boolean, source uuid) returns table (
   id uuid, variant_id uuid, name text, image text, quantity numeric, paid numeric, tax numeric, is_tax_added boolean
 ) language sql stable set search_path = public as $$
   with lines as (
-    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal, i.subtotal - i.own_discount as value,
-      -- What the tax is divided by.
-      coalesce(case when d.item_taxes is null then i.subtotal - i.own_discount else (d.item_taxes ->> v.product_id::text)::numeric * i.subtotal
-        / nullif(sum(i.subtotal) over (partition by v.product_id), 0) end, 0) as tax_value,
-      d.item_taxes is not null as has_own_tax, sold_item.line ->> 'image' as image,
-      coalesce(nullif(sold_item.line ->> 'name', ''), p.name collate "default") as product,
+    select i.id, i.inventory_id as variant_id, i.quantity, i.subtotal, i.subtotal - i.own_discount as value, i.own_tax,
+      sold_item.line ->> 'image' as image, coalesce(nullif(sold_item.line ->> 'name', ''), p.name collate "default") as product,
       -- A free line is stored under its full name.
       case when sold_item.line -> 'isFreeItem' = 'true' and sold_item.line ->> 'name' <> '' then null
         else nullif(coalesce(nullif(sold_item.line ->> 'variant_name', ''), v.name collate "default"), 'Default') end as variant
     from sale_items i cross join lateral (select app.read_line(i.items) as line) sold_item
     left join product_variants v on v.id = i.inventory_id
     left join products p on p.id = v.product_id
-    left join app.tax_documents d on d.sale_id = i.sale_id
     where not is_order and i.sale_id = source and i.store_id = store
     union all
-    select i.id, i.variant_id, i.quantity, i.total_price, i.total_price, i.total_price, false, null, i.product_name, nullif(v.name, 'Default')
+    select i.id, i.variant_id, i.quantity, i.total_price, i.total_price, null, null, i.product_name, nullif(v.name, 'Default')
     from online_order_items i left join product_variants v on v.id = i.variant_id
     where is_order and i.order_id = source and i.store_id = store and i.environment = 'production'
-  ), running as (
-    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole, sum(subtotal) over () as full_price,
-      sum(tax_value) over (order by id) as tax_upto, nullif(sum(tax_value) over (), 0) as tax_whole from lines
   ), purchase as (
-    select goods, least(goods, coalesce(t.tax, 0)) as tax, coalesce(t.discount, 0) as discount
+    select goods, least(goods, coalesce(t.tax, 0)) as tax,
+      coalesce(goods + coalesce(t.discount, 0) - (select sum(subtotal) from lines) > least(goods, t.tax) / 2, false) as is_tax_added
     from app.takings(store, is_order, source) t, greatest(0, t.total + t.gift_card
       - coalesce((select shipping_amount from online_orders o where is_order and o.id = source), 0)) goods
+  ), taxation as (
+    -- Where a line's price includes the tax, it can't bear more than was paid for it: all then bear the same rate.
+    select coalesce(sum(l.own_tax) > 0 and (bool_or(p.is_tax_added)
+      or max(p.tax * l.own_tax / nullif(l.value, 0)) * sum(l.value) <= max(p.goods) * sum(l.own_tax)), false) as is_own
+    from lines l cross join purchase p
+  ), shares as (
+    select l.*, t.is_own, case when t.is_own then coalesce(l.own_tax, 0) else l.value end as tax_value
+    from lines l cross join taxation t
+  ), running as (
+    select *, sum(value) over (order by id) as upto, nullif(sum(value) over (), 0) as whole,
+      sum(tax_value) over (order by id) as tax_upto, nullif(sum(tax_value) over (), 0) as tax_whole from shares
   )
   select l.id, l.variant_id,
     case when strpos(' ' || l.product || ' ', ' ' || l.variant || ' ') = 0 then l.product || ' – ' || l.variant
       else coalesce(l.product, l.variant, 'Unknown Product') end,
     l.image, l.quantity,
     coalesce(round(spread * l.upto / l.whole, 2) - round(spread * (l.upto - l.value) / l.whole, 2), 0)
-      + case when spread < p.goods then share.tax else 0 end,
-    share.tax, is_tax_added
+      + case when l.is_own and p.is_tax_added then share.tax else 0 end,
+    share.tax, p.is_tax_added
   from running l cross join purchase p
-  cross join lateral (select coalesce(p.goods + p.discount - l.full_price > p.tax / 2, false) as is_tax_added) price
   -- Tax of a line's own that came on top of its price is not spread over the others.
-  cross join lateral (select case when l.has_own_tax and is_tax_added then p.goods - p.tax else p.goods end as spread) paid
+  cross join lateral (select case when l.is_own and p.is_tax_added then p.goods - p.tax else p.goods end as spread) paid
   cross join lateral (select coalesce(round(p.tax * l.tax_upto / l.tax_whole, 2)
     - round(p.tax * (l.tax_upto - l.tax_value) / l.tax_whole, 2), 0) as tax) share
 $$;
@@ -852,7 +855,10 @@ create function app.given_back(request returns) returns numeric language sql sta
     else request.refund_amount end
 $$;
 
-/** Marks a return as processed. Items that nobody decided on become returnable again. */
+/**
+ * Marks a return as processed. Items that nobody decided on become returnable again. A service that taxed the purchase hears
+ * of it, also where the page that refunds is closed at once; what was exchanged stays sold.
+ */
 create function app.close_return(request returns, amount numeric, method text) returns void
 language sql set search_path = public as $$
   update return_items set item_status = 'rejected', rejection_reason = 'Not approved when the return was processed'
@@ -860,6 +866,10 @@ language sql set search_path = public as $$
   update returns set status = 'processed', refund_amount = amount, refund_method = method, processed_at = now(),
     processed_by = (select coalesce(nullif(name, ''), email) from users where id = app.user_id())
   where id = request.id;
+  select app.enqueue('avalara.record-return', jsonb_build_object('returnId', request.id), key => request.id::text,
+    store => request.store_id)
+  where method <> 'exchange' and app.returns_enabled(request.store_id)
+    and exists (select from app.tax_documents where sale_id = (app.first_purchase(request)).sale_id);
 $$;
 
 /** A return's number and that of its purchase, so that a search of the journal for either finds it. */
@@ -1191,7 +1201,10 @@ language sql stable set search_path = public as $$
     where returned.units is null or given.units is null)
 $$;
 
-/** The sale of an exchange's replacements, paid with what the returned items came to. `asked` has the codes of units. */
+/**
+ * The sale of an exchange's replacements, paid with what the returned items came to. The same goods, say in another size,
+ * keep what was paid for each and its tax. `asked` has the codes of units.
+ */
 create function app.add_exchange_sale(
   request returns, goods app.cart_line[], asked jsonb, amount numeric, tax numeric, discount numeric
 ) returns uuid language plpgsql set search_path = public as $$
@@ -1207,13 +1220,22 @@ begin
     amount, amount - tax, tax, discount, cost, 'exchange', 'manual', request.return_number, 'complete', now(),
     app.earned_share(amount - tax, app.amount_of(goods)))
   returning id into sale;
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, tracking_mode, items)
-  select request.store_id, sale, g.variant_id, g.quantity, g.price, round(g.price * g.quantity, 2), v.tracking_mode,
+  with returned as (
+    select v.product_id, sum(i.return_amount - i.added_tax) as paid, sum(i.tax_amount) as tax
+    from return_items i join product_variants v on v.id = i.inventory_id
+    where i.return_id = request.id and i.item_status = 'approved' and app.are_same_goods(request, goods) group by 1
+  ), given as (
+    select *, round(price * quantity, 2) as subtotal,
+      price * quantity / nullif(sum(price * quantity) over (partition by product_id), 0) as share
+    from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
+  )
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items)
+  select request.store_id, sale, g.variant_id, g.quantity, g.price, g.subtotal, coalesce(g.subtotal - r.paid * g.share, 0),
+    r.tax * g.share, v.tracking_mode,
     jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
       'image', v.image, 'price', g.price, 'quantity', g.quantity)
       || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', asked -> (g.position - 1)::integer -> 'scanned_barcodes'))
-  from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
-  join inventory_view v on v.variant_id = g.variant_id;
+  from given g join inventory_view v on v.variant_id = g.variant_id left join returned r on r.product_id = g.product_id;
 
   perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
     jsonb_build_array('2300', amount, 'Paid with returned goods'),

@@ -59,6 +59,7 @@ create table sale_items (
   price numeric not null,
   subtotal numeric not null,
   own_discount numeric not null default 0,
+  own_tax numeric,
   tracking_mode text default 'quantity',
   items jsonb,
   created_at timestamptz not null default now()
@@ -66,6 +67,8 @@ create table sale_items (
 comment on column sale_items.inventory_id is 'The variant sold.';
 comment on column sale_items.own_discount is
   'What bundles with this product took off the subtotal. All other discounts are on the whole sale.';
+comment on column sale_items.own_tax is
+  'The tax of what own_discount leaves, in proportion to the other lines. Null where all have the same rate.';
 
 create table printed_receipts_log (
   id uuid primary key default gen_random_uuid(),
@@ -661,7 +664,7 @@ begin
   return sale;
 end $$;
 
-/** Each priced line with its scanned units and its share of what bundles save, and what is given away. */
+/** Each priced line with its scanned units, its share of what bundles save and its own tax, and what is given away. */
 create function app.insert_sold_items(sale sales, items jsonb, free_items jsonb, totals jsonb) returns void
 language sql set search_path = public as $$
   with lines as (
@@ -672,15 +675,19 @@ language sql set search_path = public as $$
     select d.discount, jsonb_path_query_array(p.bundle_products, '$[*].productId') as products
     from jsonb_to_recordset(totals -> 'promotion_discounts') d (promotion_id uuid, discount numeric)
     join promotions p on p.id = d.promotion_id and p.type = 'bundle'
-  )
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, tracking_mode, items)
-  select sale.store_id, sale.id, l.variant_id, l.quantity, l.price, l.subtotal, least(l.subtotal, coalesce((
+  ), discounted as (
+    select l.*, sum(l.subtotal) over (partition by l.product) as product_subtotal, least(l.subtotal, coalesce((
       select sum(round(b.discount * l.subtotal / nullif((select sum(o.subtotal) from lines o where b.products ? o.product), 0), 2))
-      from bundles b where b.products ? l.product), 0)),
+      from bundles b where b.products ? l.product), 0)) as own_discount
+    from lines l
+  )
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items)
+  select sale.store_id, sale.id, l.variant_id, l.quantity, l.price, l.subtotal, l.own_discount,
+    (q.item_taxes ->> l.product)::numeric * (l.subtotal - l.own_discount) / nullif(l.product_subtotal, 0),
     l.tracking_mode, coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity)
-  from lines l
+  from discounted l left join app.tax_quotes q on q.id = (totals ->> 'tax_quote_id')::uuid
   union all
-  select sale.store_id, sale.id, g.variant_id, g.quantity, 0, 0, 0, v.tracking_mode,
+  select sale.store_id, sale.id, g.variant_id, g.quantity, 0, 0, 0, null, v.tracking_mode,
     coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
   from jsonb_to_recordset(free_items) g (variant_id uuid, quantity numeric, item jsonb)
   join product_variants v on v.id = g.variant_id;

@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef } from 'react'
 import { Toaster as Sonner, toast as sonner } from 'sonner'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -17,35 +17,60 @@ const ICON: Record<ToastVariant, ReactNode> = {
 const BEHIND =
   'group-data-[expanded=false]/toast:group-data-[front=false]/toast:h-(--front-toast-height) group-data-[expanded=false]/toast:group-data-[front=false]/toast:overflow-hidden group-data-[expanded=false]/toast:group-data-[front=false]/toast:*:opacity-0'
 
-function show({ title, description, variant = 'default' }: ToastRequest) {
+interface NoticeProps extends ToastRequest {
+  id: string | number
+}
+
+function Notice({ id, title, description, variant = 'default' }: NoticeProps) {
+  const notice = useRef<HTMLDivElement>(null)
+  const timer = useRef(0)
   const urgent = variant === 'destructive' || variant === 'warning'
   // Time to read: a failure stays longer than a confirmation, a long text longer than a short one.
   const duration = (urgent ? 6000 : 3500) + 40 * (description?.length ?? 0)
-  sonner.custom(
-    (id) => (
-      <div
-        role={urgent ? 'alert' : undefined}
-        className={cn(
-          'pointer-events-auto flex w-full items-start gap-3 rounded-lg bg-surface py-3 pr-2 pl-4 font-sans shadow-pop sm:w-90 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0',
-          BEHIND,
-        )}
-      >
-        {ICON[variant]}
-        <div className="min-w-0 flex-1 break-words text-sm">
-          <p className="font-medium text-ink">{title}</p>
-          {description && <p className="mt-0.5 text-ink-soft">{description}</p>}
-        </div>
-        <IconButton
-          label="Dismiss"
-          icon={<X />}
-          size="sm"
-          className="-my-1"
-          onClick={() => sonner.dismiss(id)}
-        />
+  /** A mouse that moves on it is somebody's who reads it. One that only rests was there before. */
+  const stay = useCallback(() => {
+    clearTimeout(timer.current)
+    timer.current = window.setTimeout(() => {
+      const isInUse = document.hidden || notice.current?.contains(document.activeElement)
+      if (isInUse) stay()
+      else sonner.dismiss(id)
+    }, duration)
+  }, [id, duration])
+  useEffect(() => {
+    stay()
+    return () => clearTimeout(timer.current)
+  }, [stay])
+  return (
+    <div
+      ref={notice}
+      role={urgent ? 'alert' : undefined}
+      onPointerMove={stay}
+      className={cn(
+        'pointer-events-auto flex w-full items-start gap-3 rounded-lg bg-surface py-3 pr-2 pl-4 font-sans shadow-pop sm:w-90 [&>svg]:mt-0.5 [&>svg]:size-4 [&>svg]:shrink-0',
+        BEHIND,
+      )}
+    >
+      {ICON[variant]}
+      <div className="min-w-0 flex-1 break-words text-sm">
+        <p className="font-medium text-ink">{title}</p>
+        {description && <p className="mt-0.5 text-ink-soft">{description}</p>}
       </div>
-    ),
-    { duration, className: 'group/toast' },
+      <IconButton
+        label="Dismiss"
+        icon={<X />}
+        size="sm"
+        className="-my-1"
+        onClick={() => sonner.dismiss(id)}
+      />
+    </div>
   )
+}
+
+function show(request: ToastRequest) {
+  sonner.custom((id) => <Notice id={id} {...request} />, {
+    duration: Number.POSITIVE_INFINITY,
+    className: 'group/toast',
+  })
 }
 
 /** Under the bar of a page or the header of a drawer. On phones a dialog begins there: then at the top, above it. */

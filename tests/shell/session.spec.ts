@@ -1,7 +1,7 @@
 import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { changeAccessToken } from '../support/access-token.ts'
 import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
-import { hireCashier } from '../support/shop.ts'
+import { hireCashier, lastSale, openTill, shelve } from '../support/shop.ts'
 
 const HOURS = 3_600_000
 
@@ -130,6 +130,27 @@ test('a page becomes that of whoever has signed in beside it, also where somethi
   // Staying here would save as the other person.
   page.on('dialog', (question) => question.dismiss())
   await signInWithForm(await page.context().newPage(), store)
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect(page.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
+})
+
+test('a sale that is paid while somebody else signs in beside it stays its cashier’s', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 120 }])
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  const pay = page.getByRole('button', { name: 'Complete Payment' })
+  await expect(pay).toBeEnabled()
+
+  const beside = await page.context().newPage()
+  await signInWithForm(beside, store, '/customers')
+  await expect(beside.getByRole('heading', { name: 'Customer Management' })).toBeVisible()
+  await pay.click()
+  await expect(page.getByText('Sale completed').first()).toBeVisible()
+  expect(await lastSale(store)).toMatchObject({ processed_by_name: 'Kip Cashier', total: 120 })
+
+  await beside.reload()
+  await expect(beside.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   await expect(page.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
 })

@@ -131,7 +131,7 @@ test('an existing account joins at once, and a role that it holds cannot be dele
   await press(page, 'Update User')
   await expect(row).toContainText('Store Manager')
   await row.getByRole('button', { name: 'Delete user' }).click()
-  await press(page, 'Delete')
+  await press(page, 'Remove')
   await expect(page.getByText('User deleted')).toBeVisible()
   await expect(row).toBeHidden()
 })

@@ -42,7 +42,7 @@ select d.sale_id, d.document, (now() at time zone app.store_time_zone(s.id))::da
   sum(i.added_tax)::float8 as added_tax,
   json_agg(json_build_object('product', v.product_id, 'quantity', greatest(1, i.quantity_returned), 'amount', i.return_amount - i.added_tax)) as items
 from returns r join stores s on s.id = r.store_id
-join app.tax_documents d on d.sale_id = r.original_sale_id
+join app.tax_documents d on d.sale_id = (app.first_purchase(r)).sale_id
 join return_items i on i.return_id = r.id and i.item_status = 'approved' and i.return_amount <> 0
 left join sale_items l on l.id = i.source_item_id
 left join product_variants v on v.id = l.inventory_id
@@ -61,7 +61,8 @@ export async function recordReturn(backend: Backend, storeId: string, returnId: 
     referenceCode: `pos:${storedReturn.sale_id}`,
     date: storedReturn.today,
     lines: storedReturn.items.map(({ product, quantity, amount }, index) => ({
-      ...sale.lines.find(({ itemCode }) => itemCode === product),
+      // Goods that the customer got in an exchange are not on the sale.
+      ...(sale.lines.find(({ itemCode }) => itemCode === product) ?? { ...sale.lines[0], itemCode: product }),
       number: String(index + 1),
       quantity,
       amount: -amount,

@@ -20,7 +20,7 @@ const IDLE_TRANSACTION_TIMEOUT_MS = 10_000
 const asText = (oids: number[], parse: (text: string) => unknown) => ({
   to: oids[0] ?? 0,
   from: oids,
-  serialize: (value: unknown) => String(value),
+  serialize: (value: unknown) => (value instanceof Date ? value.toISOString() : String(value)),
   parse,
 })
 

@@ -12,6 +12,18 @@ test('a JSON parameter may be a value or its text, on either database', async ()
   expect(rows).toEqual([{ value: { a: [1] }, text: { a: [1] }, quoted: 'word' }])
 })
 
+test('a point in time may be a Date or its text, on either database', async () => {
+  const { database, close } = await openTestDatabase('none')
+  onTestFinished(close)
+  const time = '2026-03-01T21:30:00.000Z'
+  expect(
+    await database.query(
+      'select $1::timestamptz as value, $2::timestamptz as text, $1::timestamptz::date as day',
+      [new Date(time), time],
+    ),
+  ).toEqual([{ value: time, text: time, day: '2026-03-01' }])
+})
+
 // The embedded database has no connection to lose.
 test.runIf(process.env.TEST_DATABASE_URL)(
   'whoever listens is told when notifications were lost',

@@ -247,19 +247,23 @@ test('the till charges the quoted tax and no other, a return reverses it, and an
 })
 
 test.each([
-  { isIncluded: false, paid: [100, 120], taxes: [0, 20] },
-  { isIncluded: true, paid: [100, 100], taxes: [0, 16.67] },
+  { isIncluded: false, saving: 0, quoted: 20, paid: [100, 120], taxes: [0, 20] },
+  { isIncluded: true, saving: 0, quoted: 16.67, paid: [100, 100], taxes: [0, 16.67] },
+  { isIncluded: false, saving: 20, quoted: 20, paid: [100, 98], taxes: [0, 18] },
+  // More tax was charged than the radio cost.
+  { isIncluded: true, saving: 95, quoted: 16.67, paid: [100, 5], taxes: [8.33, 0.42] },
 ])(
-  'goods of different tax rates come back with their own tax: included $isIncluded',
-  async ({ isIncluded, paid, taxes }) => {
+  'goods of different tax rates come back with their own tax, also after an exchange: included $isIncluded, saving $saving',
+  async ({ isIncluded, saving, quoted, paid, taxes }) => {
     const id = await openStore()
+    const call = { p_store_id: id }
     await sql(`select app.provision_store($1, 'retail')`, id)
     await sql(`update stores set settings = '{"returns_enabled": true}' where id = $1`, id)
     await sql('update tax_settings set prices_include_tax = $2 where store_id = $1', id, isIncluded)
     for (const name of ['Book', 'Radio']) {
       const p_variants = [{ sku: name, price: 100, cost_price: 10, stock: 9 }]
       await backendClient
-        .rpc('create_product_with_variants', { p_store_id: id, p_product: { name }, p_variants })
+        .rpc('create_product_with_variants', { ...call, p_product: { name }, p_variants })
         .throwOnError()
     }
     const { data: goods } = await backendClient
@@ -268,49 +272,64 @@ test.each([
       .eq('store_id', id)
       .order('name')
       .throwOnError()
+    const offers = await sql(
+      `insert into promotions (store_id, name, type, value, status, start_date, end_date, bundle_products)
+       select $1, 'Radio', 'bundle', 'Save $' || $2::integer, 'active', now() - interval '1 day', now() + interval '1 day',
+         jsonb_build_array(jsonb_build_object('productId', $3::uuid, 'quantity', 1)) where $2 > 0 returning id`,
+      id,
+      saving,
+      goods[1]?.product_id,
+    )
     await saveAvalaraSettings(id, AVALARA)
-    const tax_amount = taxes[1] ?? 0
     provider.failNext(
       Response.json({
-        totalTax: tax_amount,
-        lines: taxes.map((tax, index) => ({ lineNumber: String(index + 1), tax })),
+        totalTax: quoted,
+        lines: [0, quoted].map((tax, index) => ({ lineNumber: String(index + 1), tax })),
       }),
     )
     const lines = toTaxLines(goods.map((row) => ({ ...row, quantity: 1 })))
     await quoteAutomaticTax({ storeId: id, shipTo: { country: 'US' }, lines })
-    const p_payload = {
-      items: goods.map(({ variant_id }) => ({ variant_id, quantity: 1 })),
-      total: 200 + (isIncluded ? 0 : tax_amount),
-      payment_method: 'cash',
-      tax_amount,
-      tax_source: 'automatic',
-    }
-    const { data } = await backendClient.rpc('create_pos_sale', { p_store_id: id, p_payload }).throwOnError()
-    const returnId = (
-      await backendClient
+    const items = goods.map(({ variant_id }) => ({ variant_id, quantity: 1 }))
+    const [total = 0, tax_amount = 0] = [paid, taxes].map((amounts) =>
+      amounts.reduce((sum, one) => sum + one),
+    )
+    const p_payload = { items, total, payment_method: 'cash', tax_amount, tax_source: 'automatic' }
+    const { data } = await backendClient
+      .rpc('create_pos_sale', { ...call, p_payload: { ...p_payload, applied_promotions: offers } })
+      .throwOnError()
+
+    async function bringBack(sale: string) {
+      const { data: p_return_id } = await backendClient
         .rpc('create_return', {
-          p_store_id: id,
+          ...call,
           p_channel: 'pos',
-          p_sale_id: data.sale_id,
+          p_sale_id: sale,
           p_return_type: 'full_refund',
           p_reason_code: 'other',
-          p_items: (
-            await sql('select id from sale_items where sale_id = $1', data.sale_id)
-          ).map((line) => ({
+          p_items: (await sql('select id from sale_items where sale_id = $1', sale)).map((line) => ({
             source_item_id: line.id,
             quantity: 1,
           })),
         })
         .throwOnError()
-    ).data
-    expect(
-      await sql(
+      const worth = await sql(
         `select return_amount::float8 as paid, tax_amount::float8 as tax from return_items
          where return_id = $1 order by product_name`,
-        returnId,
-      ),
-    ).toEqual(taxes.map((tax, index) => ({ paid: paid[index], tax })))
+        p_return_id,
+      )
+      expect(worth).toEqual(taxes.map((tax, index) => ({ paid: paid[index], tax })))
+      await backendClient.rpc('approve_return', { ...call, p_return_id }).throwOnError()
+      return { ...call, p_return_id }
+    }
+    const swap = { ...(await bringBack(data.sale_id)), p_replacements: items }
+    const exchange = (await backendClient.rpc('process_exchange', swap).throwOnError()).data
+    const refund = { ...(await bringBack(exchange.sale_id)), p_process_type: 'refund' }
+    await backendClient.rpc('process_return', refund).throwOnError()
     await runJobs(backend)
+    expect(sentTo('/createoradjust').map(({ json }) => Object(json).createTransactionModel.code)).toEqual(
+      expect.arrayContaining([`pos:${data.sale_id}`, `return:${refund.p_return_id}`]),
+    )
+    expect(JSON.stringify(provider.requests)).not.toContain(`return:${swap.p_return_id}`)
   },
 )
 

@@ -68,8 +68,14 @@ export function UserList({ users, roles, actorRole, mayManage, onEdit }: UserLis
   }
 
   async function askToDelete(user: StoreUser) {
-    const title = `Delete ${user.name || user.email}'s account?`
-    if (await confirm({ title, confirmLabel: 'Delete', tone: 'danger', undo: null })) remove.mutate(user)
+    const isConfirmed = await confirm({
+      title: `Remove ${user.name || user.email} from this store?`,
+      message: 'They lose access to this store at once. Their own account and what they recorded here stay.',
+      confirmLabel: 'Remove',
+      tone: 'danger',
+      undo: 'You can add them again later.',
+    })
+    if (isConfirmed) remove.mutate(user)
   }
 
   const role = (user: StoreUser) => (

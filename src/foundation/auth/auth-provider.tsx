@@ -174,10 +174,12 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
 
     /** Expires a session that ended elsewhere when the page becomes visible again. */
     async check() {
+      if (document.visibilityState !== 'visible') return
       const stored = readStoredUser()
-      if (document.visibilityState !== 'visible' || !stored) return
-      // Another user signed in from another tab, and this page's requests already carry their token.
-      if (state.user && stored.id !== state.user.id) return reloadWithoutAsking()
+      // From another tab. This page goes on as its own user only while nobody looks at it.
+      if (backendClient.isSuperseded || (state.user && stored && stored.id !== state.user.id))
+        return reloadWithoutAsking()
+      if (!stored) return
       try {
         const { data, error } = await backendClient.auth.getSession()
         const storedUser = readStoredUser()
@@ -191,7 +193,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
     },
 
     follow(event: string, userId: string | undefined) {
-      if (signingInAgain) return
+      // What is stored in this browser is no longer this page's.
+      if (signingInAgain || backendClient.isSuperseded) return
       const hasSession = userId !== undefined
       if (event === 'SIGNED_OUT') {
         if (signingOut || (state.isExpired && readLocal('session'))) return
@@ -287,12 +290,14 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
     keeper.check()
     document.addEventListener('visibilitychange', keeper.check)
     window.addEventListener('focus', keeper.check)
+    window.addEventListener('storage', backendClient.keepOwnSession)
     const { data } = backendClient.auth.onAuthStateChange((event, session) =>
       keeper.follow(event, session?.user.id),
     )
     return () => {
       document.removeEventListener('visibilitychange', keeper.check)
       window.removeEventListener('focus', keeper.check)
+      window.removeEventListener('storage', backendClient.keepOwnSession)
       data.subscription.unsubscribe()
     }
   }, [keeper])

@@ -82,6 +82,8 @@ const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 /** Sent for a session that has expired and couldn't be renewed, since a visitor's response would differ. */
 const EXPIRED_TOKEN = 'expired'
 
+const userIdOf = (storedSession: string): string | undefined => JSON.parse(storedSession).user?.id
+
 /** REST and RPC are built in; rarely used modules load on demand. */
 class BackendClient extends PostgrestClient<ClientDatabase> {
   readonly auth: GoTrueClient
@@ -95,6 +97,7 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
   #renewal?: Promise<void>
   /** Set while the person is asked to sign in again. */
   #pause?: { isOver: Promise<void>; end: () => void }
+  #isSuperseded = false
   #storage?: Promise<import('@supabase/storage-js').StorageClient>
   #realtime?: Promise<import('@supabase/realtime-js').RealtimeClient>
 
@@ -202,10 +205,38 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
     if (renewal.error?.code?.startsWith('refresh_token_')) await this.forgetSession()
   }
 
+  /** Whether somebody else has signed in to this browser since the page was loaded. */
+  get isSuperseded(): boolean {
+    return this.#isSuperseded
+  }
+
+  /**
+   * Listens for `storage` events. All tabs share one session: when somebody else signs in from another tab, this one goes
+   * on with its own until it is loaded anew. A payment that it waits for would otherwise be booked under their name.
+   */
+  readonly keepOwnSession = ({ key, oldValue, newValue }: StorageEvent): void => {
+    if (key !== SESSION_KEY || !oldValue || !newValue || this.#isSuperseded) return
+    if (userIdOf(oldValue) === userIdOf(newValue)) return
+    this.#isSuperseded = true
+    const own = new Map([[SESSION_KEY, oldValue]])
+    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+    this.auth['storage'] = {
+      getItem: (name) => own.get(name) ?? null,
+      setItem: (name, value) => void own.set(name, value),
+      removeItem: (name) => void own.delete(name),
+    }
+    // Neither session's end is the other's.
+    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+    this.auth['broadcastChannel']?.close()
+    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+    this.auth['broadcastChannel'] = null
+  }
+
   /** Ends the session on this device without asking the backend, which may be out of reach. */
   async forgetSession(): Promise<void> {
     try {
-      await (SESSION_STORAGE[getShellKind()] ?? globalThis.localStorage)?.removeItem(SESSION_KEY)
+      // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+      await this.auth['storage'].removeItem(SESSION_KEY)
     } finally {
       await this.auth.signOut({ scope: 'local' })
     }

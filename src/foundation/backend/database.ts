@@ -1134,9 +1134,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'roles_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sale_items: {
-        Row: { created_at: string; id: string; inventory_id: string | null; items: Json | null; own_discount: number; price: number; quantity: number; quantity_returned: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode: string | null }
-        Insert: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; price: number; quantity: number; quantity_returned?: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode?: string | null }
-        Update: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; price?: number; quantity?: number; quantity_returned?: number | null; sale_id?: string; store_id?: string; subtotal?: number; tracking_mode?: string | null }
+        Row: { created_at: string; id: string; inventory_id: string | null; items: Json | null; own_discount: number; own_tax: number | null; price: number; quantity: number; quantity_returned: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode: string | null }
+        Insert: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; own_tax?: number | null; price: number; quantity: number; quantity_returned?: number | null; sale_id: string; store_id: string; subtotal: number; tracking_mode?: string | null }
+        Update: { created_at?: string; id?: string; inventory_id?: string | null; items?: Json | null; own_discount?: number; own_tax?: number | null; price?: number; quantity?: number; quantity_returned?: number | null; sale_id?: string; store_id?: string; subtotal?: number; tracking_mode?: string | null }
         Relationships: [{ foreignKeyName: 'sale_items_inventory_id_fkey'; columns: ["store_id","inventory_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'sale_items_sale_id_fkey'; columns: ["store_id","sale_id"]; isOneToOne: false; referencedRelation: 'sales'; referencedColumns: ["store_id","id"] }, { foreignKeyName: 'sale_items_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       sales: {

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { readLinkSession } from '@/foundation/auth/link-session'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { toast } from '@/ui/toast'
@@ -24,7 +25,8 @@ function watchSession() {
       // Prices depend on who is asking.
       void appQueryClient.invalidateQueries()
     }
-    if (session.userId && !userId)
+    // A reset link has ended it, and its page needs none.
+    if (session.userId && !userId && !readLinkSession()?.isRecovery)
       toast({
         title: 'You are signed out',
         description: 'Your bag, wishlist and orders are in your account.',
