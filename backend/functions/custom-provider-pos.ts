@@ -33,15 +33,14 @@ const customProvider: EdgeFunction = async (call) => {
   }
 
   const charge = await chargeOf(store, amount)
+  // Never the one that the request names: the provider may have been paid under that for something else.
+  const newReference = `pos-${provider}-${Date.now()}-${crypto.randomUUID().slice(0, 8)}`
   // It may take the money at once, and its answer may be lost.
   const request = await recordPaymentRequest(
     store,
-    { provider, reference, ...charge, checkoutKey },
+    { provider, reference: newReference, ...charge, checkoutKey },
     true,
-  ).catch((error: unknown) => {
-    if (!isTaken(error)) throw error
-    throw new HttpError('reference_in_use', 'This payment was asked for before. Begin a new one.', 409)
-  })
+  )
   const askedAs = request.askedAs ?? request.reference
   const earlier = request.isNew
     ? null

@@ -72,7 +72,7 @@ begin
     perform app.queue_alert('notifications.push', alert.payload || jsonb_build_object('subscriptionId', b.id),
       alert.order_id, b.id::text, alert.store_id)
     from app.push_subscriptions b join users u on u.id = b.user_id
-    where alert.by_push and (b.session_id is null or exists (select from auth.sessions where id = b.session_id))
+    where alert.by_push
       and u.id in (
         select m.user_id from user_stores m where m.store_id = alert.store_id
         union select s.owner_id from stores s where s.id = alert.store_id

@@ -103,6 +103,7 @@ test('a browser gets no pushes once its sign-in has ended, until its person sign
   }
   await subscribe(shop.token, endpoint)
   expect(await summaries()).toBe(1)
+  await sql(`select app.notify($1, 'daily_summary')`)
   const session = String(decodeJwt(shop.token).session_id)
   await backend.database.query('delete from auth.sessions where id = $1', [session])
   expect(await summaries()).toBe(1)

@@ -16,11 +16,15 @@ export interface Push {
 const KEPT_FOR_SECONDS = 24 * 3600
 const EXPIRED = [404, 410]
 
-/** Returns whether the push service took it. A subscription that has expired there is forgotten. */
+/**
+ * Returns whether the push service took it. A subscription that has expired there is forgotten. A browser gets nothing once
+ * its sign-in has ended, also of what was waiting then.
+ */
 export async function sendPush(backend: Backend, subscriptionId: string, push: Push): Promise<boolean> {
   const { database, keys, settings } = backend
   const [subscription] = await database.query<{ endpoint: string; p256dh: string; auth: string }>(
-    'select endpoint, p256dh, auth from app.push_subscriptions where id = $1',
+    `select endpoint, p256dh, auth from app.push_subscriptions
+     where id = $1 and (session_id is null or exists (select from auth.sessions s where s.id = session_id))`,
     [subscriptionId],
   )
   if (!subscription) return false

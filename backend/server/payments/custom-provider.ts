@@ -9,7 +9,7 @@ export interface CustomOutput {
   reference?: string
   status?: string
   /** The amount received, if the provider reports it. */
-  amount?: number
+  amount?: number | null
   unsupported_provider?: boolean
 }
 
@@ -57,6 +57,6 @@ export async function recordOutput(
     )
   }
   const isShort =
-    isPaid(output) && !(await recordPayment(store, provider, reference, { paid: output.amount }))
+    isPaid(output) && !(await recordPayment(store, provider, reference, { paid: output.amount ?? undefined }))
   return { ...output, reference, ...(isShort && { status: 'partial' }) }
 }

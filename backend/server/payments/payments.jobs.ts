@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { PAYMENT_PROVIDERS } from '../../../src/services/payments/payment-methods.ts'
+import { isLinkMethod } from '../../../src/services/payments/payment-methods.ts'
 import { HttpError } from '../edge-function.ts'
 import { defineJob } from '../jobs/job.ts'
 import { askCustomProvider, recordOutput } from './custom-provider.ts'
@@ -20,7 +20,8 @@ interface Followed {
  * holds the customer's money for review.
  */
 async function checkProvider(store: PayingStore, { provider, reference }: Followed): Promise<boolean> {
-  const own = PAYMENT_PROVIDERS.find((id) => id === (provider === 'mpesa_api' ? 'mpesa' : provider))
+  // A merchant's own provider may be called "mpesa".
+  const own = provider === 'mpesa_api' ? 'mpesa' : isLinkMethod(provider) && provider
   if (own) {
     const outcome = await PAYMENT_ACCOUNTS[own].check(store, reference)
     return outcome?.state === 'refused' && outcome.isHeld === true

@@ -342,6 +342,17 @@ test('money is found that came after trouble at the merchant’s own provider, a
   await expect(links.openPaymentLink(ask('our_own'))).rejects.toThrow('not available')
 })
 
+test('no cashier switches the merchant’s own provider off by payments that it refuses', async () => {
+  await backend.database.query('delete from merchant_extensions')
+  const refusals = Array.from({ length: 11 }, () => new Response(null, { status: 400 }))
+  await install(
+    'PaymentProvider',
+    await openEndpoint([...refusals, { redirect_url: 'https://pay.example/6' }]),
+  )
+  for (const _ of refusals) await expect(links.openPaymentLink(ask('our_own'))).rejects.toThrow()
+  expect(await links.openPaymentLink(ask('our_own'))).toMatchObject({ url: 'https://pay.example/6' })
+})
+
 test('a merchant’s own provider can’t give two payments one reference', async () => {
   await backend.database.query('delete from merchant_extensions')
   const answer = { redirect_url: 'https://pay.example/3', reference: 'SAME' }
@@ -385,13 +396,18 @@ test('a till can’t have the merchant’s own provider charge the same number o
   expect(heard).toMatchObject([{ data: { amount: 130, currency: { code: 'KES', symbol: 'KSh' } } }])
 })
 
-test('a payment reference that comes again without its checkout is refused plainly', async () => {
+test('what the merchant’s own provider was paid for something else pays nothing at the till', async () => {
   await backend.database.query('delete from merchant_extensions')
-  await install('PaymentProvider', await openEndpoint([{ redirect_url: 'https://pay.example/4' }]))
-  const body = { action: 'initialize', storeId: shop.id, provider: 'our_own', amount: 5, reference: 'AGAIN' }
-  await edge.invokeEdgeFunction('custom-provider-pos', body)
-  const failure = await edge.invokeEdgeFunction('custom-provider-pos', body).catch((error: unknown) => error)
-  expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/asked for before/)
+  const heard: { data: { reference: string } }[] = []
+  const answers = [new Response(null, { status: 409 }), { status: 'paid' }, { status: 'paid', amount: null }]
+  await install('PaymentProvider', await openEndpoint(answers, heard))
+  const body = { storeId: shop.id, provider: 'our_own', amount: 130, reference: 'WEB-1' }
+  const call = (action: string, reference = 'WEB-1') =>
+    edge.invokeEdgeFunction('custom-provider-pos', { ...body, action, reference })
+  await expect(call('initialize')).rejects.toThrow()
+  expect(await call('status')).toMatchObject({ output: { status: 'partial' } })
+  // The till's own payment counts, also if the provider leaves the amount empty.
+  expect(await call('status', heard[0]?.data.reference)).toMatchObject({ output: { status: 'paid' } })
 })
 
 test('what the store’s accounts have taken elsewhere pays nothing at the till', async () => {
