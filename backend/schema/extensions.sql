@@ -137,7 +137,7 @@ end $$;
  * Keeps a run. A real one also counts towards the pause of an extension that keeps failing, but not a question after a
  * payment: the till asks every few seconds, so that a provider's half minute of trouble would end all payments by it. An order
  * check that stops orders when it fails is never paused either, or a shopper whose orders make it fail could switch it off.
- * Nor are payments: a cashier could end them at all tills with an address that the provider refuses.
+ * Nor are payments and tax quotes: a cashier could end them at all tills with an address or a cart that the provider refuses.
  */
 create function app.record_extension_run(run jsonb) returns void language plpgsql set search_path = public as $$
 declare
@@ -156,7 +156,8 @@ begin
   end if;
   update merchant_extensions set consecutive_failures = case when r.status = 'ok' then 0 else consecutive_failures + 1 end
   where id = r.extension_id and (r.status <> 'ok' or consecutive_failures > 0)
-  returning consecutive_failures, (kind = 'order_validate' and fail_mode = 'closed' or r.trigger = 'payment.initialize') is not true
+  returning consecutive_failures, (kind = 'order_validate' and fail_mode = 'closed' or r.trigger in ('payment.initialize', 'tax.quote'))
+    is not true
   into failures, is_pausable;
   if failures = 10 and not is_pausable then
     perform app.notify(store_id, 'extension_audit_findings', id) from merchant_extensions where id = r.extension_id;

@@ -354,7 +354,11 @@ test('selected providers carry mail, texts and product changes, and quote the ta
     { tax_amount: 1.5 },
   ])
   await store.manage('update', { id, patch: { code: handler('return { tax_amount: -1 }') } })
-  expect(await store.post('/v1/tax/resolve', cart)).toEqual({ tax_source: 'manual' })
+  // However often it fails, its taxes are back with the next quote that it answers.
+  for (let quote = 0; quote < 11; quote++)
+    expect(await store.post('/v1/tax/resolve', cart)).toEqual({ tax_source: 'manual' })
+  await store.manage('update', { id, patch: { code: handler('return { tax_amount: 2 }') } })
+  expect(await store.post('/v1/tax/resolve', cart)).toMatchObject({ tax_amount: 2 })
 })
 
 test.each([

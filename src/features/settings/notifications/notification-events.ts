@@ -20,7 +20,7 @@ export const MERCHANT_NOTIFICATION_EVENTS = [
   { key: 'integration_disconnected', label: 'Integration disconnected', hint: 'A connected app’s sign-in expired and needs reconnecting, or the app was withdrawn.' },
   { key: 'extension_auto_disabled', label: 'Automation switched off', hint: 'An extension failed repeatedly and was switched off to stop it retrying, or your agency withdrew it.' },
   { key: 'extension_security_patched', label: 'Security fix applied to an automation', hint: 'None yet: nobody corrects your automations.' },
-  { key: 'extension_audit_findings', label: 'Automation review suggestions', hint: 'Your own payment provider keeps failing, or an order check that stops every order it can’t check.' },
+  { key: 'extension_audit_findings', label: 'Automation review suggestions', hint: 'Your own payment or tax provider keeps failing, or an order check that stops every order it can’t check.' },
   { key: 'workflow_action_taken', label: 'Workflow made a change', hint: 'A standing workflow rotated a collection, retagged a product, or similar.' },
   { key: 'ads_budget_changed', label: 'Ad budget adjusted', hint: 'An advertising rule raised or lowered spend on a campaign.' },
   { key: 'ads_campaign_paused', label: 'Campaign paused', hint: 'An advertising rule paused a campaign — low margin, low stock, or your own limit.' },
