@@ -120,20 +120,23 @@ test('no order of the demo is listed behind two payouts', async () => {
   expect(onTheEdge).toEqual([])
 })
 
-test('an operator ships an order with its tracking number and carrier', async ({ page }) => {
+/** A store that leaves shipping to the platform, with one order. */
+async function openHandsOff(
+  order: { shipping_address?: { line1: string }; payment_status?: 'refunded' } = {},
+) {
   const store = await openStore('Hands Off')
   const service = connect(keys().service)
   const order_number = `F-${store.id.slice(0, 8)}`
   await service.from('stores').update({ fulfillment_mode: 'operator' }).eq('id', store.id).throwOnError()
   await service
     .from('online_orders')
-    .insert({
-      store_id: store.id,
-      order_number,
-      total_amount: 10,
-      shipping_address: { line1: 'Kimathi Street 4' },
-    })
+    .insert({ store_id: store.id, order_number, total_amount: 10, ...order })
     .throwOnError()
+  return { service, order_number }
+}
+
+test('an operator ships an order with its tracking number and carrier', async ({ page }) => {
+  const { service, order_number } = await openHandsOff({ shipping_address: { line1: 'Kimathi Street 4' } })
   await signInOperator(page, '/super/fulfillment', ['money_movement'])
   const row = page.getByRole('row', { name: order_number })
   await row.getByRole('button', { name: 'Ship' }).click()
@@ -158,14 +161,7 @@ test('an operator ships an order with its tracking number and carrier', async ({
 })
 
 test('an operator is offered no order to ship whose buyer has the money back', async ({ page }) => {
-  const store = await openStore('Paid Back')
-  const service = connect(keys().service)
-  const order_number = `B-${store.id.slice(0, 8)}`
-  await service.from('stores').update({ fulfillment_mode: 'operator' }).eq('id', store.id).throwOnError()
-  await service
-    .from('online_orders')
-    .insert({ store_id: store.id, order_number, total_amount: 10, payment_status: 'refunded' })
-    .throwOnError()
+  const { order_number } = await openHandsOff({ payment_status: 'refunded' })
   await signInOperator(page, '/super/fulfillment', ['money_movement'])
   const row = page.getByRole('row', { name: order_number })
   await expect(row).toContainText('refunded: don’t ship')
@@ -176,13 +172,8 @@ test('an operator is offered no order to ship whose buyer has the money back', a
 test('an operator is told that the money of a refund or a cancellation is still to be sent', async ({
   page,
 }) => {
-  const store = await openStore('Called Off')
-  const service = connect(keys().service)
-  const order_number = `C-${store.id.slice(0, 8)}`
-  const reason = `broken_${store.id.slice(0, 8)}`
-  await service.from('stores').update({ fulfillment_mode: 'operator' }).eq('id', store.id).throwOnError()
-  const order = { store_id: store.id, order_number, total_amount: 10 }
-  await service.from('online_orders').insert(order).throwOnError()
+  const { service, order_number } = await openHandsOff()
+  const reason = `broken_${order_number}`
   await service.from('marketplace_disputes').insert({ reason }).throwOnError()
   await signInOperator(page, '/super/fulfillment', ['money_movement'])
   await page.getByRole('row', { name: order_number }).getByRole('button', { name: 'Cancel' }).click()

@@ -216,12 +216,18 @@ test('a closed payment page takes no more money', async ({ page }) => {
   await expect.poll(() => providers.payments.get(latestPayment())?.state).toBe('refused')
 })
 
-test('the wait for a link outlives a reload, and the cart is fixed until it ends', async ({ page }) => {
+/** A cashier has a lamp in the cart, and its customer wants to pay by PayPal. */
+async function sellLampByPayPal(page: Page): Promise<FreshStore> {
   const store = await openTill({ paypal_instore: true, paypal_default_currency: 'KES' })
   await keepSecrets(store, 'paypal', ['paypal_client_id', 'paypal_secret'])
   await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
   await signIn(page, await hireCashier(store), '/sales/new')
   await payBy(page, 'PayPal')
+  return store
+}
+
+test('the wait for a link outlives a reload, and the cart is fixed until it ends', async ({ page }) => {
+  const store = await sellLampByPayPal(page)
   await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()
   const code = summary(page).getByRole('img', { name: 'PayPal payment QR code' })
   await expect(code).toBeInViewport({ ratio: 1 })
@@ -260,11 +266,7 @@ test('the wait for a link outlives a reload, and the cart is fixed until it ends
 })
 
 test('money that a provider holds is remembered when the cart changes', async ({ page }) => {
-  const store = await openTill({ paypal_instore: true, paypal_default_currency: 'KES' })
-  await keepSecrets(store, 'paypal', ['paypal_client_id', 'paypal_secret'])
-  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
-  await signIn(page, await hireCashier(store), '/sales/new')
-  await payBy(page, 'PayPal')
+  await sellLampByPayPal(page)
   const ask = summary(page).getByRole('button', { name: 'Show QR to customer' })
   await ask.click()
   await expect(summary(page).getByRole('img', { name: 'PayPal payment QR code' })).toBeVisible()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { openProviders } from '../../backend/testing/providers.ts'
+import { openProviders, type Providers } from '../../backend/testing/providers.ts'
 import { connect, expect, expectAccessible, keys, mailTo, openStore, test } from '../support/fixtures.ts'
 import { payInWindow } from '../support/payment-window.ts'
 import { onHost } from '../support/servers.ts'
@@ -66,6 +66,22 @@ async function openShopper({ product, variant }: { product: string; variant: str
     await page.getByRole('button', { name: 'Review Order' }).click()
   }
   return { client, signInTo, checkOut }
+}
+
+/** A shopper with one product of a new seller in the bag, at the button that pays. */
+async function goToPay(
+  page: Page,
+  standInFor: (names: ['paystack'], standIn: Providers) => Promise<void>,
+  seller: string,
+  price: number,
+) {
+  const { goods } = await openSeller(seller, 'Mat', price)
+  const providers = await openProviders()
+  await standInFor(['paystack'], providers)
+  await payInWindow(page, providers)
+  const shopper = await openShopper(goods)
+  await shopper.checkOut(page)
+  return { shopper, providers }
 }
 
 test('a guest closes the payment window, keeps the cart, and then pays once for both stores', async ({
@@ -182,12 +198,7 @@ test('a shopper whose session ends amid the checkout signs in again and finds th
   page,
   standInFor,
 }) => {
-  const { goods } = await openSeller('Mtepe Mats', 'Mat', 450)
-  const providers = await openProviders()
-  await standInFor(['paystack'], providers)
-  await payInWindow(page, providers)
-  const shopper = await openShopper(goods)
-  await shopper.checkOut(page)
+  const { shopper, providers } = await goToPay(page, standInFor, 'Mtepe Mats', 450)
   const pay = page.getByRole('button', { name: 'Pay KES 450' })
   await expect(pay).toBeEnabled()
   await shopper.client.auth.signOut({ scope: 'global' })
@@ -204,12 +215,7 @@ test('a payment whose order is lost, as after a restored backup, is not taken on
   page,
   standInFor,
 }) => {
-  const { goods } = await openSeller('Dhow Sails', 'Sail', 700)
-  const providers = await openProviders()
-  await standInFor(['paystack'], providers)
-  await payInWindow(page, providers)
-  const shopper = await openShopper(goods)
-  await shopper.checkOut(page)
+  const { providers } = await goToPay(page, standInFor, 'Dhow Sails', 700)
   const lost = { error: { code: 'order_lost', message: 'Please don’t pay again' } }
   await page.route('**/storefront-checkout', (route) =>
     route.request().postData()?.includes('"confirm"')
