@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 
-let mustReload = false
 let guards = 0
 
 /** Whether leaving the page would lose something, or break off what it is saving. */
@@ -11,7 +10,6 @@ export function useUnsavedChangesGuard(isDirty: boolean): void {
   useEffect(() => {
     if (!isDirty) return
     const ask = (event: BeforeUnloadEvent) => {
-      if (mustReload) return
       event.preventDefault()
       event.returnValue = ''
     }
@@ -22,10 +20,4 @@ export function useUnsavedChangesGuard(isDirty: boolean): void {
       guards -= 1
     }
   }, [isDirty])
-}
-
-/** For a page that may not go on, whatever was typed there. */
-export function reloadWithoutAsking(): void {
-  mustReload = true
-  window.location.reload()
 }

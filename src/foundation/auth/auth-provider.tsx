@@ -11,7 +11,7 @@ import {
 import { readLinkSession } from '@/foundation/auth/link-session'
 import { clearPermissionCache } from '@/foundation/auth/permission-cache'
 import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/auth/use-auth'
-import { backendClient } from '@/foundation/backend/backend-client'
+import { backendClient, SESSION_KEY } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { appQueryClient } from '@/foundation/backend/query-client'
 import { clearLocal, readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
@@ -19,7 +19,7 @@ import { useStore } from '@/foundation/store/use-store'
 import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/users/auth-user'
 import { readStoredUser } from '@/foundation/users/stored-user'
 import { toast } from '@/ui/toast'
-import { isReloadGuarded, reloadWithoutAsking } from '@/ui/use-unsaved-changes-guard'
+import { isReloadGuarded } from '@/ui/use-unsaved-changes-guard'
 
 const USER_TTL_MS = 60_000
 
@@ -166,17 +166,16 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   return {
     state: () => state,
 
-    keepOwnSession(event: StorageEvent) {
-      if (state.user) backendClient.keepOwnSession(event, state.user)
+    followStorage({ key, oldValue }: StorageEvent) {
+      if (state.user && key === SESSION_KEY) backendClient.keepOwnSession(state.user, oldValue)
     },
 
     /** Expires a session that ended elsewhere when the page becomes visible again. */
     async check() {
       if (document.visibilityState !== 'visible') return
-      const stored = readStoredUser()
-      if (!stored) return
-      // The browser had put this page aside while somebody else signed in.
-      if (state.user && stored.id !== state.user.id) return reloadWithoutAsking()
+      // A page that the browser had put aside hears of no sign-in.
+      if (state.user) backendClient.keepOwnSession(state.user)
+      if (!readStoredUser()) return
       try {
         const { data, error } = await backendClient.auth.getSession()
         const storedUser = readStoredUser()
@@ -287,14 +286,14 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
     keeper.check()
     document.addEventListener('visibilitychange', keeper.check)
     window.addEventListener('focus', keeper.check)
-    window.addEventListener('storage', keeper.keepOwnSession)
+    window.addEventListener('storage', keeper.followStorage)
     const { data } = backendClient.auth.onAuthStateChange((event, session) =>
       keeper.follow(event, session?.user.id),
     )
     return () => {
       document.removeEventListener('visibilitychange', keeper.check)
       window.removeEventListener('focus', keeper.check)
-      window.removeEventListener('storage', keeper.keepOwnSession)
+      window.removeEventListener('storage', keeper.followStorage)
       data.subscription.unsubscribe()
     }
   }, [keeper])

@@ -14,6 +14,7 @@ import {
   keepOwnEntries,
   namespacedKey,
   pageStorage,
+  readLocal,
   storageNamespace,
   storeOwnEntries,
 } from '@/foundation/runtime/local-storage'
@@ -86,7 +87,7 @@ export function escapeOrTerm(value: string | null | undefined): string {
 }
 
 const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }
-const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
+export const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 /** Sent for a session that has expired and couldn't be renewed, since a visitor's response would differ. */
 const EXPIRED_TOKEN = 'expired'
 
@@ -213,16 +214,16 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
   }
 
   /**
-   * Takes each `storage` event. Where somebody else has signed in from another tab, this page goes on with the session of
-   * its own `user`: see `pageStorage`.
+   * Where somebody else has signed in from another tab, the page of this `user` goes on with the session that was stored
+   * before: see `pageStorage`. Without one it asks to sign in again.
    */
-  keepOwnSession({ key, oldValue, newValue }: StorageEvent, user: AuthUser): void {
-    if (key !== SESSION_KEY || !newValue || userIdOf(newValue) === user.id || hasOwnEntries()) return
+  keepOwnSession(user: AuthUser, formerSession: string | null = null): void {
+    const session = hasOwnEntries() ? null : readLocal('backend_session')
+    if (!session || userIdOf(session) === user.id) return
     keepOwnEntries({
       session: 'established',
       user: JSON.stringify(user),
-      // None if the person had signed out before.
-      ...(oldValue && { backend_session: oldValue }),
+      ...(formerSession && { backend_session: formerSession }),
     })
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['storage'] = pageStorage
