@@ -1,9 +1,19 @@
+import type { Locator, Page } from '@playwright/test'
 import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { changeAccessToken } from '../support/access-token.ts'
 import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
 import { hireCashier, lastSale, openTill, shelve } from '../support/shop.ts'
 
 const HOURS = 3_600_000
+
+async function fillInCustomer(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: 'Add Customer' }).first().click()
+  const form = page.getByRole('dialog')
+  await form.getByPlaceholder('Enter customer name').fill('Ada')
+  await form.getByPlaceholder('Enter email address').fill('ada@e2e.test')
+  await form.getByPlaceholder('Enter phone number').fill('0700')
+  return form
+}
 
 test('a device whose clock is hours off neither renews its session all the time nor gets stuck', async ({
   page,
@@ -92,11 +102,7 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
 }) => {
   const store = await openStore()
   await signIn(page, store, '/customers')
-  await page.getByRole('button', { name: 'Add Customer' }).first().click()
-  const form = page.getByRole('dialog')
-  await form.getByPlaceholder('Enter customer name').fill('Ada')
-  await form.getByPlaceholder('Enter email address').fill('ada@e2e.test')
-  await form.getByPlaceholder('Enter phone number').fill('0700')
+  const form = await fillInCustomer(page)
   // Not before the save is on its way: another request might find out first, and the question cover the button.
   let isEnded = false
   await page.route('**/v1/**', async (route) => {
@@ -125,9 +131,7 @@ test('a page stays its person’s until it is loaded anew, and leaves alone who 
 }) => {
   const store = await openStore()
   await signIn(page, await hireCashier(store), '/customers')
-  await page.getByRole('button', { name: 'Add Customer' }).first().click()
-  const name = page.getByPlaceholder('Enter customer name')
-  await name.fill('Ada')
+  const form = await fillInCustomer(page)
   const beside = await page.context().newPage()
   await signInWithForm(beside, store, '/customers')
 
@@ -140,7 +144,7 @@ test('a page stays its person’s until it is loaded anew, and leaves alone who 
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   await beside.reload()
   await expect(beside.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
-  await expect(name).toHaveValue('Ada')
+  await expect(form.getByPlaceholder('Enter customer name')).toHaveValue('Ada')
 
   page.on('dialog', (question) => question.accept())
   await page.reload()
@@ -153,11 +157,7 @@ test('signing out keeps what is typed in another tab for its person, also while 
   const store = await openStore()
   const cashier = await hireCashier(store)
   await signIn(page, cashier, '/customers')
-  await page.getByRole('button', { name: 'Add Customer' }).first().click()
-  const form = page.getByRole('dialog')
-  await form.getByPlaceholder('Enter customer name').fill('Ada')
-  await form.getByPlaceholder('Enter email address').fill('ada@e2e.test')
-  await form.getByPlaceholder('Enter phone number').fill('0700')
+  const form = await fillInCustomer(page)
 
   const beside = await page.context().newPage()
   await beside.goto('/customers')
