@@ -173,7 +173,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
     /** Expires a session that ended elsewhere when the page becomes visible again. */
     async check() {
       if (document.visibilityState !== 'visible') return
-      // A page that the browser had put aside hears of no sign-in.
+      // A page that the browser had put aside hears of no sign-in. Any other does so first, with the session that it keeps.
+      await new Promise((resolve) => setTimeout(resolve))
       if (state.user) backendClient.keepOwnSession(state.user)
       if (!readStoredUser()) return
       try {
