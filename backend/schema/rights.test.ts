@@ -348,6 +348,8 @@ test('balances are seen by those who keep the books, and customers by those whos
   expect(await seenBy(clients.admin)).toEqual([777, 1])
   expect(await seenBy(clients.cashier)).toEqual([null, 1])
   expect(await seenBy(warehouse)).toEqual([null, 0])
+  const notes = { p_store_id: shop.id, p_entity_type: 'customers' }
+  expect((await warehouse.rpc('custom_field_values_of_kind', notes)).error?.code).toBe('42501')
 })
 
 test('a till that saves its new customer again after a lost response adds one customer', async () => {

@@ -1993,7 +1993,7 @@ export interface Database {
   store_id: string | null
 } | null }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
-      pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null }; Returns: undefined }
+      pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null; p_puts_back?: boolean | null }; Returns: undefined }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
       platform_saturation_metrics: { Args: Record<PropertyKey, never>; Returns: {
   connections_held: number; max_connections: number; pct_held: number | null; connections_active: number
