@@ -584,7 +584,7 @@ end $$;
 
 /**
  * Takes back the variant of this name that was removed from the product, since sales, price lists and carts know it by its
- * id. Nothing else is left of it but its sold units, which may still be returned.
+ * id. Its stock starts anew, but for units with codes that were sold and may still be returned.
  */
 create function app.revive_variant(variant product_variants, scanned_codes jsonb) returns product_variants
 language plpgsql set search_path = public as $$
@@ -592,12 +592,15 @@ declare
   removed_id uuid := (select id from product_variants
     where product_id = variant.product_id and deleted_at is not null and lower(name) = lower(variant.name)
     order by sku = variant.sku desc, deleted_at desc limit 1);
+  lost_units integer;
 begin
   if removed_id is null then return null; end if;
   delete from barcode_inventory u where variant_id = removed_id and (status = 'available' or scanned_codes ? barcode
     or exists (select from barcode_inventory other
       where other.store_id = u.store_id and other.barcode = u.barcode and other.deleted_at is null));
-  delete from inventory_tracking where variant_id = removed_id;
+  -- The books take back what was written off with it.
+  delete from inventory_tracking where variant_id = removed_id returning written_off into lost_units;
+  insert into inventory_tracking (variant_id, store_id, written_off) values (removed_id, variant.store_id, coalesce(lost_units, 0));
   perform app.write_given('product_variants', removed_id, to_jsonb(variant));
   update product_variants set deleted_at = null, created_at = variant.created_at where id = removed_id
   returning * into variant;
