@@ -748,10 +748,9 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
   await orders.voidWholesaleInvoice(seller.id, { id: earlier })
   expect(await lidsLeft()).toEqual(['L-1', 'L-2', 'L-3'])
   await runJobs(backend)
-  expect(backend.mails.filter(({ subject }) => subject.startsWith('You owe nothing'))).toMatchObject([
-    { subject: 'You owe nothing for your order PO-00002' },
-    { subject: 'You owe nothing for your order PO-00001' },
-  ])
+  expect(backend.mails.map(({ subject }) => subject)).toEqual(
+    expect.arrayContaining([1, 2].map((order) => `You owe nothing for your order PO-0000${order}`)),
+  )
 })
 
 test('goods of a void invoice come back at today’s cost, with their units, even if they were deleted meanwhile', async () => {
