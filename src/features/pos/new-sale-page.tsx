@@ -75,13 +75,15 @@ function NewSale() {
     navigate(pathname, { replace: true })
   }, [scannedProduct, scannedBarcode, cart.add, navigate, pathname])
   useEffect(() => {
-    if (!pickedId || !products.length) return
+    // The address may change only after the next render, and clearing it twice would lead back from the checkout.
+    if (!pickedId || !products.length || handledProduct.current === search) return
+    handledProduct.current = search
     const row =
       products.find((one) => one.id === pickedId && one.variant_id === pickedVariant) ??
       products.find((one) => one.id === pickedId)
     if (row) cart.addPicked(row)
     setSearch({}, { replace: true })
-  }, [pickedId, pickedVariant, products, cart.addPicked, setSearch])
+  }, [search, pickedId, pickedVariant, products, cart.addPicked, setSearch])
 
   async function add(row: TillProduct, code?: string): Promise<boolean> {
     const isAdded = await cart.add(row, code)
