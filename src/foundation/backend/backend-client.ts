@@ -12,13 +12,15 @@ import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
 import type { ClientDatabase } from '@/foundation/backend/records'
 import { endBriefSession } from '@/foundation/runtime/brief-session'
 import {
+  dropOwnEntries,
   hasOwnEntries,
   keepOwnEntries,
   namespacedKey,
   pageStorage,
-  readLocal,
+  readStoredSession,
   storageNamespace,
   storeOwnEntries,
+  writeLocal,
 } from '@/foundation/runtime/local-storage'
 import { fetchFromServer, untilAnswered } from '@/foundation/runtime/server-silence'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
@@ -217,11 +219,20 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
 
   /**
    * Where somebody else has signed in from another tab, the page of this `user` goes on with the session that was stored
-   * before: see `pageStorage`. Without one it asks to sign in again.
+   * before: see `pageStorage`. Without one it asks to sign in again. Once the stored session is the user's again, it is the
+   * page's too, so that signing out ends both.
    */
   keepOwnSession(user: AuthUser, formerSession: string | null = null): void {
-    const session = hasOwnEntries() ? null : readLocal('backend_session')
-    if (!session || userIdOf(session) === user.id) return
+    const session = readStoredSession()
+    if (!session) return
+    const isTheirs = userIdOf(session) === user.id
+    if (isTheirs !== hasOwnEntries()) return
+    if (isTheirs) {
+      dropOwnEntries()
+      writeLocal('user', JSON.stringify(user))
+      this.#followTabs(SESSION_KEY, () => true)
+      return
+    }
     keepOwnEntries({
       session: 'established',
       user: JSON.stringify(user),
@@ -247,7 +258,10 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
   }
 
   /** Tells the tabs that listen under this name what happens to the session, and hears it from them. */
-  #followTabs(name: string, isMeant: (message: { event: AuthChangeEvent; session: Session | null }) => boolean) {
+  #followTabs(
+    name: string,
+    isMeant: (message: { event: AuthChangeEvent; session: Session | null }) => boolean,
+  ) {
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['broadcastChannel']?.close()
     const channel = new BroadcastChannel(name)
