@@ -2,12 +2,14 @@ import type { ReactNode } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
+import { handToTill } from '@/features/pos/handed-scans'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import { useProductChoice } from '@/shared/products/use-product-choice'
 import { toast } from '@/ui/toast'
 import { hasUnsavedChanges } from '@/ui/use-leave-guard'
+import { preloadPage } from '../pages'
 
 const TILL = '/sales/new'
 
@@ -33,7 +35,10 @@ export function useScanToSale(): ReactNode {
         description: `Navigating to sales... ${product.name}`,
         variant: 'success',
       })
-      navigate(TILL, { state: { scannedBarcode: code, scannedProduct: product } })
+      handToTill({ storeId, product, code })
+      // Until the till is there, this page listens.
+      await preloadPage(TILL)
+      navigate(TILL)
     } catch (error) {
       fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))
     }
