@@ -3,6 +3,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import { handToTill } from '@/features/pos/handed-scans'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
@@ -18,6 +19,7 @@ export function useScanToSale(): ReactNode {
   const { pathname } = useLocation()
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
+  const { mayOpen } = usePermissions()
   const { choose, dialog } = useProductChoice()
 
   async function onScan(code: string) {
@@ -35,7 +37,7 @@ export function useScanToSale(): ReactNode {
         description: `Navigating to sales... ${product.name}`,
         variant: 'success',
       })
-      handToTill({ storeId, product, code })
+      if (mayOpen(TILL)) handToTill({ storeId, product, code })
       // Until the till is there, this page listens.
       await preloadPage(TILL)
       navigate(TILL)
