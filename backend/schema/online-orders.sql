@@ -540,6 +540,12 @@ begin
     or was.order_status = 'cancelled' and was.paid_at is not null then
     perform app.set_order_stock(was.id, true);
   end if;
+  -- What has left the stock already now leaves the shelf, so whoever counted it there has to look again.
+  if was.stock_taken and was.order_status in ('pending', 'confirmed') and to_status in ('processing', 'shipped', 'delivered') then
+    perform app.lock_stock(array(select variant_id from app.order_units(was.id)));
+    update inventory_tracking set raises = raises + 1
+    where variant_id in (select app.present_variant(variant_id) from app.order_units(was.id));
+  end if;
 
   requeue := to_payment = 'paid' and was.payment_status is distinct from 'paid'
     and coalesce(was.accounting_status, 'pending') not in ('complete', 'processing');

@@ -11,7 +11,8 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
-import { type CheckoutHandOff, NEW_SALE, type NewSaleState } from '../navigation-state'
+import { handToTill } from '../handed-scans'
+import { type CheckoutHandOff, NEW_SALE } from '../navigation-state'
 import { useProducts } from '../use-products'
 import { useScanHandler } from '../use-scan-handler'
 import { CheckoutCustomerPicker } from './checkout-customer-picker'
@@ -35,9 +36,9 @@ function useLateScan(isFixed: boolean) {
   const { handleScan, choiceDialog } = useScanHandler(
     products,
     storeId,
-    async (scannedProduct, scannedBarcode) => {
-      const state: NewSaleState = { scannedProduct, scannedBarcode }
-      navigate(NEW_SALE, { replace: true, state })
+    async (product, code) => {
+      if (storeId) handToTill({ storeId, product, code })
+      navigate(NEW_SALE, { replace: true })
       return false
     },
     ({ title, description }) => notifyError(title, description),
