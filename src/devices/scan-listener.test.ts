@@ -4,7 +4,8 @@ import { listenForScans, type ScanOptions } from './scan-listener'
 
 beforeEach(() => {
   vi.useFakeTimers()
-  document.body.innerHTML = '<button></button><input /><input data-scanner-input="true" />'
+  document.body.innerHTML =
+    '<button></button><input /><input data-scanner-input="true" /><input role="searchbox" data-scanner-input="true" />'
 })
 afterEach(() => vi.useRealTimers())
 
@@ -45,6 +46,8 @@ test.each<[string, string, Typing, string[]]>([
   ['an amount and Enter by quick fingers', '12345', { ...CASH, gap: 85 }, []],
   ['an amount by a key that sends three zeros', '1000', { ...CASH, gap: [90, 60, 2, 2, 90] }, []],
   ['only that key', '000', { ...CASH, gap: 2 }, []],
+  ['a short code that Enter sends to a search', '12345', { ...CASH, on: '[role]' }, []],
+  ['a short code that nothing sends there', '12345', { ...CASH, on: '[role]', enter: false }, ['12345']],
 ])('%s: %s', (_, text, typing, codes) => {
   expect(type(text, typing).codes).toEqual(codes)
 })

@@ -79,8 +79,10 @@ export function listenForScans(
 
   /** An amount ends with Enter as well, but neither it nor all of its digits come at a scanner's pace. */
   function isShortCode(code: string, endGap: number): boolean {
-    // A search finds short codes itself, and SKUs too. One key of a keypad may send several zeros.
-    if (typedInto?.field.getAttribute('role') === 'searchbox' || !/[1-9]/.test(code)) return false
+    // One key of a keypad may send several zeros.
+    if (!/[1-9]/.test(code)) return false
+    // On Enter a search finds short codes itself, and SKUs too.
+    if (Number.isFinite(endGap) && typedInto?.field.getAttribute('role') === 'searchbox') return false
     return longestGap < ECHO_MS || Math.max(longestGap, endGap) < 0.8 * scanTimeout
   }
 
@@ -110,9 +112,10 @@ export function listenForScans(
     onScanning(false)
   }
 
-  function finish(text: string, endedAt = lastKeyAt) {
-    const accepted = isCode(text, endedAt - lastKeyAt)
+  function finish(text: string, endGap?: number) {
+    const accepted = isCode(text, endGap)
     const touched = typedInto
+    const endedAt = lastKeyAt + (endGap ?? 0)
     reset()
     if (!accepted) return
     if (touched && preventDefault) giveBack(touched)
@@ -137,7 +140,7 @@ export function listenForScans(
         event.preventDefault()
         event.stopPropagation()
       }
-      return finish(buffer, event.timeStamp)
+      return finish(buffer, gap)
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
     // A scan may follow close upon what was typed into a field.
