@@ -156,6 +156,9 @@ create index on app.payments (sale_id);
 
 select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create_sales}', rights := 'insert',
   only_rows := $$status = 'pending' and num_nonnulls(confirmed_at, transaction_id, held_until, outcome, sale_id, settled_at, settled_by, picked_by) = 0$$);
+-- Whoever names the key of a checkout uses its payments.
+select app.hide('pending_c2b_payments', 'checkout_key');
+grant insert (checkout_key) on pending_c2b_payments to authenticated;
 select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 select app.members('payment_settings', '{}', '{manage_settings}', rights := 'insert');
 select app.hide('payment_settings', variadic array(
@@ -274,20 +277,30 @@ begin
   return payment.received >= payment.amount;
 end $$;
 
-/** Kenyan shillings for one of the store's currency, which is the same while none is stored; null without an exchange rate. */
-create function app.shillings_for_one(store uuid) returns numeric language sql stable set search_path = public as $$
-  select case when own.code = 'KES' then 1 else (
-    select kes.exchange_rate / base.exchange_rate from store_currencies kes join store_currencies base using (store_id)
-    where store_id = store and upper(kes.currency_code) = 'KES' and upper(base.currency_code) = own.code
-      and kes.exchange_rate > 0 and base.exchange_rate > 0) end
+/** A currency's amount for one of the store's, which is KES while none is stored; null without an exchange rate. */
+create function app.rate_to(store uuid, code text) returns numeric language sql stable set search_path = public as $$
+  select case when own.code = upper(rate_to.code) then 1 else (
+    select other.exchange_rate / base.exchange_rate from store_currencies other join store_currencies base using (store_id)
+    where store_id = store and upper(other.currency_code) = upper(rate_to.code) and upper(base.currency_code) = own.code
+      and other.exchange_rate > 0 and base.exchange_rate > 0) end
   from (select upper(coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1), nullif(currency, ''), 'KES')) as code
     from stores where id = store) own
 $$;
 
+/** Takes in a till's payment that its provider reports and a restored backup lacks. Every till may use it. */
+create function app.readmit_payment(store uuid, provider_name text, provider_reference text, paid numeric, paid_in text) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform app.lock_payments(store);
+  insert into app.payments (store_id, provider, reference, amount, charged, currency, created_at)
+  select store, provider_name, provider_reference, coalesce(round(paid / app.rate_to(store, paid_in), 2), 0), paid, upper(paid_in), app.now()
+  where app.payment_named(store, provider_name, provider_reference) is null;
+end $$;
+
 /** M-Pesa takes shillings only, whatever the store's currency. */
 create function app.ask_shillings() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  rate numeric := app.shillings_for_one(new.store_id);
+  rate numeric := app.rate_to(new.store_id, 'KES');
 begin
   if rate is null then raise exception 'The store has no exchange rate to KES, in which M-Pesa is paid.'; end if;
   new.shillings := case when rate = 1 then new.amount else ceil(new.amount * rate) end;
@@ -341,7 +354,7 @@ begin
   if payment is null then
     insert into pending_c2b_payments (store_id, amount, shillings, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at,
       outcome, sale_id, settled_at, settled_by)
-    values (store, coalesce(round(paid / app.shillings_for_one(store), 2), 0), paid, payer, 'PAY-' || transaction, transaction, 'confirmed', now(),
+    values (store, coalesce(round(paid / app.rate_to(store, 'KES'), 2), 0), paid, payer, 'PAY-' || transaction, transaction, 'confirmed', now(),
       app.now(), push.outcome, push.sale_id, push.settled_at, push.settled_by)
     returning id into payment;
   end if;
@@ -462,23 +475,27 @@ comment on function get_till_payments is '{{
   received_at: string | null; is_own: boolean; refusal: string | null
 }[]}';
 
-/** Sets a payment aside for a checkout, so that no other till uses it. Without a checkout every till may again. */
-create function pick_payment(p_store_id uuid, p_payment_id uuid, p_checkout_key uuid default null) returns void
-language plpgsql security definer set search_path = public as $$
+/**
+ * Sets a payment aside for a checkout, so that no other till uses it. Put back, every till may use it again: only a checkout
+ * that has it can do that, or any cashier could take what another's customer has just paid.
+ */
+create function pick_payment(p_store_id uuid, p_payment_id uuid, p_checkout_key uuid default null, p_puts_back boolean default false)
+returns void language plpgsql security definer set search_path = public as $$
 declare
-  until timestamptz := case when p_checkout_key is not null then app.now() + interval '5 minutes' end;
-  picker uuid := case when p_checkout_key is not null then app.user_id() end;
+  new_key uuid := case when not p_puts_back then p_checkout_key end;
+  until timestamptz := case when new_key is not null then app.now() + interval '5 minutes' end;
+  picker uuid := case when new_key is not null then app.user_id() end;
 begin
   perform app.require(p_store_id, 'create_sales');
   perform app.lock_payments(p_store_id);
   if not exists (
     select from app.received_payments where id = p_payment_id and store_id = p_store_id and outcome is null
-      and (p_checkout_key is null or checkout_key = p_checkout_key or held_until is null or held_until <= app.now())
+      and (checkout_key = p_checkout_key or held_until is null or held_until <= app.now())
   ) then
     raise exception 'Another till has used this payment meanwhile.';
   end if;
-  update app.payments set checkout_key = p_checkout_key, held_until = until, picked_by = picker where id = p_payment_id;
-  update pending_c2b_payments set checkout_key = p_checkout_key, held_until = until, picked_by = picker where id = p_payment_id;
+  update app.payments set checkout_key = new_key, held_until = until, picked_by = picker where id = p_payment_id;
+  update pending_c2b_payments set checkout_key = new_key, held_until = until, picked_by = picker where id = p_payment_id;
 end $$;
 select app.callable('pick_payment');
 
