@@ -108,6 +108,8 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   // A code that no product has is no amount, and its Enter completes nothing.
   await scan(page, '16001000000008')
   await expect(page.getByText('Barcode: 16001000000008')).toBeVisible()
+  await scan(page, '12345')
+  await expect(page.getByText('Barcode: 12345')).toBeVisible()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('6000')
   // One thing more: a code is no amount, and the cart is as it was.
   await scan(page, '6001000000001')

@@ -14,7 +14,7 @@ import { heldSale, useSaleMemory } from '../cart-memory'
 import { handToTill } from '../handed-scans'
 import { type CheckoutHandOff, NEW_SALE } from '../navigation-state'
 import { useProducts } from '../use-products'
-import { useScanHandler } from '../use-scan-handler'
+import { SHORTEST_CODE, useScanHandler } from '../use-scan-handler'
 import { CheckoutCustomerPicker } from './checkout-customer-picker'
 import { CheckoutItemsList } from './checkout-items-list'
 import { CheckoutOffersPanel } from './checkout-offers-panel'
@@ -45,6 +45,7 @@ function useLateScan(isFixed: boolean) {
   )
   useBarcodeScanner({
     maxLength: LONGEST_CODE,
+    minQuickLength: SHORTEST_CODE,
     onScan(code) {
       if (isFixed) notifyWarning('This was not added', 'Finish or cancel the payment first.')
       else void handleScan(code)
