@@ -61,14 +61,14 @@ create index on customers (store_id, lower(email));
 create index on customer_stores (store_id, last_purchase_date desc);
 create index on customer_tiers (store_id, sort_order);
 
-select app.members('customers', '{}', app.permissions_to('add_customers'), rights := 'insert');
+select app.members('customers', app.permissions_to('see_customers'), app.permissions_to('add_customers'), rights := 'insert');
 select app.members('customers', null, app.permissions_to('change_customers'), rights := 'update');
 create policy "a till saves its new customer again" on customers for update to authenticated
   using (created_at > now() - interval '10 minutes' and store_id = any ((select app.stores('{create_sales}', true))::uuid[]));
 create policy "affiliates read" on customers for select to authenticated using (id in (
-  select l.customer_id from customer_stores l where l.store_id = any ((select app.stores())::uuid[])));
+  select l.customer_id from customer_stores l));
 select app.fixed('customers', 'deleted_at', 'total_purchases', 'transaction_count', 'last_purchase');
-select app.members('customer_stores', '{}');
+select app.members('customer_stores', app.permissions_to('see_customers'));
 select app.members('customer_tiers', '{}', app.permissions_to('change_customers'));
 
 -- == procedures ==

@@ -156,6 +156,9 @@ create index on app.payments (sale_id);
 
 select app.members('pending_c2b_payments', '{create_sales,view_sales}', '{create_sales}', rights := 'insert',
   only_rows := $$status = 'pending' and num_nonnulls(confirmed_at, transaction_id, held_until, outcome, sale_id, settled_at, settled_by, picked_by) = 0$$);
+-- Whoever names the key of a checkout uses its payments.
+select app.hide('pending_c2b_payments', 'checkout_key');
+grant insert (checkout_key) on pending_c2b_payments to authenticated;
 select app.members('payment_transaction_logs', '{create_sales,view_sales}');
 select app.members('payment_settings', '{}', '{manage_settings}', rights := 'insert');
 select app.hide('payment_settings', variadic array(
@@ -462,23 +465,27 @@ comment on function get_till_payments is '{{
   received_at: string | null; is_own: boolean; refusal: string | null
 }[]}';
 
-/** Sets a payment aside for a checkout, so that no other till uses it. Without a checkout every till may again. */
-create function pick_payment(p_store_id uuid, p_payment_id uuid, p_checkout_key uuid default null) returns void
-language plpgsql security definer set search_path = public as $$
+/**
+ * Sets a payment aside for a checkout, so that no other till uses it. Put back, every till may use it again: only a checkout
+ * that has it can do that, or any cashier could take what another's customer has just paid.
+ */
+create function pick_payment(p_store_id uuid, p_payment_id uuid, p_checkout_key uuid default null, p_puts_back boolean default false)
+returns void language plpgsql security definer set search_path = public as $$
 declare
-  until timestamptz := case when p_checkout_key is not null then app.now() + interval '5 minutes' end;
-  picker uuid := case when p_checkout_key is not null then app.user_id() end;
+  new_key uuid := case when not p_puts_back then p_checkout_key end;
+  until timestamptz := case when new_key is not null then app.now() + interval '5 minutes' end;
+  picker uuid := case when new_key is not null then app.user_id() end;
 begin
   perform app.require(p_store_id, 'create_sales');
   perform app.lock_payments(p_store_id);
   if not exists (
     select from app.received_payments where id = p_payment_id and store_id = p_store_id and outcome is null
-      and (p_checkout_key is null or checkout_key = p_checkout_key or held_until is null or held_until <= app.now())
+      and (checkout_key = p_checkout_key or held_until is null or held_until <= app.now())
   ) then
     raise exception 'Another till has used this payment meanwhile.';
   end if;
-  update app.payments set checkout_key = p_checkout_key, held_until = until, picked_by = picker where id = p_payment_id;
-  update pending_c2b_payments set checkout_key = p_checkout_key, held_until = until, picked_by = picker where id = p_payment_id;
+  update app.payments set checkout_key = new_key, held_until = until, picked_by = picker where id = p_payment_id;
+  update pending_c2b_payments set checkout_key = new_key, held_until = until, picked_by = picker where id = p_payment_id;
 end $$;
 select app.callable('pick_payment');
 

@@ -12,6 +12,7 @@ create table app.actions (
 insert into app.actions (name, permissions, page) values
   -- money
   ('see_costs', '{manage_inventory,view_reports,view_accounting}', null),
+  ('see_balances', '{view_accounting}', null),
   ('issue_gift_cards', '{manage_gift_cards}', null),
   ('change_bank_details', '{manage_settings}', null),
   ('change_receivables', '{view_accounting,manage_expenses}', 'view_collections'),
@@ -22,6 +23,9 @@ insert into app.actions (name, permissions, page) values
   ('send_refunds', '{view_returns,manage_ecommerce,manage_sales}', null),
   ('change_currencies', '{manage_settings,manage_pricing_rules}', null),
   -- customers
+  -- wherever a page names them
+  ('see_customers', '{view_customers,manage_customers,create_sales,view_sales,view_returns,view_ecommerce,view_collections,
+    view_gift_cards,view_campaigns,view_reports,view_dashboard,view_accounting,view_b2b,manage_discovery}', null),
   ('add_customers', '{manage_customers,create_sales}', null),
   ('change_customers', '{manage_customers}', null),
   ('change_campaigns', '{manage_campaigns}', null),
@@ -101,3 +105,5 @@ select app.veil('sale_items', 'see_costs', 'items');
 -- Every member finds the entry of a sale's goods, whose total is their cost.
 select app.veil('journal_entries', 'see_costs', 'total_debit', 'total_credit');
 select app.veil('collection_items', 'see_costs', 'cost_price');
+-- Every member finds the accounts that entries go to, but not what is on them.
+select app.veil('chart_of_accounts', 'see_balances', 'balance', 'opening_balance');

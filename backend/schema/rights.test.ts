@@ -327,6 +327,31 @@ test('costs are seen by those who manage stock or read reports', async () => {
   })
 })
 
+test('balances are seen by those who keep the books, and customers by those whose pages name them', async () => {
+  await backend.database.query(
+    `insert into roles (store_id, name, label, permissions)
+     values ($1, 'warehouse', 'Warehouse', '["view_inventory", "manage_inventory"]')`,
+    [shop.id],
+  )
+  await insert(`update chart_of_accounts set balance = 777 where store_id = $1 and account_code = '1002'`)
+  await backend.database.query('insert into customer_stores (store_id, customer_id) values ($1, $2)', [
+    shop.id,
+    ids.customer,
+  ])
+  const warehouse = backend.client(await addEmployee(backend, shop, 'warehouse'))
+  const seenBy = async (client: Client) => {
+    const bank = client.from('chart_of_accounts').select('account_name, balance').eq('account_code', '1002')
+    const customer = client.from('customers').select('name').eq('id', ids.customer)
+    const { balance } = (await bank.single().throwOnError()).data
+    return [balance, (await customer.throwOnError()).data.length]
+  }
+  expect(await seenBy(clients.admin)).toEqual([777, 1])
+  expect(await seenBy(clients.cashier)).toEqual([null, 1])
+  expect(await seenBy(warehouse)).toEqual([null, 0])
+  const notes = { p_store_id: shop.id, p_entity_type: 'customers' }
+  expect((await warehouse.rpc('custom_field_values_of_kind', notes)).error?.code).toBe('42501')
+})
+
 test('a till that saves its new customer again after a lost response adds one customer', async () => {
   const customer = { id: crypto.randomUUID(), store_id: shop.id, name: 'Juma' }
   for (const phone of ['0700', '0711']) {

@@ -64,7 +64,8 @@ $$;
 
 /** The permissions that allow reading the values: those of the records, some of which not all staff may see. */
 create function app.custom_field_readers(kind text) returns text[] language sql stable as $$
-  select case when kind = 'expenses' then '{view_expenses}' when kind in ('returns', 'b2b_buyer_accounts') then app.custom_field_editors(kind) else '{}' end
+  select case when kind = 'expenses' then '{view_expenses}' when kind in ('returns', 'b2b_buyer_accounts') then app.custom_field_editors(kind)
+    when kind in ('customers', 'customer_addresses') then app.permissions_to('see_customers') else '{}' end
 $$;
 
 /** The custom fields of a record type, with the values of one record if its id is given. */

@@ -1993,7 +1993,7 @@ export interface Database {
   store_id: string | null
 } | null }
       pay_invoice_as_sale: { Args: { p_store_id: string | null; p_collection_id: string | null; p_payload: Json | null }; Returns: { sale_id: string } }
-      pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null }; Returns: undefined }
+      pick_payment: { Args: { p_store_id: string | null; p_payment_id: string | null; p_checkout_key?: string | null; p_puts_back?: boolean | null }; Returns: undefined }
       platform_get_throttle_config: { Args: Record<PropertyKey, never>; Returns: { mode: "off" | "log" | "enforce"; write_limit_per_min: number; read_limit_per_min: number } }
       platform_saturation_metrics: { Args: Record<PropertyKey, never>; Returns: {
   connections_held: number; max_connections: number; pct_held: number | null; connections_active: number
@@ -2240,7 +2240,9 @@ export const ACTIONS = {
   publish_products: {"permissions":["manage_inventory","manage_ecommerce"],"page":null},
   run_online_store: {"permissions":["manage_ecommerce","manage_sales"],"page":"view_ecommerce"},
   see_agency_apps: {"permissions":["view_integrations","manage_integrations","manage_settings"],"page":null},
+  see_balances: {"permissions":["view_accounting"],"page":null},
   see_costs: {"permissions":["manage_inventory","view_reports","view_accounting"],"page":null},
+  see_customers: {"permissions":["view_customers","manage_customers","create_sales","view_sales","view_returns","view_ecommerce","view_collections","view_gift_cards","view_campaigns","view_reports","view_dashboard","view_accounting","view_b2b","manage_discovery"],"page":null},
   send_refunds: {"permissions":["view_returns","manage_ecommerce","manage_sales"],"page":null},
   settle_payments: {"permissions":["manage_sales"],"page":"view_sales"},
   submit_listing: {"permissions":["manage_settings","manage_inventory","manage_ecommerce"],"page":null},

@@ -637,10 +637,11 @@ test('payments to the store’s own number end the wait for them, or can be pick
   const [payment] = (await till.getTillPayments(shop.id, second)).filter(
     ({ reference }) => reference === 'T4',
   )
-  const pick = (checkoutKey: string) =>
-    till.pickPayment(shop.id, { paymentId: payment?.id ?? '', checkoutKey })
+  const pick = (checkoutKey: string, putsBack = false) =>
+    till.pickPayment(shop.id, { paymentId: payment?.id ?? '', checkoutKey, putsBack })
   await pick(third)
   await expect(pick(second)).rejects.toThrow('Another till has used this payment')
+  await expect(pick(second, true)).rejects.toThrow('Another till has used this payment')
 
   // M-Pesa reports the payment of a push here as well.
   await wait(51, first)

@@ -19,17 +19,18 @@ export async function getTillPayments(storeId: string, checkoutKey: string) {
 
 export type TillPayment = Awaited<ReturnType<typeof getTillPayments>>[number]
 
-/** Sets a payment aside for a checkout, or with null lets every till use it again. */
+/** Sets a payment aside for a checkout, or puts it back, so that every till may use it. */
 export async function pickPayment(
   storeId: string,
-  { paymentId, checkoutKey }: { paymentId: string; checkoutKey: string | null },
+  { paymentId, checkoutKey, putsBack }: { paymentId: string; checkoutKey: string; putsBack?: boolean },
 ): Promise<void> {
   await setStoreContext(storeId)
   unwrap(
     await backendClient.rpc('pick_payment', {
       p_store_id: storeId,
       p_payment_id: paymentId,
-      ...(checkoutKey && { p_checkout_key: checkoutKey }),
+      p_checkout_key: checkoutKey,
+      p_puts_back: putsBack,
     }),
   )
 }

@@ -179,7 +179,8 @@ async function serve() {
         if (payment.is_own !== (payment.sender === phone))
           await app.pickPayment(shop.id, {
             paymentId: payment.id,
-            checkoutKey: payment.is_own ? null : checkoutKey,
+            checkoutKey,
+            putsBack: payment.is_own,
           })
       }
       const received = app.receivedOf(await known())

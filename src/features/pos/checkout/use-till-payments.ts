@@ -55,6 +55,6 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
     isPicking: picking.isPending,
     pick: ({ id }: TillPayment, onSuccess?: () => void) =>
       picking.mutate({ paymentId: id, checkoutKey }, { onSuccess }),
-    release: ({ id }: TillPayment) => picking.mutate({ paymentId: id, checkoutKey: null }),
+    release: ({ id }: TillPayment) => picking.mutate({ paymentId: id, checkoutKey, putsBack: true }),
   }
 }
