@@ -42,13 +42,6 @@ select app.members('refunds', '{view_returns,view_ecommerce}');
 
 -- == procedures ==
 
-/** All refunds of an online order, also those of its returns. */
-create function app.refunds_of(order_key uuid) returns setof refunds language sql stable set search_path = public as $$
-  select r.* from refunds r where r.online_order_id = order_key
-  union all
-  select r.* from returns back join refunds r on r.return_id = back.id where back.online_order_id = order_key
-$$;
-
 /** The money of an order that neither returns, disputes nor partial refunds have given back. */
 create function app.left_of_order(o online_orders) returns numeric language sql stable set search_path = public as $$
   select o.total_amount - app.awarded(o.id, 'refund') - app.awarded(o.id, 'store_credit')
@@ -196,7 +189,7 @@ declare
   refund refunds;
 begin
   perform app.require_to(p_store_id, 'send_refunds');
-  select * into refund from refunds where id = p_refund_id and store_id = p_store_id;
+  select * into refund from refunds where id = p_refund_id and store_id = p_store_id for update;
   if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
   -- It would leave the operator's list unsent, or come back to it and be sent twice.
   if refund.by_platform then

@@ -494,11 +494,8 @@ end $$;
  * Whether an order was marked as paid after this payment had come in, and so for it: the shopper has told the merchant, who
  * hears of it before the checkout does. It stays that order's payment, also if they have refunded or cancelled it since.
  */
-create function app.is_marked_for(o online_orders, paid_moment timestamptz) returns boolean
-language sql stable set search_path = public as $$
-  select coalesce((o).paid_at >= paid_moment, false) and ((o).payment_status in ('paid', 'partially_refunded')
-    -- So can an order be that nobody has paid for.
-    or (o).payment_status = 'refunded' and exists (select from app.refunds_of((o).id)))
+create function app.is_marked_for(o online_orders, paid_moment timestamptz) returns boolean language sql immutable as $$
+  select coalesce((o).paid_at >= paid_moment, false) and (o).payment_status not in ('pending', 'failed')
 $$;
 
 /**
@@ -847,7 +844,8 @@ begin
     update online_orders set payment_reference = paid_reference, paid_to_platform = true where id = o.id;
     -- What the merchant has sent already was their own money, which the platform then owes them.
     update refunds set by_platform = true, provider = 'paystack', reference = paid_reference
-    where sent_at is null and id in (select id from app.refunds_of(o.id));
+    where sent_at is null
+      and (online_order_id = o.id or return_id in (select id from returns where online_order_id = o.id));
     -- One mail, not a second for the change of status.
     perform set_config('app.order_messages_muted', 'on', true);
     o := app.move_order(o.id, case when o.order_status = 'pending' and o.payment_status <> 'refunded' then 'confirmed' end,

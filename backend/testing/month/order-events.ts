@@ -292,8 +292,12 @@ export async function openEvents(
       }),
     )
 
-  const takeBack = (way: 'refund' | 'store_credit') => (order: Order) =>
-    attempt(returnUnit(backend, order.stall, order.id, way).catch((error) => ({ error })))
+  const takeBack = (order: Order) =>
+    attempt(
+      returnUnit(backend, order.stall, order.id, random.pick(['refund', 'store_credit'])).catch((error) => ({
+        error,
+      })),
+    )
 
   async function dispute({ id }: Order) {
     const p_dispute_id = randomUUID()
@@ -345,28 +349,26 @@ export async function openEvents(
     'the checkout expires while the processor is down': expire,
     'the store marks it as paid': markPaid,
     'the store marks it as unpaid': markUnpaid,
-    'the store confirms it': change({ order_status: 'confirmed' }),
-    'the store ships it': change({ order_status: 'shipped' }),
-    'the store delivers it': change({ order_status: 'delivered' }),
+    'the store moves it on': (order) =>
+      change({ order_status: random.pick(['confirmed', 'shipped', 'delivered']) })(order),
     'the store cancels it': change({ order_status: 'cancelled' }),
     'the store refunds it': refund,
     'the store refunds a part': refundPart,
-    'a unit comes back for money': takeBack('refund'),
-    'a unit comes back for store credit': takeBack('store_credit'),
+    'a unit comes back': takeBack,
     'a dispute ends in a refund': dispute,
     'all refunds are sent': sendRefunds,
     'the sellers are paid out': payOut,
     'the books are written': writeBooks,
   }
 
-  /** Few orders, so that much happens to each. */
+  /** Mostly to the first order, as it takes several events in a row to lose money. */
   async function happen() {
-    if (orders.length === 0 || (orders.length < 3 && random.chance(0.15))) {
+    if (orders.length === 0 || (orders.length < 3 && random.chance(0.1))) {
       log.push('an order is placed')
-      return orders.length && random.chance(0.4) ? enterOrder() : orderCart()
+      return orders.length && random.chance(0.5) ? enterOrder() : orderCart()
     }
     const [name, event] = random.pick(Object.entries(events))
-    const order = random.pick(orders)
+    const order = random.chance(0.6) && orders[0] ? orders[0] : random.pick(orders)
     log.push(`order ${orders.indexOf(order)}: ${name}`)
     await event(order)
   }

@@ -8,7 +8,7 @@ const { ARTICLE, countsAsPaid, openEvents, openProcessor } = await import('./ord
 const processor = await openProcessor(backend)
 afterAll(() => Promise.all([backend.close(), processor.close()]))
 
-const EVENTS = 15
+const EVENTS = 20
 const seeds = process.env.SEEDS?.split(',') ?? Array.from({ length: 12 }, (_, index) => `${index}`)
 const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
 
