@@ -89,7 +89,7 @@ export function useOrderActions() {
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
         message: isRefund
-          ? 'This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent.'
+          ? 'This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent. It leaves the stock as it is: once all goods are back, cancel the order too.'
           : 'This takes the refunds of the order out of the books again.',
         confirmLabel: 'Confirm',
         tone: 'danger',
