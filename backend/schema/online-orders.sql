@@ -552,7 +552,10 @@ begin
   update online_orders set order_status = to_status, payment_status = to_payment, updated_at = now(),
     shipped_at = coalesce(shipped_at, case when to_status in ('shipped', 'delivered') then now() end),
     delivered_at = case when to_status = 'delivered' then coalesce(delivered_at, now()) end,
-    paid_at = coalesce(paid_at, case when to_payment = 'paid' then now() end),
+    -- What was marked as paid by mistake is paid now, or never was. A payment that is found later goes by this.
+    paid_at = case when to_payment = 'paid' and (paid_at is null
+        or was.payment_status in ('pending', 'failed') and not was.paid_to_platform) then now()
+      when to_payment = 'refunded' and was.payment_status in ('pending', 'failed') then null else paid_at end,
     accounting_status = case when requeue then 'pending' else accounting_status end,
     accounting_retry_count = case when requeue then 0 else accounting_retry_count end,
     last_accounting_error = case when not requeue then last_accounting_error end
