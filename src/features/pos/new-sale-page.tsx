@@ -67,11 +67,12 @@ function NewSale() {
   }, [lastSale])
   const pickedId = search.get('product')
   const pickedVariant = search.get('variant')
+  const handledSearch = useRef<URLSearchParams>(null)
   // Adds the item from the URL to the cart once, then clears it from there.
   useEffect(() => {
     // The address may change only after the next render, and clearing it twice would lead back from the checkout.
-    if (!pickedId || !products.length || handledProduct.current === search) return
-    handledProduct.current = search
+    if (!pickedId || !products.length || handledSearch.current === search) return
+    handledSearch.current = search
     const row =
       products.find((one) => one.id === pickedId && one.variant_id === pickedVariant) ??
       products.find((one) => one.id === pickedId)
