@@ -78,7 +78,6 @@ async function runInParallel(steps: Step[]): Promise<void> {
   await Promise.all(Array.from({ length: testWorkers() ?? steps.length }, work))
 }
 
-ensureTools()
 try {
   const [, ...areas] = process.argv.slice(2)
   const selectedFiles = areas.length ? findAreaTests(areas) : undefined
@@ -89,12 +88,15 @@ try {
     await run({ ...step, command: [...step.command, ...(files ?? wholeSuite)], tests: true })
   }
 
-  await runInParallel([
-    { name: 'generated types are up to date', command: script('types', '--check') },
-    { name: 'type check', command: bin('tsc', '--noEmit') },
-    { name: 'lint', command: bin('biome', 'check', '.') },
-    { name: 'direction of imports', command: script('check-imports') },
-    { name: 'build of the client', command: script('build') },
+  await Promise.all([
+    ensureTools(),
+    runInParallel([
+      { name: 'generated types are up to date', command: script('types', '--check') },
+      { name: 'type check', command: bin('tsc', '--noEmit') },
+      { name: 'lint', command: bin('biome', 'check', '.') },
+      { name: 'direction of imports', command: script('check-imports') },
+      { name: 'build of the client', command: script('build') },
+    ]),
   ])
   await runTests({ name: 'tests', command: bin('vitest', 'run') }, /\.test\./)
   server = await startPostgres()
@@ -123,6 +125,7 @@ try {
   await run({ name: 'unused packages and files', command: bin('knip') })
   close()
 } catch (error) {
+  failed = true
   for (const child of runningPrograms) child.kill()
   await server?.stop()
   close(error instanceof Error ? error.message : String(error))
