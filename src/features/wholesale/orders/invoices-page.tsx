@@ -57,7 +57,7 @@ export default function B2BInvoicesPage() {
           <SummaryFigures
             cards={(sums) => [
               { label: 'Invoices', value: sums.invoices, detail: 'All invoices' },
-              { label: 'Total Invoiced', value: formatPrice(sums.invoiced), detail: 'Billed to buyers' },
+              { label: 'Total Invoiced', value: formatPrice(sums.invoiced), detail: 'Void ones included' },
               { label: 'Outstanding', value: formatPrice(sums.outstanding), detail: 'Awaiting payment' },
               { label: 'Overdue', value: sums.overdue, detail: 'Past due date', tone: 'danger' },
             ]}
