@@ -33,7 +33,7 @@ export async function openShopify() {
     nextAnswer: null as Response | null,
     currency: 'KES',
     /** Further untracked products, each on a page of its own. */
-    more: [] as { sku: string; handle: string }[],
+    more: [] as { sku: string; handle: string; status?: string; barcode?: string }[],
     /** Seconds that a token lasts. */
     tokenLife: 3600,
     /** Each grant replaces both tokens. */
@@ -77,13 +77,10 @@ export async function openShopify() {
       const variant = variantAt(location)
       const additional = shop.more[page - 1]
       if (additional) {
-        variant.sku = additional.sku
+        const { sku, handle, status = 'ACTIVE', barcode = null } = additional
+        Object.assign(variant, { sku, barcode })
         variant.inventoryItem.tracked = false
-        Object.assign(variant.product, {
-          id: additional.sku,
-          title: additional.sku,
-          handle: additional.handle,
-        })
+        Object.assign(variant.product, { id: sku, title: sku, handle, status })
       }
       const pageInfo = { hasNextPage: page < shop.more.length, endCursor: String(page + 1) }
       return { shop: { currencyCode: shop.currency }, productVariants: { pageInfo, nodes: [variant] } }
