@@ -32,6 +32,8 @@ export async function openShopify() {
     /** The next write is applied, and answered with this. */
     nextAnswer: null as Response | null,
     currency: 'KES',
+    /** Of TEA-1. */
+    handle: 'tea',
     /** Further untracked products, each on a page of its own. */
     more: [] as { sku: string; handle: string; status?: string; barcode?: string }[],
     /** Seconds that a token lasts. */
@@ -55,7 +57,7 @@ export async function openShopify() {
     inventoryItem: { ...itemAt(location), unitCost: { amount: '2.0' }, measurement: { weight: null } },
     product: {
       id: 'gid://shopify/Product/1',
-      handle: 'tea',
+      handle: shop.handle,
       title: 'Tea',
       descriptionHtml: '<p>Black</p>',
       vendor: 'Kericho',

@@ -54,6 +54,8 @@ interface Level {
   sku: string
   inventory_item_id: string
   available: number
+  /** Made by the sales channel, which sends no counts: 0 is no count of anybody's. */
+  is_uncounted: boolean
 }
 
 const isCopy = ({ sku, product }: ShopifyVariant) => product.handle === handleOf(sku ?? '')
@@ -124,7 +126,12 @@ export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
       records.push(record)
       if (isCopy(variant)) copiedSkus.push(sku)
       if (stock !== undefined && !levels.has(sku))
-        levels.set(sku, { sku, inventory_item_id: variant.inventoryItem.id, available: Math.max(stock, 0) })
+        levels.set(sku, {
+          sku,
+          inventory_item_id: variant.inventoryItem.id,
+          available: Math.max(stock, 0),
+          is_uncounted: stock === 0 && isCopy(variant),
+        })
     }
     after = productVariants.pageInfo.hasNextPage ? productVariants.pageInfo.endCursor : null
   } while (after)
