@@ -1,5 +1,5 @@
 import { type EdgeFunction, HttpError } from '../server/edge-function.ts'
-import { recordPayment } from '../server/payments/money.ts'
+import { recordReport } from '../server/payments/money.ts'
 import { isSame, signatureOf } from '../server/payments/signature.ts'
 import { findPayingStore } from '../server/payments/store.ts'
 
@@ -25,7 +25,7 @@ const paystackWebhook: EdgeFunction = async (call) => {
     throw new HttpError('bad_signature', 'The signature of this event is wrong.', 401)
   }
   if (event === 'charge.success' && data?.reference) {
-    await recordPayment(store, 'paystack', data.reference, {
+    await recordReport(store, 'paystack', data.reference, data.reference, {
       paid: (data.amount ?? 0) / 100,
       currency: data.currency ?? '',
       channel: data.channel,

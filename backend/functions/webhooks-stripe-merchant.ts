@@ -1,6 +1,7 @@
 import type { EdgeFunction } from '../server/edge-function.ts'
+import { recordReport } from '../server/payments/money.ts'
 import { findPayingStore } from '../server/payments/store.ts'
-import { recordSession, requireStripeSignature, type StripeSession } from '../server/payments/stripe.ts'
+import { moneyOf, requireStripeSignature, type StripeSession } from '../server/payments/stripe.ts'
 
 /** Where Stripe reports to all stores; the event names the store whose secret signed it. */
 const stripeWebhook: EdgeFunction = async (call) => {
@@ -11,7 +12,9 @@ const stripeWebhook: EdgeFunction = async (call) => {
   if (!store) return { received: true }
   requireStripeSignature(call, await store.credential('stripe_webhook_secret'))
   if (type === 'checkout.session.completed' || type === 'checkout.session.async_payment_succeeded') {
-    await recordSession(store, session as StripeSession)
+    const { id, metadata } = session as StripeSession
+    const money = moneyOf(session as StripeSession)
+    if (money) await recordReport(store, 'stripe', id, metadata?.reference, money)
   }
   return { received: true }
 }

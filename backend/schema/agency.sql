@@ -506,6 +506,15 @@ begin
   update custom_field_definitions set owner_scope = 'store', agency_id = null
   where store_id = new.id and owner_scope = 'agency';
   update agency_clients set status = 'archived', store_id = null where store_id = new.id and agency_id = old.agency_id;
+  perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(new.email, ''), address),
+    'subject', format('Apps of %s can still reach %s', a.name, new.store_name),
+    'text', jsonb_build_array(
+      format('Your store has left %s. What you connected through it keeps its access until you disconnect it: %s.', a.name, apps.names)),
+    'button', jsonb_build_object('label', 'Open Connected Apps', 'url', '/integrations?section=api-keys')), store => new.id)
+  from agencies a, lateral (
+    select string_agg(distinct c.name, ', ') as names from mv_connect_sessions s join mv_connect_clients c using (client_id)
+    where s.store_id = new.id and s.revoked_at is null and c.agency_id = a.id) apps
+  where a.id = old.agency_id and apps.names is not null;
   if new.agency_id is null then return null; end if;
 
   update agency_clients set store_id = new.id, status = 'active' where id = (

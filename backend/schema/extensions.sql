@@ -159,8 +159,12 @@ begin
   returning consecutive_failures, (kind = 'order_validate' and fail_mode = 'closed' or r.trigger in ('payment.initialize', 'tax.quote'))
     is not true
   into failures, is_pausable;
-  if failures = 10 and not is_pausable then
-    perform app.notify(store_id, 'extension_audit_findings', id) from merchant_extensions where id = r.extension_id;
+  if failures >= 10 and not is_pausable then
+    -- Once a day at most: a shopper can make a check fail and pass in turn.
+    perform app.notify(e.store_id, 'extension_audit_findings', e.id) from merchant_extensions e
+    where e.id = r.extension_id and not exists (
+      select from transactional_notification_logs l where l.store_id = e.store_id and l.created_at > app.now() - interval '1 day'
+        and l.trigger_key = 'extension_audit_findings' and l.record_id = e.id::text);
   elsif failures >= 10 and is_pausable then
     perform app.pause_extension(r.extension_id, format('%s runs in a row failed: %s', failures, left(r.error, 200)));
   end if;

@@ -277,20 +277,30 @@ begin
   return payment.received >= payment.amount;
 end $$;
 
-/** Kenyan shillings for one of the store's currency, which is the same while none is stored; null without an exchange rate. */
-create function app.shillings_for_one(store uuid) returns numeric language sql stable set search_path = public as $$
-  select case when own.code = 'KES' then 1 else (
-    select kes.exchange_rate / base.exchange_rate from store_currencies kes join store_currencies base using (store_id)
-    where store_id = store and upper(kes.currency_code) = 'KES' and upper(base.currency_code) = own.code
-      and kes.exchange_rate > 0 and base.exchange_rate > 0) end
+/** A currency's amount for one of the store's, which is KES while none is stored; null without an exchange rate. */
+create function app.rate_to(store uuid, code text) returns numeric language sql stable set search_path = public as $$
+  select case when own.code = upper(rate_to.code) then 1 else (
+    select other.exchange_rate / base.exchange_rate from store_currencies other join store_currencies base using (store_id)
+    where store_id = store and upper(other.currency_code) = upper(rate_to.code) and upper(base.currency_code) = own.code
+      and other.exchange_rate > 0 and base.exchange_rate > 0) end
   from (select upper(coalesce((select currency_code from store_currencies where store_id = store and is_default limit 1), nullif(currency, ''), 'KES')) as code
     from stores where id = store) own
 $$;
 
+/** Takes in a till's payment that its provider reports and a restored backup lacks. Every till may use it. */
+create function app.readmit_payment(store uuid, provider_name text, provider_reference text, paid numeric, paid_in text) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform app.lock_payments(store);
+  insert into app.payments (store_id, provider, reference, amount, charged, currency, created_at)
+  select store, provider_name, provider_reference, coalesce(round(paid / app.rate_to(store, paid_in), 2), 0), paid, upper(paid_in), app.now()
+  where app.payment_named(store, provider_name, provider_reference) is null;
+end $$;
+
 /** M-Pesa takes shillings only, whatever the store's currency. */
 create function app.ask_shillings() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  rate numeric := app.shillings_for_one(new.store_id);
+  rate numeric := app.rate_to(new.store_id, 'KES');
 begin
   if rate is null then raise exception 'The store has no exchange rate to KES, in which M-Pesa is paid.'; end if;
   new.shillings := case when rate = 1 then new.amount else ceil(new.amount * rate) end;
@@ -344,7 +354,7 @@ begin
   if payment is null then
     insert into pending_c2b_payments (store_id, amount, shillings, phone_number, reference_code, transaction_id, status, expires_at, confirmed_at,
       outcome, sale_id, settled_at, settled_by)
-    values (store, coalesce(round(paid / app.shillings_for_one(store), 2), 0), paid, payer, 'PAY-' || transaction, transaction, 'confirmed', now(),
+    values (store, coalesce(round(paid / app.rate_to(store, 'KES'), 2), 0), paid, payer, 'PAY-' || transaction, transaction, 'confirmed', now(),
       app.now(), push.outcome, push.sale_id, push.settled_at, push.settled_by)
     returning id into payment;
   end if;

@@ -35,8 +35,12 @@ test('processes on one server have the same keys, and one with others is refused
 })
 
 test('a data folder keeps the keys that its credentials were stored with', async () => {
-  const { keysOf } = await open('')
+  const { file, keysOf } = await open('')
   const first = await keysOf('', isNew)
   expect(await keysOf('', !isNew, first.secret)).toEqual(first)
   await expect(keysOf('', !isNew, 'x'.repeat(43))).rejects.toThrow(/SECRET_KEY/)
+
+  await rm(file)
+  await expect(keysOf('', !isNew)).rejects.toThrow(/missing/)
+  expect(await keysOf('', !isNew, first.secret)).toEqual(first)
 })

@@ -67,6 +67,10 @@ export async function agreeOnKeys(
 ): Promise<Keys> {
   const hasFile = existsSync(fileIn(dataDir))
   if (!databaseUrl) {
+    if (!hasFile && !secretKey && !isNew)
+      throw new StartError(
+        `${fileIn(dataDir)} is missing, and SECRET_KEY isn't set. Restore the file from a backup: new keys don't open the credentials that stores have saved. If it is lost for good, see "Backups" in docs/running.md.`,
+      )
     const ownKeys = hasFile || !secretKey ? await keepKeys(dataDir) : await makeKeys(secretKey)
     if (!secretKey || ownKeys.secret === secretKey) return ownKeys
     throw new StartError(

@@ -14,6 +14,8 @@ interface Payment {
   state: State
   amount: number
   currency: string
+  /** What Stripe was asked to keep with it. */
+  metadata?: Record<string, string>
   /** Where M-Pesa is told to report to. */
   callback?: string
   /** PayPal has taken the money that the customer approved. */
@@ -48,9 +50,10 @@ const by = <const T>(state: State, open: T, paid: T, refused: T) => ({ open, pai
 const refusal = (status: number, body: object) => Response.json(body, { status })
 
 function stripeRoutes({ start, about, payPage }: Ledger): Routes {
-  const session = ({ state, amount, currency }: Payment, id: string) =>
+  const session = ({ state, amount, currency, metadata }: Payment, id: string) =>
     ({
       id,
+      metadata: metadata ?? null,
       url: state === 'open' ? payPage(id) : null,
       status: by(state, 'open', 'complete', 'expired'),
       payment_status: state === 'paid' ? 'paid' : 'unpaid',
@@ -62,10 +65,14 @@ function stripeRoutes({ start, about, payPage }: Ledger): Routes {
     'POST /v1/checkout/sessions': ({ form }) => {
       const amount = Number(form['line_items[0][price_data][unit_amount]'])
       if (!Number.isInteger(amount)) return refusal(400, { error: { message: 'Invalid integer' } })
-      return about(
-        start('cs', { amount, currency: form['line_items[0][price_data][currency]'] ?? '' }),
-        session,
+      const currency = form['line_items[0][price_data][currency]'] ?? ''
+      const metadata = Object.fromEntries(
+        Object.entries(form).flatMap(([name, value]) => {
+          const key = /^metadata\[(.+)\]$/.exec(name)?.[1]
+          return key ? [[key, String(value)]] : []
+        }),
       )
+      return about(start('cs', { amount, currency, metadata }), session)
     },
     'GET /v1/checkout/sessions/:id': (_, { id }) => about(id, session),
     'POST /v1/checkout/sessions/:id/expire': (_, { id }) =>

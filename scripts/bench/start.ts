@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { openEmbedded } from '../../backend/server/database/embedded.ts'
 import { markComplete } from '../../backend/server/database/schema.ts'
+import { keepKeys } from '../../backend/server/keys.ts'
 import { copyDemo, firstStart, timeStart } from '../bench-folders.ts'
 import { ensureBlueprint } from '../blueprint.ts'
 import { figure } from '../figures.ts'
@@ -32,6 +33,7 @@ async function timeUpdates(): Promise<string[]> {
   await markComplete(backend.database)
   await backend.database.close()
   const folder = backend.settings.dataDir
+  await keepKeys(folder)
   // The rows were filled in without triggers: the first update adds what these keep, once.
   await makeOlder(folder)
   await timeStart(folder)

@@ -178,8 +178,18 @@ test('a store that leaves its agency keeps its fields and their values, and the 
       id,
     )
   const [client] = await query('select id from agency_clients where store_id = $1', leaver.id)
+  await query(
+    `with app as (insert into mv_connect_clients (agency_id, client_id, name, redirect_uris, allowed_scopes)
+       values ($1, 'ledger', 'Ledger Link', '{}', '{}') returning client_id)
+     insert into mv_connect_sessions (store_id, client_id) select $2, client_id from app`,
+    agency.id,
+    leaver.id,
+  )
 
   await query('update stores set agency_id = null where id = $1', leaver.id)
+  expect(
+    await query(`select payload ->> 'text' as text from app.jobs where store_id = $1`, leaver.id),
+  ).toEqual([{ text: expect.stringContaining('until you disconnect it: Ledger Link.') }])
   expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
     client: { status: 'archived' },
     store: null,

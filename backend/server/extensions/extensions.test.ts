@@ -379,6 +379,9 @@ test('no shopper switches an order check off by orders that make it fail', async
   const place = (order: object) => checkOrder(backend, store.shop.id, order).then(() => 'placed', String)
   for (let order = 0; order < 11; order++) expect(await place({})).toContain('could not be checked')
   expect(await place({ phone: '1' })).toContain('cannot accept')
+  // The store is told once a day at most, however often its check passes in between.
+  await query('update merchant_extensions set consecutive_failures = 9 where id = $1', id)
+  await place({})
   expect(
     await query('select trigger_key from transactional_notification_logs where record_id = $1', id),
   ).toEqual([{ trigger_key: 'extension_audit_findings' }])

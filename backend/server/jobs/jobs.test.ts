@@ -5,7 +5,7 @@ import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
 import { Continuation, defineJob, type JobContext, PermanentFailure } from './job.ts'
-import { claimJob, runClaimed } from './queue.ts'
+import { claimJob, followClock, runClaimed } from './queue.ts'
 import { registryOf } from './registry.ts'
 import { defineSchedule, defineStoreSchedule } from './schedule.ts'
 import { startWorker } from './worker.ts'
@@ -219,6 +219,26 @@ test.each(['minute', 'hour', 'day'] as const)(
     await moveClock(backend, '30 days')
   },
 )
+
+test('jobs that were queued while the clock was ahead keep their delay once it is right', async () => {
+  const { job, seen, run } = counting('test.ahead')
+  const now = await moveClock(backend, '0 seconds')
+  await job.enqueue(backend.database, 1)
+  await job.enqueue(backend.database, 2, { runAt: new Date(now.getTime() + 3_600_000) })
+  await backend.database.query(
+    `update app.jobs set run_at = run_at + interval '1 year', created_at = $1::timestamptz + interval '1 year'`,
+    [now.toISOString()],
+  )
+  await run()
+  expect(seen).toEqual([])
+  await followClock(backend.database)
+  await followClock(backend.database)
+  await run()
+  expect(seen).toEqual([1])
+  await moveClock(backend, '61 minutes')
+  await run()
+  expect(seen).toEqual([1, 2])
+})
 
 test("a daily schedule follows each store's zone", async () => {
   const zones = new Map<string, string>()

@@ -38,6 +38,14 @@ export async function releaseLeases(database: Queries): Promise<void> {
   await database.query('update app.jobs set lease = null, run_at = created_at where lease is not null')
 }
 
+/** Jobs that were queued while the clock was ahead would wait for that time to come round: they keep their delay instead. */
+export async function followClock(database: Queries): Promise<void> {
+  await database.query(
+    `update app.jobs set run_at = app.now() + (run_at - created_at), created_at = app.now()
+     where run_at > app.now() + interval '1 minute' and created_at between app.now() + interval '1 minute' and run_at`,
+  )
+}
+
 /** Runs a claimed job and records how it ended. Returns what the handler threw, if it did. */
 export async function runClaimed(
   backend: Backend,

@@ -4,7 +4,7 @@ import type { Backend } from '../backend.ts'
 import type { Database } from '../database/database.ts'
 import { isRecord } from '../json.ts'
 import { logFailure } from '../log.ts'
-import { type ClaimedJob, claimJob, releaseLeases, runClaimed } from './queue.ts'
+import { type ClaimedJob, claimJob, followClock, releaseLeases, runClaimed } from './queue.ts'
 import { type Registry, schedulesOf } from './registry.ts'
 
 const POLL_MS = 500
@@ -61,6 +61,7 @@ function busyKeys(jobs: ClaimedJob[], slowServices: SlowServices): string[] {
 
 async function fireSchedules(database: Database, registry: Registry, signal: AbortSignal): Promise<void> {
   while (!signal.aborted) {
+    await followClock(database).catch((failure) => logFailure('job queue', failure))
     for (const schedule of schedulesOf(registry)) {
       await schedule
         .register(database)

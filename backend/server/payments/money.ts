@@ -132,6 +132,29 @@ interface Money {
   channel?: string | null
 }
 
+/** What a till calls the payments that it asks for. */
+const isTillReference = (reference: unknown) => typeof reference === 'string' && reference.startsWith('pos-')
+
+/** Records a payment that the provider reports by itself. `askedAs` is our own name for it. */
+export async function recordReport(
+  store: PayingStore,
+  provider: string,
+  reference: string,
+  askedAs: unknown,
+  money: Money & Required<Pick<Money, 'paid' | 'currency'>>,
+): Promise<void> {
+  // The merchant's account has other payments, too.
+  if (isTillReference(askedAs) && money.paid > 0)
+    await store.backend.database.query('select app.readmit_payment($1, $2, $3, $4, $5)', [
+      store.id,
+      provider,
+      reference,
+      money.paid,
+      money.currency,
+    ])
+  await recordPayment(store, provider, reference, money)
+}
+
 /** Records that a payment has arrived. False if it is less than requested, or wasn't requested. */
 export async function recordPayment(
   store: PayingStore,

@@ -57,23 +57,24 @@ export function openSession(
   })
 }
 
-/** Records a session's payment; false while it is unpaid. */
-export async function recordSession(store: PayingStore, session: StripeSession): Promise<boolean> {
+/** What a session has brought; null while it is unpaid. */
+export function moneyOf(session: StripeSession) {
   const currency = (session.currency ?? '').toUpperCase()
-  if (session.status !== 'complete' || session.payment_status === 'unpaid') return false
-  return recordPayment(store, 'stripe', session.id, {
+  if (session.status !== 'complete' || session.payment_status === 'unpaid') return null
+  return {
     paid: (session.amount_total ?? 0) / stripeUnits(currency),
     currency,
     receipt: session.payment_intent,
     channel: 'card',
-  })
+  }
 }
 
 /** "complete" once a session is paid, not merely once the customer has finished its page. */
 export async function checkSession(store: PayingStore, id: string): Promise<string> {
   const session = await callStripe(store, `/${id}`)
   if (session.status !== 'complete') return session.status ?? 'open'
-  return (await recordSession(store, session)) ? 'complete' : 'open'
+  const money = moneyOf(session)
+  return money && (await recordPayment(store, 'stripe', session.id, money)) ? 'complete' : 'open'
 }
 
 /** Stripe refuses this for a session that is over already. */
@@ -85,7 +86,7 @@ export const expireSession = (store: PayingStore, id: string) =>
 export const stripe: PaymentPages = {
   async open(store, { email, metadata, ...request }) {
     const notes = typeof metadata === 'object' && metadata ? metadata : {}
-    return openSession(store, request, request, email, notes)
+    return openSession(store, request, request, email, { ...notes, reference: request.reference })
   },
   async check(store, id) {
     const status = await checkSession(store, id)

@@ -659,12 +659,65 @@ test('payments to the store’s own number end the wait for them, or can be pick
   )
 })
 
+function send(name: string, body: object, sign: (text: string) => Record<string, string>) {
+  const text = JSON.stringify(body)
+  const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`
+  return backend.fetch(url, { method: 'POST', body: text, headers: sign(text) })
+}
+const signedByPaystack = (secret: string) => (text: string) => ({
+  'x-paystack-signature': signatureOf(text, secret, 'sha512'),
+})
+const signedByStripe = (sentAt: number) => (text: string) => ({
+  'stripe-signature': `t=${sentAt},v1=${signatureOf(`${sentAt}.${text}`, 'stripe_webhook_secret value')}`,
+})
+
+test.each(['paystack', 'stripe'])(
+  '%s: a till’s payment that a restored backup lacks is offered to all tills once it is reported',
+  async (method) => {
+    const link = await links.openPaymentLink(ask(method))
+    await providers.settle(link.id, 'paid')
+    const { metadata } = providers.payments.get(link.id) ?? {}
+    await backend.database.query('delete from app.payments where reference = $1', [link.id])
+    const report = (reference: string, notes: object | undefined) =>
+      method === 'stripe'
+        ? send(
+            method,
+            {
+              type: 'checkout.session.completed',
+              data: {
+                object: {
+                  id: reference,
+                  status: 'complete',
+                  payment_status: 'paid',
+                  amount_total: 100,
+                  currency: 'usd',
+                  metadata: { store_id: shop.id, ...notes },
+                },
+              },
+            },
+            signedByStripe(Math.floor(Date.now() / 1000)),
+          )
+        : send(
+            method,
+            {
+              event: 'charge.success',
+              data: { reference, amount: 100, currency: 'USD', metadata: { store_id: shop.id } },
+            },
+            signedByPaystack('paystack_secret_key value'),
+          )
+    const offered = async () =>
+      (await till.getTillPayments(shop.id, crypto.randomUUID())).filter(({ provider }) => provider === method)
+    const before = await offered()
+    // The merchant's own business, such as the page that tries the keys.
+    expect((await report('other', undefined)).status).toBe(200)
+    expect(await offered()).toEqual(before)
+
+    for (let time = 0; time < 2; time++) expect((await report(link.id, metadata)).status).toBe(200)
+    expect(await offered()).toEqual([expect.objectContaining({ reference: link.id, amount: 130 }), ...before])
+  },
+)
+
 test('webhooks count only with the signature of the store that they name', async () => {
-  const send = (name: string, body: object, sign: (text: string) => Record<string, string>) => {
-    const text = JSON.stringify(body)
-    const url = `http://merovant.test/functions/v1/webhooks-${name}-merchant`
-    return backend.fetch(url, { method: 'POST', body: text, headers: sign(text) })
-  }
   const paid = async (reference: string) =>
     (
       await backend.database.query('select from app.payments where reference = $1 and paid_at is not null', [
@@ -678,12 +731,9 @@ test('webhooks count only with the signature of the store that they name', async
     event: 'charge.success',
     data: { reference: latest(), amount: 13_000, currency: 'KES', metadata: { store_id: shop.id } },
   }
-  const paystack = (secret: string) => (text: string) => ({
-    'x-paystack-signature': signatureOf(text, secret, 'sha512'),
-  })
-  expect((await send('paystack', charge, paystack('wrong'))).status).toBe(401)
+  expect((await send('paystack', charge, signedByPaystack('wrong'))).status).toBe(401)
   expect(await paid(latest())).toBe(0)
-  expect((await send('paystack', charge, paystack('paystack_secret_key value'))).status).toBe(200)
+  expect((await send('paystack', charge, signedByPaystack('paystack_secret_key value'))).status).toBe(200)
   expect(await paid(latest())).toBe(1)
 
   await links.openPaymentLink(ask('stripe'))
@@ -698,21 +748,18 @@ test('webhooks count only with the signature of the store that they name', async
     type: 'checkout.session.completed',
     data: { object: { ...session, metadata: { store_id: shop.id } } },
   }
-  const stripe = (sentAt: number) => (text: string) => ({
-    'stripe-signature': `t=${sentAt},v1=${signatureOf(`${sentAt}.${text}`, 'stripe_webhook_secret value')}`,
-  })
   const now = Math.floor(Date.now() / 1000)
-  expect((await send('stripe', event, stripe(now - 3600))).status).toBe(401)
+  expect((await send('stripe', event, signedByStripe(now - 3600))).status).toBe(401)
 
   // What else happens in the merchant's account is acknowledged, and pays nothing.
   for (const metadata of [undefined, '', { store_id: '17' }, { store_id: crypto.randomUUID() }]) {
     const other = { ...event, data: { object: { ...session, metadata } } }
-    expect((await send('stripe', other, stripe(now))).status).toBe(200)
+    expect((await send('stripe', other, signedByStripe(now))).status).toBe(200)
     const transfer = { event: 'transfer.success', data: { reference: 'other', metadata } }
-    expect((await send('paystack', transfer, paystack('paystack_secret_key value'))).status).toBe(200)
+    expect((await send('paystack', transfer, signedByPaystack('paystack_secret_key value'))).status).toBe(200)
   }
   expect(await paid(latest())).toBe(0)
 
-  expect((await send('stripe', event, stripe(now))).status).toBe(200)
+  expect((await send('stripe', event, signedByStripe(now))).status).toBe(200)
   expect(await paid(latest())).toBe(1)
 })
