@@ -4,9 +4,21 @@ import { once } from 'node:events'
 import { accessSync, constants, existsSync, readdirSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+// First the one without a window, which opens a page in a third of the time.
+const BROWSERS = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+]
 const DEBIAN = '/usr/lib/postgresql'
-const PACKAGES = ['chromium', 'fonts-liberation', 'postgresql-15', 'postgresql-15-plpgsql-check']
+const PACKAGES = [
+  'chromium-headless-shell',
+  'fonts-liberation',
+  'postgresql-15',
+  'postgresql-15-plpgsql-check',
+]
 
 function onPath(name: string): string | null {
   for (const folder of (process.env.PATH ?? '').split(delimiter)) {
