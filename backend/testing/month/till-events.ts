@@ -330,7 +330,7 @@ export async function openTillEvents(backend: TestBackend, random: Random) {
       await event(size)
     }
 
-  const events: Record<string, () => Promise<unknown>> = {
+  const events: Record<string, () => PromiseLike<unknown>> = {
     'a sale': sell,
     'another sale': sell,
     'goods come back': bringBackAndSettle,
