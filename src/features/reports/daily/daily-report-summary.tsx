@@ -4,6 +4,7 @@ import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { methodName, percentText } from '../figure-texts'
+import { RevenueNote } from '../report-parts'
 import { TOP_COUNT } from './daily-report'
 
 function ListHeading({ title, description }: { title: string; description: string }) {
@@ -21,6 +22,7 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
   const isUp = sales.revenueGrowth >= 0
   return (
     <>
+      <RevenueNote />
       <StatGrid>
         <StatCard
           label="Total Revenue"

@@ -15,7 +15,7 @@ import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { growthText, methodName, percentText } from '../figure-texts'
-import { Figure, FigureRow, FigureRows } from '../report-parts'
+import { Figure, FigureRow, FigureRows, RevenueNote } from '../report-parts'
 import { MarketingPanels } from './marketing-panels'
 import { SalesByChannelPanel } from './sales-by-channel-panel'
 import { SalesTrendChart } from './sales-trend-chart'
@@ -31,6 +31,7 @@ export function SalesOverviewView({
   const { salesOverview: sales, inventorySnapshot: inventory, marketingPerformance: marketing } = report
   return (
     <div className="flex flex-col gap-3">
+      <RevenueNote />
       <StatGrid>
         <StatCard
           label="Total Revenue"
