@@ -68,7 +68,7 @@ create table inventory_tracking (
   last_restocked date,
   -- Units that counts have taken off since the last delivery.
   written_off integer not null default 0,
-  -- How often the stock has gone up: the same number may be of other goods by now.
+  -- How often it has gone up, or goods sold online have left the shelf: an equal count may be of other goods.
   raises integer not null default 0,
   constraint inventory_tracking_store_id_variant_id_key unique (store_id, variant_id)
 );
@@ -209,8 +209,9 @@ select app.always('online_inventory_view', 'store_id', 'product_id', 'variant_id
 -- == procedures ==
 
 /**
- * The variant under which goods are in stock by now: one that was removed from its product and added again has another id.
- * Of a deleted product it is the one that is restored with it. Units with codes of their own stay with their variant.
+ * The variant under which goods are in stock by now: one that was removed from its product has another id if it was added
+ * again under another name, or by a feed. Of a deleted product it is the one that is restored with it. Units
+ * with codes of their own stay with their variant.
  */
 create function app.present_variant(variant uuid) returns uuid language sql stable set search_path = public as $$
   select coalesce((
@@ -581,18 +582,43 @@ begin
     and input -> 'removed_barcodes' ? u.barcode;
 end $$;
 
+/**
+ * Takes back the variant of this name that was removed from the product, since sales, price lists and carts know it by its
+ * id. Its stock starts anew, but for units with codes that were sold and may still be returned.
+ */
+create function app.revive_variant(variant product_variants, scanned_codes jsonb) returns product_variants
+language plpgsql set search_path = public as $$
+declare
+  removed_id uuid := (select id from product_variants
+    where product_id = variant.product_id and deleted_at is not null and lower(name) = lower(variant.name)
+    order by sku = variant.sku desc, deleted_at desc limit 1);
+  lost_units integer;
+begin
+  if removed_id is null then return null; end if;
+  delete from barcode_inventory u where variant_id = removed_id and (status = 'available' or scanned_codes ? barcode
+    or exists (select from barcode_inventory other
+      where other.store_id = u.store_id and other.barcode = u.barcode and other.deleted_at is null));
+  -- The books take back what was written off with it.
+  delete from inventory_tracking where variant_id = removed_id returning written_off into lost_units;
+  insert into inventory_tracking (variant_id, store_id, written_off) values (removed_id, variant.store_id, coalesce(lost_units, 0));
+  perform app.write_given('product_variants', removed_id, to_jsonb(variant));
+  update product_variants set deleted_at = null, created_at = variant.created_at where id = removed_id
+  returning * into variant;
+  return variant;
+end $$;
+
 /** Variants are shown in the order of their creation, which is that of their places in a list. */
 create function app.insert_variant(product products, input jsonb, place integer) returns product_variants
 language plpgsql set search_path = public as $$
 declare
-  variant product_variants;
-begin
-  insert into product_variants select * from jsonb_populate_record(null::product_variants,
+  variant product_variants := jsonb_populate_record(null::product_variants,
     jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(input)
     || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
-      'created_at', clock_timestamp() + place * interval '1 microsecond', 'updated_at', null, 'deleted_at', null))
-  returning * into variant;
-  return variant;
+      'created_at', clock_timestamp() + place * interval '1 microsecond', 'updated_at', null, 'deleted_at', null));
+  revived product_variants := app.revive_variant(variant, app.filled(input) -> 'scanned_barcodes');
+begin
+  if revived.id is null then insert into product_variants select variant.*; end if;
+  return case when revived.id is null then variant else revived end;
 end $$;
 
 /** With `attributes_shown`, those that the editor opened with, only the attributes that differ from them are changed. */
@@ -819,14 +845,15 @@ begin
   return refusals;
 end $$;
 
-/** Whether each row only adds one variant, counted by hand, to a new product or to one that is there. */
+/** Whether each row only adds one variant, counted by hand, to a new product or to one from which none was removed. */
 create function app.are_simple_rows(store uuid, product_rows jsonb, existing_ids uuid[]) returns boolean
 language sql stable set search_path = public as $$
   select not exists (
       select from jsonb_array_elements(product_rows) input cross join lateral (select input #> '{variants,0}' as variant) v
       where jsonb_array_length(input -> 'variants') <> 1 or variant ?| '{id,is_default}' or variant ->> 'tracking_mode' = 'barcode'
         or input #>> '{product,id}' is not null and ((input -> 'product') - 'id' <> '{}' or input -> 'custom_fields' <> '[]'))
-    and (select count(*) from products where store_id = store and id = any (existing_ids) and deleted_at is null)
+    and (select count(*) from products p where store_id = store and id = any (existing_ids) and deleted_at is null
+      and not exists (select from product_variants where product_id = p.id and deleted_at is not null))
       = cardinality(existing_ids)
 $$;
 

@@ -1203,7 +1203,8 @@ $$;
 
 /**
  * The sale of an exchange's replacements, paid with what the returned items came to. The same goods, say in another size,
- * keep what was paid for each and its tax. `asked` has the codes of units.
+ * keep what was paid for each and its tax. Others take over the tax of what came back at their price, and share the rest.
+ * `asked` has the codes of units.
  */
 create function app.add_exchange_sale(
   request returns, goods app.cart_line[], asked jsonb, amount numeric, tax numeric, discount numeric
@@ -1211,6 +1212,7 @@ create function app.add_exchange_sale(
 declare
   cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
     from unnest(goods) g join product_variants v on v.id = g.variant_id);
+  is_same boolean := app.are_same_goods(request, goods);
   sale uuid;
 begin
   insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
@@ -1221,21 +1223,30 @@ begin
     app.earned_share(amount - tax, app.amount_of(goods)))
   returning id into sale;
   with returned as (
-    select v.product_id, sum(i.return_amount - i.added_tax) as paid, sum(i.tax_amount) as tax
+    select case when is_same then v.product_id::text
+        else round((i.return_amount - i.added_tax) / i.quantity_returned, 2)::text end as kind,
+      sum(i.return_amount - i.added_tax) as paid, sum(i.tax_amount) as taxes
     from return_items i join product_variants v on v.id = i.inventory_id
-    where i.return_id = request.id and i.item_status = 'approved' and app.are_same_goods(request, goods) group by 1
+    where i.return_id = request.id and i.item_status = 'approved' and i.quantity_returned > 0 group by 1
   ), given as (
     select *, round(price * quantity, 2) as subtotal,
-      price * quantity / nullif(sum(price * quantity) over (partition by product_id), 0) as share
+      case when is_same then product_id::text else round(price, 2)::text end as kind
     from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
+  ), kinds as (
+    select r.*, worth from returned r join (select kind, nullif(sum(subtotal), 0) as worth from given group by 1) g using (kind)
+    where is_same or paid = worth
+  ), swapped as (
+    select g.*, paid * subtotal / worth as paid, taxes * subtotal / worth as own_tax from given g left join kinds using (kind)
   )
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items)
-  select request.store_id, sale, g.variant_id, g.quantity, g.price, g.subtotal, coalesce(g.subtotal - r.paid * g.share, 0),
-    r.tax * g.share, v.tracking_mode,
+  select request.store_id, sale, g.variant_id, g.quantity, g.price, g.subtotal, coalesce(g.subtotal - g.paid, 0),
+    coalesce(g.own_tax, (tax - coalesce(sum(g.own_tax) over (), 0)) * g.subtotal
+      / nullif(sum(g.subtotal) filter (where g.own_tax is null) over (), 0)),
+    v.tracking_mode,
     jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
       'image', v.image, 'price', g.price, 'quantity', g.quantity)
       || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', asked -> (g.position - 1)::integer -> 'scanned_barcodes'))
-  from given g join inventory_view v on v.variant_id = g.variant_id left join returned r on r.product_id = g.product_id;
+  from swapped g join inventory_view v on v.variant_id = g.variant_id;
 
   perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,
     jsonb_build_array('2300', amount, 'Paid with returned goods'),

@@ -333,6 +333,10 @@ $$;
 create function app.require_credit(account b2b_buyer_accounts, amount numeric) returns void
 language plpgsql set search_path = public as $$
 begin
+  -- Not its status: that is set to inactive by itself, after a year without retail purchases.
+  if exists (select from customers where id = account.customer_id and deleted_at is not null) then
+    raise exception 'This account takes no more orders on credit: its customer was deleted.';
+  end if;
   if account.on_hold then raise exception 'This account is on hold until its overdue invoices are paid.'; end if;
   if account.credit_used + amount > account.credit_limit then
     raise exception 'credit_limit_exceeded: % would be owed against a limit of %.',
@@ -657,8 +661,10 @@ begin
   perform app.post_wholesale_invoice(invoice, -1);
 
   if part.id is null then
-    update b2b_purchase_orders set status = 'cancelled', cancellation_reason = coalesce(p_reason, 'Its invoice was voided.')
-    where id = po.id and status in ('issued', 'confirmed');
+    -- A delivered order stays fulfilled, and says why nothing is owed for it.
+    update b2b_purchase_orders set status = case status when 'fulfilled' then status else 'cancelled' end,
+      cancellation_reason = concat_ws('. ', cancellation_reason, coalesce(p_reason, 'Its invoice was voided.'))
+    where id = po.id and status <> 'cancelled';
   else
     update b2b_purchase_orders set status = 'fulfilled', line_items = part.line_items, total = part.total,
       tax_amount = part.tax_amount, cancellation_reason = concat_ws(' ', p_reason, part.cancellation_reason)
@@ -690,10 +696,11 @@ begin
 end $$;
 select app.callable('b2b_cancel_purchase_order');
 
-/** Tells the buyer that an order, or the rest of it, will not come. */
+/** Tells the buyer that an order, or the rest of it, will not come, or that nothing is owed for what came. */
 create function app.mail_order_end() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   is_cancelled boolean := new.status = 'cancelled';
+  is_voided boolean := new.status = old.status;
   worth text := app.money_text(new.store_id, new.total);
   given_back numeric := (select -sum(p.amount) from b2b_payments p join b2b_invoices i on i.id = p.invoice_id
     where i.purchase_order_id = new.id and p.amount < 0);
@@ -702,10 +709,11 @@ declare
     where purchase_order_id = new.id and payment_claimed_at is not null);
 begin
   perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email,
-    'subject', format(case when is_cancelled then 'Your order %s was cancelled' else 'The rest of your order %s was cancelled' end,
-      new.po_number),
+    'subject', format(case when is_cancelled then 'Your order %s was cancelled'
+      when is_voided then 'You owe nothing for your order %s' else 'The rest of your order %s was cancelled' end, new.po_number),
     'text', jsonb_build_array(format('Hello %s,', c.name),
       case when is_cancelled then format('Your order %s for %s was cancelled. You owe nothing for it.', new.po_number, worth)
+        when is_voided then format('Your order %s for %s is no longer billed. You owe nothing for it.', new.po_number, worth)
         else format('Your order %s ends with what has shipped, which comes to %s.', new.po_number, worth) end,
       new.cancellation_reason,
       case when given_back > 0 then format('We have given back %s.', app.money_text(new.store_id, given_back)) end,
@@ -716,7 +724,8 @@ begin
   return null;
 end $$;
 create trigger mail_end after update of status on b2b_purchase_orders for each row
-  when (new.status <> old.status and (new.status = 'cancelled' or new.status = 'fulfilled' and new.cancellation_reason <> '')
+  when ((new.status <> old.status and new.status = 'cancelled'
+      or new.status = 'fulfilled' and new.cancellation_reason <> coalesce(old.cancellation_reason, ''))
     and current_setting('app.events_muted', true) is distinct from 'on')
   execute function app.mail_order_end();
 

@@ -103,6 +103,21 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled()
 })
 
+test('a condition that was chosen stays while the right reason is looked for', async ({ page }) => {
+  const { store, goods } = await openReturnsStore()
+  await sell(store, goods('Kettle').variant, 1)
+  await signIn(page, store, '/returns')
+  await page.getByRole('button', { name: 'New in-store return' }).click()
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  const reason = page.getByRole('combobox', { name: 'Reason' })
+  const condition = page.getByLabel('Condition')
+  await reason.selectOption('defective')
+  await expect(condition).toHaveValue('defective')
+  await condition.selectOption('damaged')
+  for (const passed of ['damaged', 'wrong_size']) await reason.selectOption(passed)
+  await expect(condition).toHaveValue('damaged')
+})
+
 test('a return asks before it pays, and says what is to be sent until that is done', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
   const units = await shelve(store, [{ name: 'Mill', price: 80, units: ['MILL-1', 'MILL-2'] }])

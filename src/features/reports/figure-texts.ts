@@ -5,6 +5,9 @@ export const percentText = (value: number, decimals = 1) => `${value.toFixed(dec
 export const growthText = (growth: number) =>
   `${growth >= 0 ? '+' : ''}${percentText(growth)} from last period`
 
+/** Total revenue, on the same pages, is what customers paid at first: with tax, and before returns. */
+export const PRODUCT_FIGURES = 'after returns, without tax'
+
 /** A share too small to round to 0.1% still shows that there is something. */
 export const shareText = (share: number) => (share > 0 && share < 0.05 ? '<0.1%' : percentText(share))
 

@@ -64,13 +64,3 @@ export function FigureRow({ rank, name, detail, value, valueDetail }: FigureRowP
     </li>
   )
 }
-
-/** Beside each "Total Revenue" that differs from the one in the books. */
-export function RevenueNote() {
-  return (
-    <p className="text-ink-soft text-sm">
-      Total revenue is what customers paid: with tax, and before returns. Profit Analysis has revenue as in
-      your books.
-    </p>
-  )
-}

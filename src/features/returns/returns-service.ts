@@ -59,22 +59,23 @@ export async function getReturn(storeId: string, returnId: string) {
 
   // The return can be reviewed without SKUs and pictures.
   const { data: variants, error } = await backendClient
-    .from('inventory_view')
-    .select('variant_id, product_id, sku, image, price')
+    // Not the catalogue: a size that the store no longer sells can still be exchanged for another.
+    .from('product_variants')
+    .select('id, product_id, sku, image, price, product:products(image)')
     .in(
-      'variant_id',
+      'id',
       row.return_items.flatMap((item) => item.inventory_id ?? []),
     )
   if (error) console.error('Error fetching inventory data:', error)
   const items = row.return_items.map((item) => {
-    const variant = variants?.find(({ variant_id }) => variant_id === item.inventory_id)
+    const variant = variants?.find(({ id }) => id === item.inventory_id)
     return {
       ...item,
       product_name: item.product_name || 'Unknown Product',
       sku: variant?.sku,
       product_id: variant?.product_id,
       price: variant?.price,
-      image: item.image ?? variant?.image,
+      image: item.image ?? variant?.image ?? variant?.product?.image,
       media: Array.isArray(item.media) ? item.media : [],
     }
   })

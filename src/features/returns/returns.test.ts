@@ -883,6 +883,58 @@ test('discounted goods are swapped for another size at what was paid, and refund
   expect(await books()).toMatchObject({ 1001: -44 })
 })
 
+test('goods that are swapped for others at the same prices hand their tax on to them', async () => {
+  const { id, kettle, stock, sell, approved } = await setUp()
+  const [book, lamp, atlas] = [await stock('Book', 100), await stock('Lamp', 50), await stock('Atlas', 100)]
+  const items = [kettle, book].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const sale = await sell(items, 165)
+  // As where a tax service taxed the kettle alone.
+  const taxes =
+    'update sale_items set own_tax = case inventory_id when $2 then 15 else 0 end where sale_id = $1'
+  await sql(taxes, sale, kettle)
+  const replacements = [atlas, lamp].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const { sale_id } = await decide.processExchange(id, await approved(sale), replacements)
+  expect(await listReturnableSaleItems(id, sale_id)).toMatchObject([
+    { product_name: 'Atlas', unit_price: 100 },
+    { product_name: 'Lamp', unit_price: 65 },
+  ])
+})
+
+test('what was sold of a size that is removed can be exchanged, and is in stock again if the size is added anew', async () => {
+  const { id, sell, approved } = await setUp()
+  const size = (name: string, more: object) => ({ sku: name, name, price: 50, cost_price: 20, ...more })
+  const coded = (...scanned_barcodes: string[]) => ({ tracking_mode: 'barcode', scanned_barcodes })
+  const { data: shirt } = await backendClient
+    .rpc('create_product_with_variants', {
+      p_store_id: id,
+      p_product: { name: 'Shirt', has_variants: true },
+      p_variants: [size('Small', {}), size('Large', { stock: 10 }), size('Huge', coded('H-1', 'H-2'))],
+    })
+    .throwOnError()
+  const [small, large = '', huge = ''] = shirt.variant_ids
+  const returnIds = [
+    await approved(await sell([{ variant_id: large, quantity: 1 }], 55)),
+    await approved(await sell([{ variant_id: huge, quantity: 1, scanned_barcodes: ['H-1'] }], 55)),
+  ]
+  const saveSizes = async (...added: ReturnType<typeof size>[]) => {
+    const p_product = { id: shirt.product_id, has_variants: true }
+    const p_variants = [{ id: small }, ...added]
+    const call = { p_store_id: id, p_product, p_variants: JSON.parse(JSON.stringify(p_variants)) }
+    return (await backendClient.rpc('update_product_with_variants', call).throwOnError()).data.variant_ids
+  }
+  await saveSizes()
+  expect((await returns.getReturn(id, returnIds[0] ?? ''))?.return_items).toMatchObject([
+    { product_id: shirt.product_id, price: 50 },
+  ])
+
+  const respelled = size('large', { sku: 'SHIRT-L', stock: 3 })
+  expect(await saveSizes(respelled, size('Huge', coded('H-3')))).toEqual([small, large, huge])
+  expect([await stockOf(large), await stockOf(huge)]).toEqual([3, 1])
+  for (const returnId of returnIds)
+    expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ restocked_items: 1 })
+  expect([await stockOf(large), await stockOf(huge)]).toEqual([4, 2])
+})
+
 test('credit offered on an online return is accepted once by the mailed link', async () => {
   const { id, kettle, onlineReturn, books, mails, offerToken } = await setUp()
   const returnId = await onlineReturn()

@@ -475,6 +475,11 @@ test('a direct order is held to the supplier’s rules', async () => {
   await expect(order(cups(10))).rejects.toThrow('minimum order')
   await expect(order(cups(25))).rejects.toThrow('packs of 10')
   await expect(order(cups(400))).rejects.toThrow('credit_limit_exceeded')
+  const moveCustomer = (deletedAt: string) =>
+    sql(`update customers set deleted_at = ${deletedAt} where store_id = $1 and name = 'Cafe'`)
+  await moveCustomer('now()')
+  await expect(order()).rejects.toThrow('its customer was deleted')
+  await moveCustomer('null')
   await expect(order([{ variant_id: 'mug', quantity: 1 }])).rejects.toThrow('mug is not a product')
   await expect(order(lids)).rejects.toThrow('no wholesale price')
   await buyers.saveWholesaleSettings(seller.id, { allow_retail_fallback: true })
@@ -742,6 +747,10 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
   })
   await orders.voidWholesaleInvoice(seller.id, { id: earlier })
   expect(await lidsLeft()).toEqual(['L-1', 'L-2', 'L-3'])
+  await runJobs(backend)
+  expect(backend.mails.map(({ subject }) => subject)).toEqual(
+    expect.arrayContaining([1, 2].map((order) => `You owe nothing for your order PO-0000${order}`)),
+  )
 })
 
 test('goods of a void invoice come back at today’s cost, with their units, even if they were deleted meanwhile', async () => {

@@ -6,6 +6,7 @@ import { percentText } from '../figure-texts'
 import {
   type DailyReport,
   MARKETING_HEADING,
+  PRODUCTS_HEADING,
   periodOf,
   TOP_COUNT,
   titleOf,
@@ -58,7 +59,7 @@ export function buildDailyReportCsv(daily: DailyReport): File {
       `Revenue Growth,${sales.revenueGrowth}%`,
     ],
     [
-      'TOP SELLING PRODUCTS',
+      PRODUCTS_HEADING,
       'Product Name,Category,SKU,Quantity Sold,Revenue,Margin %,Current Stock',
       ...topProducts
         .slice(0, TOP_COUNT)

@@ -5,6 +5,7 @@ import { methodName, percentText, shareText } from '../figure-texts'
 import {
   type DailyReport,
   MARKETING_HEADING,
+  PRODUCTS_HEADING,
   periodOf,
   TOP_COUNT,
   titleOf,
@@ -104,7 +105,7 @@ async function drawSales(pdf: ReportPdf, { report, channel, formatPrice }: Daily
         ]
       }),
     })
-  await drawSection(pdf, 'TOP SELLING PRODUCTS', {
+  await drawSection(pdf, PRODUCTS_HEADING, {
     color: BLUE,
     shade: ink(239, 246, 255),
     size: 8,

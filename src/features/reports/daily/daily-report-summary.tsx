@@ -3,8 +3,7 @@ import type { ComprehensiveReport } from '@/services/reports/reports-service'
 import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { methodName, percentText } from '../figure-texts'
-import { RevenueNote } from '../report-parts'
+import { methodName, PRODUCT_FIGURES, percentText } from '../figure-texts'
 import { TOP_COUNT } from './daily-report'
 
 function ListHeading({ title, description }: { title: string; description: string }) {
@@ -22,7 +21,6 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
   const isUp = sales.revenueGrowth >= 0
   return (
     <>
-      <RevenueNote />
       <StatGrid>
         <StatCard
           label="Total Revenue"
@@ -42,7 +40,10 @@ export function DailyReportSummary({ report }: { report: ComprehensiveReport }) 
         />
         <StatCard label="Items Sold" value={sales.totalItems.toLocaleString()} detail="Total units" />
       </StatGrid>
-      <ListHeading title="Top Selling Products" description="Best performing products during this period" />
+      <ListHeading
+        title="Top Selling Products"
+        description={`Best performing products during this period, by what they earned ${PRODUCT_FIGURES}. Total revenue is before returns, with tax.`}
+      />
       <ResponsiveDataList
         label="Top Selling Products"
         items={report.topProducts.slice(0, TOP_COUNT)}

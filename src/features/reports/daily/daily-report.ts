@@ -1,6 +1,7 @@
 import type { ReportChannel } from '@/services/reports/report-periods'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
 import { periodEnds, type ReportContext } from '@/shared/reports/report-files'
+import { PRODUCT_FIGURES } from '../figure-texts'
 
 export type DailyReportType = 'general' | 'comprehensive'
 
@@ -30,5 +31,7 @@ export const UNCOUNTED_OFFERS = {
   discountPercentage: 0,
   topPerformer: 'None',
 }
+
+export const PRODUCTS_HEADING = `TOP SELLING PRODUCTS (${PRODUCT_FIGURES.toUpperCase()})`
 
 export const MARKETING_HEADING = 'MARKETING PERFORMANCE SUMMARY (ALL TIME)'

@@ -64,7 +64,7 @@ test('the CSV keeps its order of sections, its empty lists, and names safe for a
   const csv = buildBusinessReportCsv(report, ['paymentMethods', 'topCustomers', 'topProducts'], context)
   expect(csv.split('\n').slice(3)).toEqual([
     '',
-    'Top Products',
+    'Top Products (after returns, without tax)',
     'Product Name,Revenue,Quantity,Category',
     `"'=12"" Pizza",110110,11000,"Uncategorized"`,
     '',

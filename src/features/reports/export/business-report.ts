@@ -2,7 +2,7 @@ import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { ComprehensiveReport } from '@/services/reports/reports-service'
 import { periodEnds, quotedLine as quoted, type ReportContext } from '@/shared/reports/report-files'
-import { methodName, percentText } from '../figure-texts'
+import { methodName, PRODUCT_FIGURES, percentText } from '../figure-texts'
 import { headingLines, toSectionedCsv } from './sectioned-csv'
 import type { PdfSection } from './sectioned-pdf'
 
@@ -77,7 +77,7 @@ export function buildBusinessReportCsv(
     ],
     topProducts: [
       [
-        'Top Products',
+        `Top Products (${PRODUCT_FIGURES})`,
         'Product Name,Revenue,Quantity,Category',
         ...report.topProducts.map((row) =>
           [quoted(row.name), row.totalRevenue, row.totalQuantity, quoted(row.category)].join(),
@@ -153,7 +153,7 @@ export async function buildBusinessReportPdf(
     ],
     topProducts: [
       {
-        heading: 'Top Products',
+        heading: `Top Products (${PRODUCT_FIGURES})`,
         breakLine: 250,
         size: 9,
         columns: ['Product Name', 'Revenue', 'Quantity', 'Category'],

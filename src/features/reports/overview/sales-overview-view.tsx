@@ -14,8 +14,8 @@ import type {
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
 import { StatCard, StatGrid } from '@/ui/stat-card'
-import { growthText, methodName, percentText } from '../figure-texts'
-import { Figure, FigureRow, FigureRows, RevenueNote } from '../report-parts'
+import { growthText, methodName, PRODUCT_FIGURES, percentText } from '../figure-texts'
+import { Figure, FigureRow, FigureRows } from '../report-parts'
 import { MarketingPanels } from './marketing-panels'
 import { SalesByChannelPanel } from './sales-by-channel-panel'
 import { SalesTrendChart } from './sales-trend-chart'
@@ -31,7 +31,6 @@ export function SalesOverviewView({
   const { salesOverview: sales, inventorySnapshot: inventory, marketingPerformance: marketing } = report
   return (
     <div className="flex flex-col gap-3">
-      <RevenueNote />
       <StatGrid>
         <StatCard
           label="Total Revenue"
@@ -97,7 +96,7 @@ function PaymentMethods({ methods }: { methods: PaymentMethodRow[] }) {
 function TopProducts({ products }: { products: TopProductRow[] }) {
   const { formatPrice } = useCurrency()
   return (
-    <Card title="Top Products">
+    <Card title="Top Products" description={`What they earned, ${PRODUCT_FIGURES}.`}>
       {products.length === 0 && <EmptyState title="No product sales data available" />}
       <FigureRows>
         {products.map((product, index) => (

@@ -1,4 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { useRef } from 'react'
 import { useFieldArray, useWatch } from 'react-hook-form'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { formatStoreDate } from '@/foundation/locale/dates'
@@ -68,10 +69,11 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
     errorToast: 'Photo upload failed',
   })
 
-  /** A condition that was chosen by hand stays. */
+  /** The sale lines whose condition was chosen by hand. It stays, whatever reasons are tried before the right one. */
+  const judgedLines = useRef(new Set<string>())
   function followReason(newReason: string) {
-    for (const [index, { condition }] of items.entries())
-      if (condition === usualCondition(reason))
+    for (const [index, { sold }] of items.entries())
+      if (!judgedLines.current.has(sold.id))
         form.setValue(`items.${index}.condition`, usualCondition(newReason))
   }
 
@@ -121,6 +123,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
               index={index}
               line={items.find(({ sold }) => sold.id === field.sold.id) ?? field}
               uploadingId={upload.pendingInput?.lineId}
+              onCondition={() => judgedLines.current.add(field.sold.id)}
               onPhotos={(files) => upload.mutate({ lineId: field.sold.id, files })}
               onRemove={() => remove(index)}
             />

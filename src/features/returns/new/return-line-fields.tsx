@@ -21,6 +21,7 @@ interface ReturnLineFieldsProps {
   line: ReturnFormLine
   /** The sale line whose photos are being uploaded. */
   uploadingId: string | undefined
+  onCondition: () => void
   onPhotos: (files: File[]) => void
   onRemove: () => void
 }
@@ -30,6 +31,7 @@ export function ReturnLineFields({
   index,
   line,
   uploadingId,
+  onCondition,
   onPhotos,
   onRemove,
 }: ReturnLineFieldsProps) {
@@ -67,7 +69,13 @@ export function ReturnLineFields({
           max={sold.returnable_quantity}
           placeholder="1"
         />
-        <SelectField form={form} name={`items.${index}.condition`} label="Condition" options={CONDITIONS} />
+        <SelectField
+          form={form}
+          name={`items.${index}.condition`}
+          label="Condition"
+          options={CONDITIONS}
+          onValueChange={onCondition}
+        />
         {figure('Unit price', sold.unit_price)}
         {figure('Subtotal', lineAmount(line))}
       </div>
