@@ -152,6 +152,30 @@ test('a failed posting shows on the queue and is retried there', async ({ page }
   await expect(row(page, sale.slice(0, 8))).toContainText('✓ Synced')
 })
 
+test('the books say what is not posted yet, and take it in when refreshed', async ({ page }) => {
+  const store = await openStore()
+  await sell(store)
+  let release = () => {}
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  await page.route('**/rpc/create_journal_entry', async (route) => {
+    await released
+    await route.continue()
+  })
+  await signIn(page, store, '/accounting?tab=financial-reports')
+  const notice = page.getByText('1 transaction is not in the ledger yet')
+  await expect(notice).toBeVisible()
+  await expect(row(page, 'Total Revenue')).toContainText('0.00')
+  await expectAccessible(page)
+  release()
+  await expect(async () => {
+    await press(page, 'Refresh')
+    await expect(notice).toBeHidden({ timeout: 1000 })
+  }).toPass()
+  await expect(row(page, 'Total Revenue')).toContainText('90.00')
+})
+
 test('an account is created, edited and deleted', async ({ page }) => {
   await signIn(page, await openStore(), '/accounting')
   await press(page, 'Add Account')

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { formatCount, plural } from '@/foundation/text/plural'
@@ -9,7 +9,7 @@ import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { TabPanel, Tabs } from '@/ui/tabs'
-import { openingDifferenceQuery, queueCountsQuery } from './accounting-queries'
+import { BOOKS, openingDifferenceQuery, queueCountsQuery } from './accounting-queries'
 import { ChartOfAccountsTab } from './chart/chart-of-accounts-tab'
 import { JournalEntriesTab } from './journal/journal-entries-tab'
 import { GeneralLedgerTab } from './ledger/general-ledger-tab'
@@ -46,7 +46,9 @@ export default function AccountingPage() {
 function Books({ storeId }: { storeId: string }) {
   const [tab, setTab] = useTabParam(TABS)
   const counts = useQuery(queueCountsQuery(storeId))
+  const queryClient = useQueryClient()
   const failedCount = counts.data?.failed ?? 0
+  const waitingCount = (counts.data?.pending ?? 0) + (counts.data?.processing ?? 0)
   const { formatPrice } = useCurrency()
   const { data: openingDifference = 0 } = useQuery(openingDifferenceQuery(storeId))
   const open = (next: typeof tab) => {
@@ -72,6 +74,23 @@ function Books({ storeId }: { storeId: string }) {
         >
           Balances and reports on this page exclude {plural(failedCount, 'it', 'them')} until the posting
           succeeds.
+        </Notice>
+      )}
+      {waitingCount > 0 && tab !== 'transactions' && (
+        <Notice
+          title={`${formatCount(waitingCount, 'transaction')} ${plural(waitingCount, 'is', 'are')} not in the ledger yet`}
+          action={
+            <Button
+              size="sm"
+              busy={counts.isFetching}
+              onClick={() => queryClient.invalidateQueries({ queryKey: [storeId, ...BOOKS] })}
+            >
+              Refresh
+            </Button>
+          }
+        >
+          Balances and reports on this page exclude {plural(waitingCount, 'it', 'them')}. Posting goes on
+          while a page is open: refresh until this notice is gone.
         </Notice>
       )}
       {openingDifference !== 0 && (

@@ -131,7 +131,13 @@ export default function SoldItemsPage() {
     },
   ]
 
-  const header = <PageHeader back={<BackToSales />} title="Sold Items Report" />
+  const header = (
+    <PageHeader
+      back={<BackToSales />}
+      title="Sold Items Report"
+      description="In-store sales at the prices charged, before discounts on the whole sale and before returns."
+    />
+  )
   if (isUnsold) {
     return (
       <div className="flex flex-col gap-4">
