@@ -2,6 +2,9 @@ import { defineConfig, devices } from '@playwright/test'
 import { testWorkers } from './scripts/test-workers.ts'
 import { findChromium } from './scripts/tools.ts'
 
+/** They take minutes each. Begun last, as by their names, they would keep one worker busy while the others wait. */
+const LONG_TESTS = ['**/pages/*.spec.ts', '**/users/every-button.spec.ts']
+
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
@@ -10,6 +13,10 @@ export default defineConfig({
   workers: testWorkers(),
   forbidOnly: Boolean(process.env.CI),
   reporter: [['list']],
+  projects: [
+    { name: 'long', testMatch: LONG_TESTS },
+    { name: 'short', testIgnore: LONG_TESTS },
+  ],
   timeout: 180_000,
   expect: { timeout: 20_000 },
   use: {

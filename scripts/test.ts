@@ -78,51 +78,60 @@ async function runInParallel(steps: Step[]): Promise<void> {
   await Promise.all(Array.from({ length: testWorkers() ?? steps.length }, work))
 }
 
-ensureTools()
 try {
   const [, ...areas] = process.argv.slice(2)
   const selectedFiles = areas.length ? findAreaTests(areas) : undefined
-  /** Runs the selected files that match, if there are any; without a selection, the command's whole suite. */
-  async function runTests(step: Step, pattern: RegExp, wholeSuite: string[] = []) {
+  /** The step with the selected files that match, if there are any; without a selection, with its whole suite. */
+  function testsOf(step: Step, pattern: RegExp, wholeSuite: string[] = []): Step[] {
     const files = selectedFiles?.filter((file) => pattern.test(file))
-    if (files?.length === 0) return
-    await run({ ...step, command: [...step.command, ...(files ?? wholeSuite)], tests: true })
+    if (files?.length === 0) return []
+    return [{ ...step, command: [...step.command, ...(files ?? wholeSuite)], tests: true }]
   }
 
-  await runInParallel([
-    { name: 'generated types are up to date', command: script('types', '--check') },
-    { name: 'type check', command: bin('tsc', '--noEmit') },
-    { name: 'lint', command: bin('biome', 'check', '.') },
-    { name: 'direction of imports', command: script('check-imports') },
-    { name: 'build of the client', command: script('build') },
+  await Promise.all([
+    ensureTools(),
+    runInParallel([
+      { name: 'generated types are up to date', command: script('types', '--check') },
+      { name: 'type check', command: bin('tsc', '--noEmit') },
+      { name: 'lint', command: bin('biome', 'check', '.') },
+      { name: 'direction of imports', command: script('check-imports') },
+      { name: 'build of the client', command: script('build') },
+    ]),
   ])
-  await runTests({ name: 'tests', command: bin('vitest', 'run') }, /\.test\./)
   server = await startPostgres()
-  // Roles belong to the whole server, so nothing else may be making them meanwhile.
-  await run({
-    name: 'check of the schema',
-    command: script('check-schema'),
-    env: { DATABASE_URL: server.url },
-  })
-  await runTests(
-    {
-      name: 'tests of the backend on a PostgreSQL server',
-      command: bin('vitest', 'run'),
-      env: { TEST_DATABASE_URL: server.url },
-    },
-    /backend.*\.test\./,
-    ['backend'],
+  await runInParallel([
+    ...testsOf({ name: 'tests', command: bin('vitest', 'run') }, /\.test\./),
+    // Roles belong to the whole server, so nothing else may be making them there meanwhile.
+    { name: 'check of the schema', command: script('check-schema'), env: { DATABASE_URL: server.url } },
+  ])
+  await runInParallel(
+    testsOf(
+      {
+        name: 'tests of the backend on a PostgreSQL server',
+        command: bin('vitest', 'run'),
+        env: { TEST_DATABASE_URL: server.url },
+      },
+      /backend.*\.test\./,
+      ['backend'],
+    ),
   )
   await server.stop()
   server = undefined
-  await runTests(
-    { name: 'end-to-end tests', command: bin('playwright', 'test'), env: { CHROMIUM: findChromium() ?? '' } },
-    /\.spec\./,
+  await runInParallel(
+    testsOf(
+      {
+        name: 'end-to-end tests',
+        command: bin('playwright', 'test'),
+        env: { CHROMIUM: findChromium() ?? '' },
+      },
+      /\.spec\./,
+    ),
   )
   // Last, so that a file that isn't wired up yet doesn't hide the results of the tests.
   await run({ name: 'unused packages and files', command: bin('knip') })
   close()
 } catch (error) {
+  failed = true
   for (const child of runningPrograms) child.kill()
   await server?.stop()
   close(error instanceof Error ? error.message : String(error))

@@ -1,11 +1,24 @@
 // What the tests need beside the packages: a browser, and a PostgreSQL server to start.
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { accessSync, constants, existsSync, readdirSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+// First the one without a window, which opens a page in a third of the time.
+const BROWSERS = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+]
 const DEBIAN = '/usr/lib/postgresql'
-const PACKAGES = ['chromium', 'fonts-liberation', 'postgresql-15', 'postgresql-15-plpgsql-check']
+const PACKAGES = [
+  'chromium-headless-shell',
+  'fonts-liberation',
+  'postgresql-15',
+  'postgresql-15-plpgsql-check',
+]
 
 function onPath(name: string): string | null {
   for (const folder of (process.env.PATH ?? '').split(delimiter)) {
@@ -40,21 +53,25 @@ export function findPostgres(): string | null {
     : null
 }
 
+async function aptGet(...command: string[]): Promise<void> {
+  const program = spawn('apt-get', command, {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  })
+  const [code] = await once(program, 'exit')
+  if (code !== 0) throw new Error(`apt-get ${command[0]} failed; see the lines above.`)
+}
+
 /** Installs what is missing where that is allowed; otherwise says what to install. */
-export function ensureTools(): void {
+export async function ensureTools(): Promise<void> {
   if (findChromium() && findPostgres()) return
   if (process.getuid?.() === 0 && onPath('apt-get')) {
     console.log('Installing Chromium and PostgreSQL …')
-    const options = {
-      stdio: ['ignore', 'ignore', 'inherit'] as ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    }
-    execFileSync('apt-get', ['update'], options)
-    execFileSync('apt-get', ['install', '-y', '--no-install-recommends', ...PACKAGES], options)
+    await aptGet('update')
+    await aptGet('install', '-y', '--no-install-recommends', ...PACKAGES)
     if (findChromium() && findPostgres()) return
   }
-  console.error(
+  throw new Error(
     `The tests need Chromium and PostgreSQL 15 with plpgsql_check. On Debian: sudo apt-get install ${PACKAGES.join(' ')}`,
   )
-  process.exit(1)
 }

@@ -1221,6 +1221,35 @@ test.each([null, 'refunded'])(
   },
 )
 
+test.each([
+  ['refunded it', { payment_status: 'refunded' }, false],
+  ['refunded it with money of its own', { payment_status: 'refunded' }, true],
+  ['cancelled it', { order_status: 'cancelled' }, false],
+])(
+  'a payment that is found after the store has marked its order as paid and %s goes back once',
+  async (_, withdrawal, isSent) => {
+    const { seller, merchant } = await openOutsideMarketplace()
+    const checkout = openCheckout()
+    const placed = await checkout.place([seller.item])
+    const order = { p_store_id: seller.id, p_order_id: placed.orders[0].id }
+    for (const p_changes of [{ payment_status: 'paid' }, withdrawal])
+      await merchant.rpc('update_online_order', { ...order, p_changes }).throwOnError()
+    const refunds = async () =>
+      (await merchant.from('refunds').select('id, amount, by_platform, provider').eq('store_id', seller.id))
+        .data ?? []
+    const [refund] = await refunds()
+    if (refund) expect(refund.provider).toBe('store')
+    const note = { p_store_id: seller.id, p_refund_id: refund?.id ?? '' }
+    if (isSent) await merchant.rpc('mark_refund_sent', note).throwOnError()
+
+    await checkout.pay(placed, { paidAt: new Date(Date.now() - 60_000).toISOString() })
+    await runJobs(backend)
+    expect(await refunds()).toMatchObject([{ amount: 1000, by_platform: !isSent }])
+    expect(refunded).not.toContainEqual({ transaction: placed.reference })
+    expect(await value('select app.held_for_store($1)', seller.id)).toBe(isSent ? 1000 : 0)
+  },
+)
+
 test('outside a marketplace a store is passed on what it gave as store credit for an order that is then cancelled', async () => {
   const { seller, merchant } = await openOutsideMarketplace()
   const checkout = openCheckout()

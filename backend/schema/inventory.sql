@@ -68,7 +68,7 @@ create table inventory_tracking (
   last_restocked date,
   -- Units that counts have taken off since the last delivery.
   written_off integer not null default 0,
-  -- How often the stock has gone up: the same number may be of other goods by now.
+  -- How often it has gone up, or goods sold online have left the shelf: an equal count may be of other goods.
   raises integer not null default 0,
   constraint inventory_tracking_store_id_variant_id_key unique (store_id, variant_id)
 );

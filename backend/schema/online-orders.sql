@@ -540,13 +540,22 @@ begin
     or was.order_status = 'cancelled' and was.paid_at is not null then
     perform app.set_order_stock(was.id, true);
   end if;
+  -- What has left the stock already now leaves the shelf, so whoever counted it there has to look again.
+  if was.stock_taken and was.order_status in ('pending', 'confirmed') and to_status in ('processing', 'shipped', 'delivered') then
+    perform app.lock_stock(array(select variant_id from app.order_units(was.id)));
+    update inventory_tracking set raises = raises + 1
+    where variant_id in (select app.present_variant(variant_id) from app.order_units(was.id));
+  end if;
 
   requeue := to_payment = 'paid' and was.payment_status is distinct from 'paid'
     and coalesce(was.accounting_status, 'pending') not in ('complete', 'processing');
   update online_orders set order_status = to_status, payment_status = to_payment, updated_at = now(),
     shipped_at = coalesce(shipped_at, case when to_status in ('shipped', 'delivered') then now() end),
     delivered_at = case when to_status = 'delivered' then coalesce(delivered_at, now()) end,
-    paid_at = coalesce(paid_at, case when to_payment = 'paid' then now() end),
+    -- What was marked as paid by mistake is paid now, or never was. A payment that is found later goes by this.
+    paid_at = case when to_payment = 'paid' and (paid_at is null
+        or was.payment_status in ('pending', 'failed') and not was.paid_to_platform) then now()
+      when to_payment = 'refunded' and was.payment_status in ('pending', 'failed') then null else paid_at end,
     accounting_status = case when requeue then 'pending' else accounting_status end,
     accounting_retry_count = case when requeue then 0 else accounting_retry_count end,
     last_accounting_error = case when not requeue then last_accounting_error end

@@ -327,15 +327,16 @@ comment on function operator_store_stats is '{{
 }[]}';
 
 /**
- * What the platform's account took for a store's orders and no payout passes on, less what goes back to shoppers. Of a
- * cancelled order that leaves what the store has given as store credit.
+ * What the platform's account took for the orders of a store, or of all, and no payout passes on, less what it sends back to
+ * shoppers. Of a cancelled order that leaves what the store has given as store credit, or refunded with money of its own.
  */
 create function app.held_for_store(store uuid) returns numeric language sql stable set search_path = public as $$
-  select coalesce(sum(o.total_amount - (
-    select coalesce(sum(r.amount), 0) from refunds r left join returns back on back.id = r.return_id
-    where r.store_id = store and coalesce(r.online_order_id, back.online_order_id) = o.id)), 0)
-  from online_orders o
-  where o.store_id = store and o.environment = 'production' and o.paid_to_platform
+  select coalesce(sum(o.total_amount - coalesce(sent_back.amount, 0)), 0)
+  from online_orders o left join (
+    select coalesce(r.online_order_id, back.online_order_id) as order_id, sum(r.amount) as amount
+    from refunds r left join returns back on back.id = r.return_id
+    where r.by_platform and (store is null or r.store_id = store) group by 1) sent_back on sent_back.order_id = o.id
+  where (store is null or o.store_id = store) and o.environment = 'production' and o.paid_to_platform
     and o.marketplace_order_group_id is null
 $$;
 

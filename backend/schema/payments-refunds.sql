@@ -20,7 +20,8 @@ create table refunds (
 comment on column refunds.is_partial is
   'Part of an order''s money, in the books under this id. Other refunds are booked by their return or their order.';
 comment on column refunds.tax_amount is 'Of a partial refund, its share of the order''s tax.';
-comment on column refunds.provider is 'Who took the payment: "cash", "stripe" or another payment method.';
+comment on column refunds.provider is
+  'Who took the payment: "cash", "stripe" or another payment method; "store" if the store itself did and nobody knows how.';
 comment on column refunds.in_cash is 'The provider could not send it back, so the store paid it in cash.';
 comment on column refunds.by_platform is
   'The storefront''s checkout took the payment into the platform''s account, from which the store can''t refund it.';
@@ -48,15 +49,15 @@ create function app.left_of_order(o online_orders) returns numeric language sql 
   from returns r where online_order_id = o.id and status = 'processed'
 $$;
 
-/** Who sends an order's money back. The storefront's checkout takes every payment through one provider. */
-create function app.order_provider(o online_orders) returns text language sql stable as $$
-  select case when (o).marketplace_order_group_id is not null or exists (select from app.checkout_orders where order_id = (o).id)
-    then 'paystack' else nullif((o).payment_method, '') end
-$$;
-
 /** Whether the storefront's checkout took the payment, which then only the platform's operator can send back. */
 create function app.is_paid_to_platform(o online_orders) returns boolean language sql stable as $$
   select (o).marketplace_order_group_id is not null or (o).paid_to_platform
+$$;
+
+/** Who sends an order's money back. For what was ordered in the storefront, a store may have taken it in a way it didn't name. */
+create function app.order_provider(o online_orders) returns text language sql stable as $$
+  select case when app.is_paid_to_platform(o) then 'paystack'
+    when exists (select from app.checkout_orders where order_id = (o).id) then 'store' else nullif((o).payment_method, '') end
 $$;
 
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */
@@ -188,7 +189,7 @@ declare
   refund refunds;
 begin
   perform app.require_to(p_store_id, 'send_refunds');
-  select * into refund from refunds where id = p_refund_id and store_id = p_store_id;
+  select * into refund from refunds where id = p_refund_id and store_id = p_store_id for update;
   if not found then raise exception 'Refund not found' using errcode = 'P0002'; end if;
   -- It would leave the operator's list unsent, or come back to it and be sent twice.
   if refund.by_platform then

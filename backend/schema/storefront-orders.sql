@@ -491,17 +491,25 @@ begin
 end $$;
 
 /**
- * Whether a payment would still buy all that was ordered: a merchant may have cancelled or settled their order, or have
- * been suspended, so that nobody would ship it. One that was marked as paid only after the payment had come in was marked
- * for that payment.
+ * Whether an order was marked as paid after this payment had come in, and so for it: the shopper has told the merchant, who
+ * hears of it before the checkout does. It stays that order's payment, also if they have refunded or cancelled it since.
+ */
+create function app.is_marked_for(o online_orders, paid_moment timestamptz) returns boolean language sql immutable as $$
+  select coalesce((o).paid_at >= paid_moment, false) and (o).payment_status not in ('pending', 'failed')
+$$;
+
+/**
+ * Whether a payment buys what was ordered: nobody would ship what was settled in another way, is back in stock after a
+ * cancellation, or is sold by a store that was suspended since. Once one merchant has marked their order as paid by it, it
+ * is kept, and only the cancelled orders of the others are refunded.
  */
 create function app.is_payable(checkout app.shop_checkouts, paid_moment timestamptz default null) returns boolean
 language sql stable as $$
-  select checkout.status = 'open' and coalesce(sum(total_amount) = checkout.amount
-    and bool_and(order_status <> 'cancelled' and (payment_status in ('pending', 'failed')
-      or payment_status = 'paid' and coalesce(paid_at >= paid_moment, false))
-    and not exists (select from app.merchant_stores m where m.id = store_id and m.is_suspended)), false)
-  from app.orders_of_checkout(checkout.id)
+  select checkout.status <> 'paid' and coalesce(sum(total_amount) = checkout.amount
+    and bool_and(is_marked or payment_status in ('pending', 'failed')
+      and not exists (select from app.merchant_stores m where m.id = store_id and m.is_suspended))
+    and (bool_or(is_marked) or bool_and(stock_taken)), false)
+  from app.orders_of_checkout(checkout.id) o, app.is_marked_for(o, paid_moment) is_marked
 $$;
 
 /**
@@ -638,7 +646,8 @@ $$;
 /** Whether what a shopper ordered and left unpaid is what they order now, so that the same orders can be paid. */
 create function app.is_same_checkout(checkout app.shop_checkouts, request jsonb, shopper uuid, amount numeric)
 returns boolean language sql stable as $$
-  select checkout.request - 'payment_method' = request - 'payment_method' and app.is_payable(checkout)
+  select checkout.status = 'open' and checkout.request - 'payment_method' = request - 'payment_method'
+    and app.is_payable(checkout)
     and checkout.shopper_id is not distinct from shopper and checkout.amount = amount
     -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
     and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
@@ -833,12 +842,18 @@ begin
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
     update online_orders set payment_reference = paid_reference, paid_to_platform = true where id = o.id;
+    -- What the merchant has sent already was their own money, which the platform then owes them.
+    update refunds set by_platform = true, provider = 'paystack', reference = paid_reference
+    where sent_at is null
+      and (online_order_id = o.id or return_id in (select id from returns where online_order_id = o.id));
     -- One mail, not a second for the change of status.
     perform set_config('app.order_messages_muted', 'on', true);
-    o := app.move_order(o.id, case when o.order_status = 'pending' then 'confirmed' end, 'paid');
+    o := app.move_order(o.id, case when o.order_status = 'pending' and o.payment_status <> 'refunded' then 'confirmed' end,
+      case when o.payment_status in ('pending', 'failed') then 'paid' end);
     perform set_config('app.order_messages_muted', '', true);
-    perform app.queue_order_message(o, 'order_confirmation');
+    perform app.queue_order_message(o, 'order_confirmation') where app.is_bought(o);
     perform app.split_order(o) where checkout.group_id is not null;
+    perform app.move_order(o.id, null, 'refunded') where o.order_status = 'cancelled';
   end loop;
 
   perform app.count_shopper_orders(checkout.shopper_id);

@@ -4,7 +4,8 @@ import { listenForScans, type ScanOptions } from './scan-listener'
 
 beforeEach(() => {
   vi.useFakeTimers()
-  document.body.innerHTML = '<button></button><input /><input data-scanner-input="true" />'
+  document.body.innerHTML =
+    '<button></button><input /><input data-scanner-input="true" /><input role="searchbox" data-scanner-input="true" />'
 })
 afterEach(() => vi.useRealTimers())
 
@@ -12,8 +13,8 @@ afterEach(() => vi.useRealTimers())
 function type(text: string, { gap = 20, enter = true, on = 'button', ...options }: Typing = {}) {
   const codes: string[] = []
   const scanner = listenForScans(options, { onScan: (code) => codes.push(code), onScanning: () => undefined })
-  const held = [...text, ...(enter ? ['Enter'] : [])].filter((key) => {
-    vi.advanceTimersByTime(gap)
+  const held = [...text, ...(enter ? ['Enter'] : [])].filter((key, at) => {
+    vi.advanceTimersByTime(typeof gap === 'number' ? gap : (gap[at] ?? 0))
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
     document.querySelector(on)?.dispatchEvent(event)
     return event.defaultPrevented
@@ -22,7 +23,9 @@ function type(text: string, { gap = 20, enter = true, on = 'button', ...options 
   scanner.stop()
   return { codes, held: held.join('') }
 }
-type Typing = ScanOptions & { gap?: number; enter?: boolean; on?: string }
+type Typing = ScanOptions & { gap?: number | number[]; enter?: boolean; on?: string }
+
+const CASH = { on: '[data-scanner-input]', minQuickLength: 3 }
 
 test.each<[string, string, Typing, string[]]>([
   ['twelve fast digits', '123456789012', {}, ['123456789012']],
@@ -37,6 +40,14 @@ test.each<[string, string, Typing, string[]]>([
   ['a field that waits for a scan', '123456789012', { on: '[data-scanner-input]' }, ['123456789012']],
   ['a word in such a field', 'grinders', { on: '[data-scanner-input]' }, []],
   ['a large amount there', '10000000', { on: '[data-scanner-input]', gap: 90 }, []],
+  ['a short code there', '12345', CASH, ['12345']],
+  ['a short code without an end', '12345', { ...CASH, enter: false }, ['12345']],
+  ['a short code from a slow scanner', '12345', { ...CASH, gap: 70 }, ['12345']],
+  ['an amount and Enter by quick fingers', '12345', { ...CASH, gap: 85 }, []],
+  ['an amount by a key that sends three zeros', '1000', { ...CASH, gap: [90, 60, 2, 2, 90] }, []],
+  ['only that key', '000', { ...CASH, gap: 2 }, []],
+  ['a short code that Enter sends to a search', '12345', { ...CASH, on: '[role]' }, []],
+  ['a short code that nothing sends there', '12345', { ...CASH, on: '[role]', enter: false }, ['12345']],
 ])('%s: %s', (_, text, typing, codes) => {
   expect(type(text, typing).codes).toEqual(codes)
 })

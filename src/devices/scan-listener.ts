@@ -4,6 +4,8 @@ export interface ScanOptions {
   /** Bounds on the code's length, without its prefix. */
   minLength?: number
   maxLength?: number
+  /** Codes shorter than `minLength` count from this length on if they came quicker than anybody types. */
+  minQuickLength?: number
   /** The longest pause between two keystrokes of one scan, in ms. */
   scanTimeout?: number
   /** A text that the scanner sends before every code. */
@@ -20,7 +22,7 @@ interface ScanHandlers {
   onScanning: (scanning: boolean) => void
 }
 
-/** Some scanners end a code twice; nobody's finger is as quick. */
+/** Nobody's finger is as quick. Some scanners end a code twice within it. */
 const ECHO_MS = 50
 
 /** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
@@ -50,6 +52,7 @@ export function listenForScans(
   {
     minLength = 8,
     maxLength = 13,
+    minQuickLength = minLength,
     scanTimeout = 100,
     prefix = '',
     suffix = 'Enter',
@@ -61,6 +64,8 @@ export function listenForScans(
   let buffer = ''
   let firstKeyAt = 0
   let lastKeyAt = 0
+  /** Between two keys of the buffer, but for the one pause. */
+  let longestGap = 0
   /** The scanner has paused once in this code. */
   let hasPaused = false
   /** The scanner has ended a code with its key, so that a silence isn't yet the end. */
@@ -72,9 +77,20 @@ export function listenForScans(
 
   const codeOf = (text: string) => (prefix && text.startsWith(prefix) ? text.slice(prefix.length) : text)
 
-  function isCode(text: string): boolean {
+  /** An amount ends with Enter as well, but neither it nor all of its digits come at a scanner's pace. */
+  function isShortCode(code: string, endGap: number): boolean {
+    // One key of a keypad may send several zeros.
+    if (!/[1-9]/.test(code)) return false
+    // On Enter a search finds short codes itself, and SKUs too.
+    if (Number.isFinite(endGap) && typedInto?.field.getAttribute('role') === 'searchbox') return false
+    return longestGap < ECHO_MS || Math.max(longestGap, endGap) < 0.8 * scanTimeout
+  }
+
+  /** `endGap` is the time from the last key to the suffix, if that has come. */
+  function isCode(text: string, endGap = Number.POSITIVE_INFINITY): boolean {
     const code = codeOf(text)
-    if (code.length < minLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return false
+    if (code.length < minQuickLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return false
+    if (code.length < minLength) return isShortCode(code, endGap)
     const pace = (lastKeyAt - firstKeyAt) / Math.max(1, text.length - 1)
     // Quick fingers write a word or an amount into a field nearly as fast as a slow scanner would.
     return typedInto ? pace < 0.8 * scanTimeout && /\d/.test(code) : pace < scanTimeout
@@ -96,9 +112,10 @@ export function listenForScans(
     onScanning(false)
   }
 
-  function finish(text: string, endedAt = lastKeyAt) {
-    const accepted = isCode(text)
+  function finish(text: string, endGap?: number) {
+    const accepted = isCode(text, endGap)
     const touched = typedInto
+    const endedAt = lastKeyAt + (endGap ?? 0)
     reset()
     if (!accepted) return
     if (touched && preventDefault) giveBack(touched)
@@ -114,15 +131,16 @@ export function listenForScans(
     // When the key was pressed, not when a busy page got round to it.
     const gap = event.timeStamp - lastKeyAt
     if (event.key === suffix) {
-      if (gap > 2 * scanTimeout && !isCode(buffer)) buffer = ''
-      else if (isCode(buffer)) sendsSuffix = true
+      const isScan = isCode(buffer, gap)
+      if (isScan) sendsSuffix = true
+      else if (gap > 2 * scanTimeout) buffer = ''
       // What was only typed is the field's, and so is the key that sends it.
-      const isScanners = buffer ? !field || isCode(buffer) : event.timeStamp - scannedAt < ECHO_MS
+      const isScanners = buffer ? !field || isScan : event.timeStamp - scannedAt < ECHO_MS
       if (preventDefault && isScanners) {
         event.preventDefault()
         event.stopPropagation()
       }
-      return finish(buffer, event.timeStamp)
+      return finish(buffer, gap)
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
     // A scan may follow close upon what was typed into a field.
@@ -131,6 +149,7 @@ export function listenForScans(
     if (!buffer || (isLate && !resumed) || event.repeat) {
       buffer = ''
       firstKeyAt = event.timeStamp
+      longestGap = 0
       hasPaused = false
       typedInto = field && { field, text: field.value }
     } else if (gap < scanTimeout || resumed) {
@@ -142,7 +161,7 @@ export function listenForScans(
       hasPaused = true
       // The pause says nothing about the pace.
       firstKeyAt += gap
-    }
+    } else if (buffer) longestGap = Math.max(longestGap, gap)
     buffer += event.key
     lastKeyAt = event.timeStamp
     clearTimeout(end)

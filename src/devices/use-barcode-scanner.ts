@@ -10,7 +10,8 @@ export interface BarcodeScannerOptions extends ScanOptions {
 
 /** Listens for a scanner that types its codes like a keyboard, in every shell and browser. */
 export function useBarcodeScanner({ onScan, enabled = true, ...options }: BarcodeScannerOptions) {
-  const { minLength, maxLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault } = options
+  const { minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault } =
+    options
   const [scannedBarcode, setScannedBarcode] = useState<string | null>(null)
   const [isScanning, setIsScanning] = useState(false)
   const handler = useRef(onScan)
@@ -29,7 +30,7 @@ export function useBarcodeScanner({ onScan, enabled = true, ...options }: Barcod
       } catch {}
     }
     const listening = listenForScans(
-      { minLength, maxLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault },
+      { minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault },
       { onScan: accept, onScanning: setIsScanning },
     )
     listener.current = listening
@@ -38,7 +39,7 @@ export function useBarcodeScanner({ onScan, enabled = true, ...options }: Barcod
       listener.current = null
       setScannedBarcode(null)
     }
-  }, [enabled, minLength, maxLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault])
+  }, [enabled, minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault])
 
   useEffect(() => {
     if (scannedBarcode === null) return

@@ -1,5 +1,5 @@
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
-import { signInOperator } from '../support/operator.ts'
+import { chooseOwedStore, signInOperator } from '../support/operator.ts'
 
 test.use({ deploymentMode: 'marketplace' })
 
@@ -187,4 +187,11 @@ test('an operator is told that the money of a refund or a cancellation is still 
   await page.getByLabel(/^Amount/).fill('5')
   await page.getByRole('button', { name: 'Refund buyer' }).click()
   await expect(page.getByText('sends the buyer no money')).toBeVisible()
+})
+
+test('what shoppers paid for a store while there were no payouts is still shown as owed to it', async ({
+  page,
+}) => {
+  await chooseOwedStore(page)
+  await expect(page.getByText(/of that time they have paid \D*777\.77 in all, after refunds/)).toBeVisible()
 })

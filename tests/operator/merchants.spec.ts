@@ -1,5 +1,5 @@
 import { connect, expect, expectAccessible, keys, mailTo, openStore, test } from '../support/fixtures.ts'
-import { signInOperator } from '../support/operator.ts'
+import { chooseOwedStore, signInOperator } from '../support/operator.ts'
 
 test('an operator suspends a store: its owner is mailed, the audit has it and visitors no longer see it', async ({
   page,
@@ -52,23 +52,7 @@ test("an operator files and answers a visitor's message", async ({ page }) => {
 test('where no payouts are worked out, the operator sees to the cent what to pass on to a store', async ({
   page,
 }) => {
-  const store = await openStore('Owed Shop')
-  await connect(keys().service)
-    .from('online_orders')
-    .insert({
-      store_id: store.id,
-      order_number: `OWED-${store.id.slice(0, 8)}`,
-      total_amount: 777.77,
-      payment_status: 'paid',
-      paid_at: new Date().toISOString(),
-      paid_to_platform: true,
-    })
-    .throwOnError()
-  await signInOperator(page, '/super/orders')
-  await expect(page.getByText('Choose a store to see what to pass on to it.')).toBeVisible()
-  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
-  await page.getByPlaceholder('Search stores…').fill('Owed Shop')
-  await page.getByRole('option', { name: /^Owed Shop/ }).click()
+  const store = await chooseOwedStore(page)
   await expect(page.getByText(/they have paid \D*777\.77 in all, after refunds/)).toBeVisible()
   await expect(page.getByRole('cell', { name: `OWED-${store.id.slice(0, 8)}` })).toBeVisible()
 })

@@ -65,9 +65,9 @@ async function expectSold(page: Page, store: FreshStore, receipt: Promise<Downlo
 }
 
 /** Takes one product to the checkout and chooses how it is paid. */
-async function payBy(page: Page, method: string): Promise<void> {
+async function payBy(page: Page, method: string, code = CODE): Promise<void> {
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
-  await scan(page, CODE)
+  await scan(page, code)
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await summary(page).getByRole('button', { name: method }).click()
 }
@@ -302,6 +302,63 @@ test('money that a provider holds is remembered when the cart changes', async ({
   await ask.click()
   await expect(page.getByRole('alert').filter({ hasText: 'has paid KSh 1,500.00 by PayPal' })).toBeVisible()
   await expect(note).toBeHidden()
+})
+
+test('money that a provider holds for one customer outlives the sales to others', async ({ page }) => {
+  const store = await openTill({ cash_instore: true, paypal_instore: true, paypal_default_currency: 'KES' })
+  await keepSecrets(store, 'paypal', ['paypal_client_id', 'paypal_secret'])
+  await shelve(store, [
+    { name: 'Lamp', price: 1500, barcode: CODE },
+    { name: 'Soap', price: 100, barcode: '6001000000001' },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  const ask = summary(page).getByRole('button', { name: 'Show QR to customer' })
+  const note = page.getByRole('main').getByRole('alert').filter({ hasText: 'PayPal holds the money' })
+  const holdPayment = async () => {
+    await ask.click()
+    await expect(summary(page).getByRole('img', { name: 'PayPal payment QR code' })).toBeVisible()
+    const id = latestPayment()
+    const payment = providers.payments.get(id)
+    if (!payment) throw new Error('PayPal was not asked')
+    payment.isHeld = true
+    await providers.settle(id, 'paid')
+    await expect(note).toBeVisible()
+    return payment
+  }
+  const emptyCart = async (product: string) => {
+    await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+    await page.getByRole('button', { name: `Remove ${product}` }).click()
+  }
+  await payBy(page, 'PayPal')
+  const payment = await holdPayment()
+  await emptyCart('Lamp')
+
+  // The next one's payment is held as well: theirs is what keeps them from paying twice.
+  await payBy(page, 'PayPal', '6001000000001')
+  await expect(note).toContainText('KSh 1,500.00 for an earlier cart')
+  const secondPayment = await holdPayment()
+  const paymentCount = providers.payments.size
+  await ask.click()
+  await expect(page.getByText('PayPal holds the money')).toHaveCount(2)
+  await expect(note).not.toContainText('earlier cart')
+  expect(providers.payments.size).toBe(paymentCount)
+  secondPayment.isHeld = false
+  await ask.click()
+  await expect(page.getByText('Sale completed: KSh 100.00').first()).toBeVisible()
+
+  // Who pays in cash reads nothing of it.
+  await payBy(page, 'Cash', '6001000000001')
+  await expect(note).toBeHidden()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByText('Sale completed: KSh 100.00').first()).toBeVisible()
+
+  // The first customer is back.
+  await payBy(page, 'PayPal')
+  await ask.click()
+  await expect(note).toContainText('KSh 1,500.00 for an earlier cart')
+  payment.isHeld = false
+  await ask.click()
+  await expect(page.getByRole('alert').filter({ hasText: 'has paid KSh 1,500.00 by PayPal' })).toBeVisible()
 })
 
 test('mobile money: a prompt on the phone is refused, then paid', async ({ page }) => {

@@ -48,6 +48,24 @@ test('a new store accepts cash at its first sale; a cashier reads whom to ask', 
   await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeEnabled()
 })
 
+test('a sale begins with all that is scanned on another page while the till opens', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Soap', price: 100, barcode: '6001000000001' },
+    { name: 'Candle', price: 20, barcode: '6001000000002' },
+    { name: 'Tea', price: 3, barcode: '6001000000003' },
+  ])
+  await signIn(page, await hireCashier(store), '/sales')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  // The till opens once the first product is found.
+  const lookups: Route[] = []
+  await page.route(/barcode_inventory/, (route) => void lookups.push(route))
+  await scan(page, '6001000000001', '6001000000002', '6001000000003')
+  await expect.poll(() => lookups.length).toBe(3)
+  await Promise.all(lookups.map((lookup) => lookup.continue()))
+  await expect(cart(page)).toContainText('KSh 123.00')
+})
+
 test('a cash sale with change, by scanner and keyboard alone, and the next customer', async ({ page }) => {
   const store = await openTill()
   const goods = await shelve(store, [
@@ -90,6 +108,8 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   // A code that no product has is no amount, and its Enter completes nothing.
   await scan(page, '16001000000008')
   await expect(page.getByText('Barcode: 16001000000008')).toBeVisible()
+  await scan(page, '12345')
+  await expect(page.getByText('Barcode: 12345')).toBeVisible()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('6000')
   // One thing more: a code is no amount, and the cart is as it was.
   await scan(page, '6001000000001')

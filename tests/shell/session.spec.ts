@@ -1,9 +1,19 @@
+import type { Locator, Page } from '@playwright/test'
 import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { changeAccessToken } from '../support/access-token.ts'
 import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
 import { hireCashier, lastSale, openTill, shelve } from '../support/shop.ts'
 
 const HOURS = 3_600_000
+
+async function fillInCustomer(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: 'Add Customer' }).first().click()
+  const form = page.getByRole('dialog')
+  await form.getByPlaceholder('Enter customer name').fill('Ada')
+  await form.getByPlaceholder('Enter email address').fill('ada@e2e.test')
+  await form.getByPlaceholder('Enter phone number').fill('0700')
+  return form
+}
 
 test('a device whose clock is hours off neither renews its session all the time nor gets stuck', async ({
   page,
@@ -92,11 +102,7 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
 }) => {
   const store = await openStore()
   await signIn(page, store, '/customers')
-  await page.getByRole('button', { name: 'Add Customer' }).first().click()
-  const form = page.getByRole('dialog')
-  await form.getByPlaceholder('Enter customer name').fill('Ada')
-  await form.getByPlaceholder('Enter email address').fill('ada@e2e.test')
-  await form.getByPlaceholder('Enter phone number').fill('0700')
+  const form = await fillInCustomer(page)
   // Not before the save is on its way: another request might find out first, and the question cover the button.
   let isEnded = false
   await page.route('**/v1/**', async (route) => {
@@ -120,18 +126,55 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
   expect((await store.client.from('customers').select('name')).data).toEqual([{ name: 'Ada' }])
 })
 
-test('a page becomes that of whoever has signed in beside it, also where something was typed', async ({
+test('a page stays its person’s until it is loaded anew, and leaves alone who has signed in beside it', async ({
   page,
 }) => {
   const store = await openStore()
   await signIn(page, await hireCashier(store), '/customers')
-  await page.getByRole('button', { name: 'Add Customer' }).first().click()
-  await page.getByPlaceholder('Enter customer name').fill('Ada')
-  // Staying here would save as the other person.
-  page.on('dialog', (question) => question.dismiss())
-  await signInWithForm(await page.context().newPage(), store)
+  const form = await fillInCustomer(page)
+  const beside = await page.context().newPage()
+  await signInWithForm(beside, store, '/customers')
+
+  await store.client
+    .from('user_stores')
+    .update({ role: 'manager' })
+    .match({ store_id: store.id, role: 'cashier' })
+    .throwOnError()
+  await expect(page.getByText('Your role was changed')).toBeVisible()
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await beside.reload()
+  await expect(beside.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
+  await expect(form.getByPlaceholder('Enter customer name')).toHaveValue('Ada')
+
+  page.on('dialog', (question) => question.accept())
+  await page.reload()
   await expect(page.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
+})
+
+test('signing out keeps what is typed in another tab for its person, also while somebody else is signed in', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const cashier = await hireCashier(store)
+  await signIn(page, cashier, '/customers')
+  const form = await fillInCustomer(page)
+
+  const beside = await page.context().newPage()
+  await beside.goto('/customers')
+  await beside.getByRole('button', { name: /^Account of/ }).click()
+  await beside.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page.getByText(`Signed out: ${cashier.email}`)).toBeVisible()
+  await signInWithForm(beside, store, '/customers')
+
+  await page.getByLabel('Password', { exact: true }).fill(cashier.password)
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await form.getByRole('button', { name: 'Add Customer' }).click()
+  await expect(page.getByText('ada@e2e.test').first()).toBeVisible()
+  await beside.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect(beside.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
+  // The last who signed in.
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Account of Kip Cashier' })).toBeVisible()
 })
 
 test('a sale that is paid while somebody else signs in beside it stays its cashier’s', async ({ page }) => {
@@ -148,9 +191,4 @@ test('a sale that is paid while somebody else signs in beside it stays its cashi
   await pay.click()
   await expect(page.getByText('Sale completed').first()).toBeVisible()
   expect(await lastSale(store)).toMatchObject({ processed_by_name: 'Kip Cashier', total: 120 })
-
-  await beside.reload()
-  await expect(beside.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await expect(page.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
 })

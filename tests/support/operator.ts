@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { connect, expect, keys, mailTo, signIn } from './fixtures.ts'
+import { connect, expect, keys, mailTo, openStore, signIn } from './fixtures.ts'
 
 export interface FreshOperator {
   id: string
@@ -53,4 +53,26 @@ export async function enterConsole(
   await page.getByLabel('6-digit verification code').fill(await mailedCode(operator.email))
   await page.getByRole('button', { name: 'Verify and continue' }).click()
   await expect(page.getByRole('button', { name: /^Account of/ })).toBeVisible()
+}
+
+/** Opens the operator's orders of a new store, for which the platform's account took 777.77 that no payout has. */
+export async function chooseOwedStore(page: Page) {
+  const store = await openStore('Owed Shop')
+  await connect(keys().service)
+    .from('online_orders')
+    .insert({
+      store_id: store.id,
+      order_number: `OWED-${store.id.slice(0, 8)}`,
+      total_amount: 777.77,
+      payment_status: 'paid',
+      paid_at: new Date().toISOString(),
+      paid_to_platform: true,
+    })
+    .throwOnError()
+  await signInOperator(page, '/super/orders')
+  await expect(page.getByText('Choose a store to see what to pass on to it.')).toBeVisible()
+  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
+  await page.getByPlaceholder('Search stores…').fill('Owed Shop')
+  await page.getByRole('option', { name: /^Owed Shop/ }).click()
+  return store
 }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { DemoPerson } from '../../backend/demo/known.ts'
-import { expect, signIn, test } from '../support/fixtures.ts'
+import { test as base, expect, signIn } from '../support/fixtures.ts'
 import { pressEverything, unlessLoading } from '../support/press-everything.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { openRehearsal } from '../support/rehearsal.ts'
@@ -36,16 +36,25 @@ async function follow(page: Page, path: string) {
   await expect(page.locator('h1:not([data-left])').first(), path).toBeVisible()
 }
 
+type Rehearsal = Awaited<ReturnType<typeof openRehearsal>>
+
+/** No `beforeAll`, which would keep several of these long tests in one worker, one after the other. */
+const test = base.extend<object, { rehearsal: Rehearsal }>({
+  rehearsal: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's dependencies from this pattern
+    async ({}, use) => {
+      const rehearsal = await openRehearsal()
+      await use(rehearsal)
+      await rehearsal.close()
+    },
+    { scope: 'worker', timeout: 300_000 },
+  ],
+})
+
 test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
-let rehearsal: Awaited<ReturnType<typeof openRehearsal>>
-test.beforeAll(async () => {
-  rehearsal = await openRehearsal()
-})
-test.afterAll(() => rehearsal?.close())
-
 /** Opens what the menu and the pages offer this person, and presses whatever is there. Returns what was refused. */
-async function refusedTo(page: Page, role: DemoPerson, only = ''): Promise<string[]> {
+async function refusedTo(rehearsal: Rehearsal, page: Page, role: DemoPerson, only = ''): Promise<string[]> {
   const { refused, isBusy } = await rehearsal.attach(page)
   await standInForPrintDialog(page)
   page.on('dialog', (dialog) => dialog.accept())
@@ -78,13 +87,13 @@ async function refusedTo(page: Page, role: DemoPerson, only = ''): Promise<strin
 }
 
 for (const role of STANDARD_ROLES) {
-  test(`whatever ${role} is offered on any page is not refused`, async ({ page }) => {
+  test(`whatever ${role} is offered on any page is not refused`, async ({ page, rehearsal }) => {
     test.setTimeout(900_000)
-    expect(await refusedTo(page, role)).toEqual([])
+    expect(await refusedTo(rehearsal, page, role)).toEqual([])
   })
 }
 
-test('a button that is refused is found', async ({ page }) => {
+test('a button that is refused is found', async ({ page, rehearsal }) => {
   test.slow()
   // The page takes the cashier for somebody who may do everything.
   await page.addInitScript(() => {
@@ -93,5 +102,7 @@ test('a button that is refused is found', async ({ page }) => {
     window.fetch = async (input, init) =>
       String(input).includes('/rest/v1/roles?') ? Response.json(roles) : send(input, init)
   })
-  expect(await refusedTo(page, 'cashier', '/gift-cards')).toContain('POST /rest/v1/rpc/update_gift_card')
+  expect(await refusedTo(rehearsal, page, 'cashier', '/gift-cards')).toContain(
+    'POST /rest/v1/rpc/update_gift_card',
+  )
 })

@@ -349,7 +349,9 @@ begin
   if to_regclass('public.refunds') is null then return; end if;
   update public.refunds r set by_platform = true from public.online_orders o
   where not r.by_platform and o.id = coalesce(r.online_order_id, (select online_order_id from public.returns where id = r.return_id))
-    and (o.marketplace_order_group_id is not null or o.paid_to_platform);
+    and (o.marketplace_order_group_id is not null or o.paid_to_platform)
+    -- Else the merchant sent their own money, before the payment was found.
+    and (r.sent_at is null or r.reference is not distinct from o.payment_reference);
 end $$;
 
 -- What the platform's account took for an order stayed there when its store cancelled it, or had marked it as unpaid.

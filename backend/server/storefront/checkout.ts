@@ -117,13 +117,14 @@ async function settleEarlierAttempts(
       withoutReason('We could not check your earlier payment attempt. Please try again in a moment.'),
     )
     if (is_retry || !statuses.includes('applied')) continue
-    const items = await valueOfCall<string>(
+    // None if the store has refunded or cancelled the order meanwhile.
+    const items = await valueOfCall<string | null>(
       backend,
       `(select string_agg(distinct i.product_name, ', ')
-        from app.orders_of_checkout($1::uuid) o join online_order_items i on i.order_id = o.id)`,
+        from app.orders_of_checkout($1::uuid) o join online_order_items i on i.order_id = o.id where app.is_bought(o))`,
       [id],
     )
-    throw alreadyPaid(items)
+    if (items) throw alreadyPaid(items)
   }
 }
 

@@ -61,14 +61,15 @@ export function useOrderActions() {
     const toStatus = ORDER_STATUSES.find((status) => status === choice)
     if (!toStatus || toStatus === order.order_status) return
     if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
-    const isPartlyKept = order.payment_status === 'partially_refunded' && order.paid_at
-    const keptNote =
-      order.payment_status === 'paid' ? 'Their payment' : isPartlyKept && 'The rest of their payment'
-    const isHeldByPlatform = keptNote && (order.marketplace_order_group_id || order.paid_to_platform)
-    const refund = isHeldByPlatform ? 'goes back to them through the platform' : 'is not refunded by this'
+    const isPaid =
+      order.payment_status === 'paid' || (order.payment_status === 'partially_refunded' && order.paid_at)
+    const isHeldByPlatform = isPaid && (order.marketplace_order_group_id || order.paid_to_platform)
+    const refund = isHeldByPlatform
+      ? 'goes back to them through the platform, less any refund or store credit that they already have'
+      : 'is not refunded by this'
     const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: `The customer will see this order as cancelled.${keptNote ? ` ${keptNote} ${refund}.` : ''}`,
+      message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
       undo: isHeldByPlatform ? null : 'You can reopen it by choosing another status.',

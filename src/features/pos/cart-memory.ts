@@ -17,7 +17,7 @@ export interface TenderedSale {
 export interface OpenPayment {
   asked: AskedPayment
   sale: TenderedSale
-  /** What to do about the customer's money while the provider holds it. */
+  /** What to do about the customer's money while the provider holds it; empty once somebody else's sale is complete. */
   heldNote?: string
   /** The cart was emptied since: the next one may be another customer's. */
   isFromEarlierCart?: boolean
@@ -46,7 +46,7 @@ const unstoredSales = new Map<string, KeptSale>()
 
 /** Of a sale whose cart is emptied, only money that a provider holds is remembered: the customer may want other goods. */
 function withoutLines({ givenUp = [] }: KeptSale): KeptSale {
-  const heldPayments = givenUp.filter(({ heldNote }) => heldNote)
+  const heldPayments = givenUp.filter(({ heldNote }) => heldNote !== undefined)
   return {
     cart: [],
     givenUp: heldPayments.length

@@ -1,5 +1,4 @@
 import type { CartItem, StoreDetails } from '@/services/checkout/cart'
-import type { TillProduct } from '@/services/products/till-products'
 
 export const NEW_SALE = '/sales/new'
 export const CHECKOUT = '/sales/checkout'
@@ -13,8 +12,6 @@ export interface LastSale {
 
 /** What the new-sale page may find in its navigation state. */
 export interface NewSaleState {
-  scannedBarcode?: string
-  scannedProduct?: TillProduct
   lastSale?: LastSale
 }
 

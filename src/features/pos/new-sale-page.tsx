@@ -17,6 +17,7 @@ import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
 import { useStoreFacts } from './checkout/use-store-facts'
 import { focusOn, focusOnArrival } from './focus'
+import { dropHandedScans, useHandedScans } from './handed-scans'
 import { LastSaleSummary } from './last-sale-summary'
 import { MessageBanner } from './message-banner'
 import { CHECKOUT, type CheckoutHandOff, type NewSaleState } from './navigation-state'
@@ -40,8 +41,7 @@ function useCheckoutAhead(hasLines: boolean) {
 
 function NewSale() {
   const navigate = useNavigate()
-  const { pathname, state } = useLocation()
-  const arrival: NewSaleState | null = state
+  const arrival: NewSaleState | null = useLocation().state
   const [search, setSearch] = useSearchParams()
   const { store, storeId, hasStore, isLoading, isInitialized, error: storeError } = useCurrentStore()
   const { formatPrice } = useCurrency()
@@ -59,29 +59,26 @@ function NewSale() {
   useEffect(() => focusOnArrival(searchField.current), [])
   useEffect(prepareBeep, [])
 
-  // Adds the item from the URL or navigation state to the cart once, then clears it from there.
-  const { scannedProduct, scannedBarcode, lastSale } = arrival ?? {}
+  useHandedScans(storeId, ({ product, code }) => void cart.add(product, code))
+  const lastSale = arrival?.lastSale
   const onSold = useEffectEvent(cart.recall)
   useEffect(() => {
     if (lastSale) onSold()
   }, [lastSale])
   const pickedId = search.get('product')
   const pickedVariant = search.get('variant')
-  const handledProduct = useRef<unknown>(null)
+  const handledSearch = useRef<URLSearchParams>(null)
+  // Adds the item from the URL to the cart once, then clears it from there.
   useEffect(() => {
-    if (!scannedProduct || handledProduct.current === scannedProduct) return
-    handledProduct.current = scannedProduct
-    void cart.add(scannedProduct, scannedBarcode)
-    navigate(pathname, { replace: true })
-  }, [scannedProduct, scannedBarcode, cart.add, navigate, pathname])
-  useEffect(() => {
-    if (!pickedId || !products.length) return
+    // The address may change only after the next render, and clearing it twice would lead back from the checkout.
+    if (!pickedId || !products.length || handledSearch.current === search) return
+    handledSearch.current = search
     const row =
       products.find((one) => one.id === pickedId && one.variant_id === pickedVariant) ??
       products.find((one) => one.id === pickedId)
     if (row) cart.addPicked(row)
     setSearch({}, { replace: true })
-  }, [pickedId, pickedVariant, products, cart.addPicked, setSearch])
+  }, [search, pickedId, pickedVariant, products, cart.addPicked, setSearch])
 
   async function add(row: TillProduct, code?: string): Promise<boolean> {
     const isAdded = await cart.add(row, code)
@@ -236,6 +233,9 @@ function NewSale() {
 export default function NewSalePage() {
   const memory = useSaleMemory()
   const [isHeld] = useState(() => heldSale(memory.recall()) !== undefined)
+  useEffect(() => {
+    if (isHeld) dropHandedScans()
+  }, [isHeld])
   // The cart's payment is in progress or complete.
   return isHeld ? <Navigate replace to={CHECKOUT} /> : <NewSale />
 }

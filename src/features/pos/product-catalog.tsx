@@ -17,7 +17,7 @@ import { BarcodeLookup } from './barcode-lookup'
 import { findExactly, searchProducts } from './product-index'
 import { ProductRows } from './product-rows'
 import type { Message } from './use-message'
-import { type AddToCart, useScanHandler } from './use-scan-handler'
+import { type AddToCart, SHORTEST_CODE, useScanHandler } from './use-scan-handler'
 
 const PAGE_SIZE = 10
 /** Shorter than any pause in typing that is meant as one, and longer than those of a scanner. */
@@ -118,6 +118,7 @@ export function ProductCatalog({
     enabled: scannerOn && storeId !== null,
     minLength: 8,
     maxLength: 13,
+    minQuickLength: SHORTEST_CODE,
     beepOnScan: true,
     onScan: (code) => void handleScan(code),
   })

@@ -6,6 +6,9 @@ import { useProductChoice } from '@/shared/products/use-product-choice'
 import { indexOf } from './product-index'
 import type { Message } from './use-message'
 
+/** Shops number their own goods, and wherever such a code is scanned at the till it must not pass for an amount. */
+export const SHORTEST_CODE = 3
+
 /** Puts a row into the cart, with the code that was scanned for it; returns whether it is there. */
 export type AddToCart = (row: TillProduct, code?: string) => Promise<boolean>
 

@@ -11,15 +11,15 @@ import {
 import { readLinkSession } from '@/foundation/auth/link-session'
 import { clearPermissionCache } from '@/foundation/auth/permission-cache'
 import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation/auth/use-auth'
-import { backendClient } from '@/foundation/backend/backend-client'
+import { backendClient, SESSION_KEY } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { appQueryClient } from '@/foundation/backend/query-client'
-import { readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
+import { clearLocal, readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { useStore } from '@/foundation/store/use-store'
 import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/users/auth-user'
 import { readStoredUser } from '@/foundation/users/stored-user'
 import { toast } from '@/ui/toast'
-import { reloadWithoutAsking } from '@/ui/use-unsaved-changes-guard'
+import { isReloadGuarded } from '@/ui/use-unsaved-changes-guard'
 
 const USER_TTL_MS = 60_000
 
@@ -49,17 +49,6 @@ const fingerprint = (user: AuthUser) =>
 
 const markSession = () => writeLocal('session', 'established')
 
-/** Clears the user's local storage, except the settings of their registration codes. */
-function clearLocalStorage(userId: string | undefined): void {
-  try {
-    const keptEntries = Object.entries(localStorage).filter(
-      ([key]) => userId && key.startsWith(`store-registration-qr-settings-${userId}-`),
-    )
-    localStorage.clear()
-    for (const [key, value] of keptEntries) localStorage.setItem(key, value)
-  } catch {}
-}
-
 /** Holds the auth state; `show` renders every change. */
 function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refreshStores }: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
@@ -84,7 +73,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   }
 
   function leave() {
-    removeLocal('user', 'session')
+    // A tab that slept learns only now of a sign-out, and somebody else may have signed in since.
+    if (readStoredUser()?.id === state.user?.id) removeLocal('user', 'session')
     changeUser(null)
     backendClient.resume()
   }
@@ -102,8 +92,9 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   function expire() {
     // A reset link has confirmed the address, which ended this session: its page needs none.
     if (readLinkSession()?.isRecovery) return leave()
-    // Without the mark, the person has signed out in another tab.
-    if (state.user && readLocal('session') && navigator.userActivation?.hasBeenActive) {
+    // Without the mark, the person has signed out in another tab, and only what would be lost stays.
+    const isKept = readLocal('session') ? navigator.userActivation?.hasBeenActive : isReloadGuarded()
+    if (state.user && isKept) {
       backendClient.pause()
       return change({ isExpired: true })
     }
@@ -112,6 +103,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   }
 
   function goOn() {
+    // Signing out in another tab has cleared it.
+    writeLocal('user', JSON.stringify(state.user))
     markSession()
     backendClient.resume()
     change({ isExpired: false })
@@ -157,6 +150,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
       userReadAt = Date.now()
       writeLocal('user', JSON.stringify(result.user))
       markSession()
+      backendClient.storeOwnSession()
       await refresh(result.user, result)
       const { name } = result.user
       toast({ title: `${what} successful`, description: name ? `${greeting}, ${name}!` : `${greeting}!` })
@@ -172,14 +166,17 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   return {
     state: () => state,
 
+    followStorage({ key, oldValue }: StorageEvent) {
+      if (state.user && key === SESSION_KEY) backendClient.keepOwnSession(state.user, oldValue)
+    },
+
     /** Expires a session that ended elsewhere when the page becomes visible again. */
     async check() {
       if (document.visibilityState !== 'visible') return
-      const stored = readStoredUser()
-      // From another tab. This page goes on as its own user only while nobody looks at it.
-      if (backendClient.isSuperseded || (state.user && stored && stored.id !== state.user.id))
-        return reloadWithoutAsking()
-      if (!stored) return
+      // A page that the browser had put aside hears of no sign-in. Any other does so first, with the session that it keeps.
+      await new Promise((resolve) => setTimeout(resolve))
+      if (state.user) backendClient.keepOwnSession(state.user)
+      if (!readStoredUser()) return
       try {
         const { data, error } = await backendClient.auth.getSession()
         const storedUser = readStoredUser()
@@ -193,12 +190,11 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
     },
 
     follow(event: string, userId: string | undefined) {
-      // What is stored in this browser is no longer this page's.
-      if (signingInAgain || backendClient.isSuperseded) return
+      if (signingInAgain) return
       const hasSession = userId !== undefined
       if (event === 'SIGNED_OUT') {
-        if (signingOut || (state.isExpired && readLocal('session'))) return
-        if (readLocal('user') && !state.isExpired) expire()
+        if (signingOut || state.isExpired) return
+        if (state.user) expire()
         else leave()
       }
       if (event === 'TOKEN_REFRESHED') {
@@ -233,6 +229,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
         try {
           const { error } = await loginWithPassword({ email: state.user?.email ?? '', password })
           if (error) throw new Error(error)
+          backendClient.storeOwnSession()
           goOn()
         } finally {
           signingInAgain = false
@@ -248,7 +245,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
         removeLocal('session')
         change({ isLoading: true })
         await signOutSession().catch(() => undefined)
-        clearLocalStorage(userId)
+        clearLocal((key) => key.startsWith(`store-registration-qr-settings-${userId}-`))
         leaveForSignIn()
         toast({ title: 'Logged out', description: 'You have been successfully logged out.' })
         signingOut = false
@@ -290,14 +287,14 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
     keeper.check()
     document.addEventListener('visibilitychange', keeper.check)
     window.addEventListener('focus', keeper.check)
-    window.addEventListener('storage', backendClient.keepOwnSession)
+    window.addEventListener('storage', keeper.followStorage)
     const { data } = backendClient.auth.onAuthStateChange((event, session) =>
       keeper.follow(event, session?.user.id),
     )
     return () => {
       document.removeEventListener('visibilitychange', keeper.check)
       window.removeEventListener('focus', keeper.check)
-      window.removeEventListener('storage', backendClient.keepOwnSession)
+      window.removeEventListener('storage', keeper.followStorage)
       data.subscription.unsubscribe()
     }
   }, [keeper])

@@ -9,11 +9,20 @@ import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
 import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
 import type { ClientDatabase } from '@/foundation/backend/records'
 import { endBriefSession } from '@/foundation/runtime/brief-session'
-import { namespacedKey, storageNamespace } from '@/foundation/runtime/local-storage'
+import {
+  hasOwnEntries,
+  keepOwnEntries,
+  namespacedKey,
+  pageStorage,
+  readLocal,
+  storageNamespace,
+  storeOwnEntries,
+} from '@/foundation/runtime/local-storage'
 import { fetchFromServer, untilAnswered } from '@/foundation/runtime/server-silence'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
 import { settings } from '@/foundation/runtime/settings'
 import { getShellKind } from '@/foundation/runtime/shell-kind'
+import type { AuthUser } from '@/foundation/users/auth-user'
 
 /** The row limit of every list read. */
 export const DEFAULT_QUERY_CAP = 10_000
@@ -78,7 +87,7 @@ export function escapeOrTerm(value: string | null | undefined): string {
 }
 
 const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }
-const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
+export const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 /** Sent for a session that has expired and couldn't be renewed, since a visitor's response would differ. */
 const EXPIRED_TOKEN = 'expired'
 
@@ -97,7 +106,6 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
   #renewal?: Promise<void>
   /** Set while the person is asked to sign in again. */
   #pause?: { isOver: Promise<void>; end: () => void }
-  #isSuperseded = false
   #storage?: Promise<import('@supabase/storage-js').StorageClient>
   #realtime?: Promise<import('@supabase/realtime-js').RealtimeClient>
 
@@ -205,31 +213,37 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
     if (renewal.error?.code?.startsWith('refresh_token_')) await this.forgetSession()
   }
 
-  /** Whether somebody else has signed in to this browser since the page was loaded. */
-  get isSuperseded(): boolean {
-    return this.#isSuperseded
-  }
-
   /**
-   * Listens for `storage` events. All tabs share one session: when somebody else signs in from another tab, this one goes
-   * on with its own until it is loaded anew. A payment that it waits for would otherwise be booked under their name.
+   * Where somebody else has signed in from another tab, the page of this `user` goes on with the session that was stored
+   * before: see `pageStorage`. Without one it asks to sign in again.
    */
-  readonly keepOwnSession = ({ key, oldValue, newValue }: StorageEvent): void => {
-    if (key !== SESSION_KEY || !oldValue || !newValue || this.#isSuperseded) return
-    if (userIdOf(oldValue) === userIdOf(newValue)) return
-    this.#isSuperseded = true
-    const own = new Map([[SESSION_KEY, oldValue]])
+  keepOwnSession(user: AuthUser, formerSession: string | null = null): void {
+    const session = hasOwnEntries() ? null : readLocal('backend_session')
+    if (!session || userIdOf(session) === user.id) return
+    keepOwnEntries({
+      session: 'established',
+      user: JSON.stringify(user),
+      ...(formerSession && { backend_session: formerSession }),
+    })
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
-    this.auth['storage'] = {
-      getItem: (name) => own.get(name) ?? null,
-      setItem: (name, value) => void own.set(name, value),
-      removeItem: (name) => void own.delete(name),
-    }
+    this.auth['storage'] = pageStorage
     // Neither session's end is the other's.
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['broadcastChannel']?.close()
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['broadcastChannel'] = null
+  }
+
+  /** Makes the page's session the browser's, after signing in there. */
+  storeOwnSession(): void {
+    if (!hasOwnEntries()) return
+    storeOwnEntries()
+    const channel = new BroadcastChannel(SESSION_KEY)
+    channel.onmessage = ({ data }) =>
+      // biome-ignore lint/complexity/useLiteralKeys: The method is private.
+      void this.auth['_notifyAllSubscribers'](data.event, data.session, false)
+    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+    this.auth['broadcastChannel'] = channel
   }
 
   /** Ends the session on this device without asking the backend, which may be out of reach. */

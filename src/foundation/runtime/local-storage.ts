@@ -21,10 +21,55 @@ export function namespacedKey(namespace: string, name: string): string {
 
 const keyOf = (name: LocalName) => namespacedKey(storageNamespace(), name)
 
+/**
+ * A page belongs to its person until they sign out or load it anew; what the browser stores belongs to whoever signed in
+ * last. While that is somebody else, the page reads and writes these entries in place of the stored ones.
+ */
+let ownEntries: Map<string, string> | null = null
+
+export const pageStorage = {
+  getItem: (key: string) => (ownEntries ? (ownEntries.get(key) ?? null) : localStorage.getItem(key)),
+  setItem(key: string, value: string) {
+    if (ownEntries) ownEntries.set(key, value)
+    else localStorage.setItem(key, value)
+  },
+  removeItem(key: string) {
+    if (ownEntries) ownEntries.delete(key)
+    else localStorage.removeItem(key)
+  },
+}
+
+export const hasOwnEntries = () => ownEntries !== null
+
+/** Somebody else has signed in from another tab. */
+export function keepOwnEntries(entries: Partial<Record<LocalName, string>>): void {
+  ownEntries = new Map()
+  for (const [name, value] of Object.entries(entries))
+    ownEntries.set(namespacedKey(storageNamespace(), name), value)
+}
+
+/** Somebody has signed in on this page, and is the last to have done so. */
+export function storeOwnEntries(): void {
+  const entries = ownEntries ?? []
+  ownEntries = null
+  removeLocal('current_store', 'current_store_data', 'all_stores_data')
+  try {
+    for (const [key, value] of entries) localStorage.setItem(key, value)
+  } catch {}
+}
+
+/** Removes what is stored for the page's person, except the entries that are `kept`. */
+export function clearLocal(isKept: (key: string) => boolean): void {
+  try {
+    if (ownEntries) ownEntries.clear()
+    else for (const key of Object.keys(localStorage)) if (!isKept(key)) localStorage.removeItem(key)
+  } catch {}
+}
+
 /** The stored value, or null if it is missing or storage is unavailable. */
 export function readLocal(name: LocalName): string | null {
   try {
-    return localStorage.getItem(keyOf(name))
+    return pageStorage.getItem(keyOf(name))
   } catch {
     return null
   }
@@ -33,12 +78,12 @@ export function readLocal(name: LocalName): string | null {
 /** Best effort: if storage is full or unavailable, the next reload is only slower. */
 export function writeLocal(name: LocalName, value: string): void {
   try {
-    localStorage.setItem(keyOf(name), value)
+    pageStorage.setItem(keyOf(name), value)
   } catch {}
 }
 
 export function removeLocal(...names: LocalName[]): void {
   try {
-    for (const name of names) localStorage.removeItem(keyOf(name))
+    for (const name of names) pageStorage.removeItem(keyOf(name))
   } catch {}
 }

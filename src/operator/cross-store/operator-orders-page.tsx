@@ -70,6 +70,8 @@ export default function OperatorOrdersPage() {
   const external = useQuery(externalOrderCountQuery(filters))
   const { flags, isLoading } = useDeploymentConfig()
   const statistics = useQuery(orderStatsQuery(storeId))
+  const hasPayouts = flags['storefront.unified_checkout']
+  const heldForStores = statistics.data?.held_for_store ?? 0
 
   return (
     <div className="flex flex-col gap-4">
@@ -113,13 +115,15 @@ export default function OperatorOrdersPage() {
           },
         ]}
       />
-      {!isLoading && !flags['storefront.unified_checkout'] && (
+      {!isLoading && (!hasPayouts || heldForStores > 0) && (
         <Notice>
-          Shoppers pay into the platform’s own Paystack account, and no payouts are worked out here.{' '}
+          {hasPayouts
+            ? 'Some orders were paid into the platform’s own Paystack account while no payouts were worked out, so none includes them.'
+            : 'Shoppers pay into the platform’s own Paystack account, and no payouts are worked out here.'}{' '}
           {storeId === 'all'
             ? 'Choose a store to see what to pass on to it.'
             : statistics.data &&
-              `For this store’s orders below they have paid ${formatAmount(statistics.data.held_for_store, 'KES')} in all, after refunds. Pass on what you haven’t passed on yet.`}
+              `For this store’s orders ${hasPayouts ? 'of that time' : 'below'} they have paid ${formatAmount(heldForStores, 'KES')} in all, after refunds. Pass on what you haven’t passed on yet.`}
         </Notice>
       )}
       {(query.data?.total !== 0 || list.isFiltered) && (

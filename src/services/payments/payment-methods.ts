@@ -248,6 +248,8 @@ const OTHER_LABELS: Record<string, string> = {
   bank: 'Bank Transfer',
   ussd: 'USSD',
   qr: 'QR Code',
+  // The store took the money itself, for an order that was to be paid online.
+  store: 'your own account or till',
 }
 
 /** Undefined for a merchant's own provider. */

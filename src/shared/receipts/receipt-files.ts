@@ -13,6 +13,8 @@ let clearLast = () => {}
 
 /** Opens the print dialog on the receipt, and doesn't wait for it. */
 export async function printReceiptPdf(receipt: ReceiptData): Promise<void> {
+  // A browser that can't show a PDF, as on phones, would save it once more, under a name that says nothing.
+  if (!navigator.pdfViewerEnabled) return
   const url = URL.createObjectURL(await build(receipt))
   const frame = document.createElement('iframe')
   frame.style.display = 'none'

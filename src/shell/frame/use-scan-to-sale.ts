@@ -2,12 +2,15 @@ import type { ReactNode } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
+import { handToTill } from '@/features/pos/handed-scans'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import { useProductChoice } from '@/shared/products/use-product-choice'
 import { toast } from '@/ui/toast'
 import { hasUnsavedChanges } from '@/ui/use-leave-guard'
+import { preloadPage } from '../pages'
 
 const TILL = '/sales/new'
 
@@ -16,6 +19,7 @@ export function useScanToSale(): ReactNode {
   const { pathname } = useLocation()
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
+  const { mayOpen } = usePermissions()
   const { choose, dialog } = useProductChoice()
 
   async function onScan(code: string) {
@@ -33,7 +37,10 @@ export function useScanToSale(): ReactNode {
         description: `Navigating to sales... ${product.name}`,
         variant: 'success',
       })
-      navigate(TILL, { state: { scannedBarcode: code, scannedProduct: product } })
+      if (mayOpen(TILL)) handToTill({ storeId, product, code })
+      // Until the till is there, this page listens.
+      await preloadPage(TILL)
+      navigate(TILL)
     } catch (error) {
       fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))
     }

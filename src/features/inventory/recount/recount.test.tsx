@@ -102,6 +102,12 @@ const shows = (text: string) =>
     expect(document.body.textContent).toContain(text)
   })
 
+async function lookAgain(found: string) {
+  const { htmlFor } = find('label', 'On the shelf: Mug') as HTMLLabelElement
+  document.getElementById(htmlFor)?.focus()
+  await type(found)
+}
+
 test.each(Object.entries(EDITORS))(
   '%s stores what was counted, whatever was sold since it opened',
   async (_, open) => {
@@ -119,9 +125,7 @@ test.each(Object.entries(EDITORS))(
     await shows('Mug2825')
     // One more is sold while the keeper looks again.
     await sell(1)
-    const { htmlFor } = find('label', 'On the shelf: Mug') as HTMLLabelElement
-    document.getElementById(htmlFor)?.focus()
-    await type('22')
+    await lookAgain('22')
     await click('button', 'Save')
     await shows('Mug2524')
     expect(await mug()).toMatchObject({ stock: 24 })
@@ -156,8 +160,8 @@ test.each(Object.entries(EDITORS))(
   },
 )
 
-test('goods of online orders are on the shelf, but not for sale, whether they are paid for or not', async () => {
-  await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 12 }, shop.id)
+/** An online order of two of the mugs; returns how to move it on. */
+async function orderTwo() {
   const [order] = await backend.database.query<{ id: string }>(
     `with placed as (insert into online_orders (store_id, order_number, total_amount) values ($1, $2, 18) returning id),
      items as (insert into online_order_items (store_id, order_id, variant_id, quantity, product_name, unit_price, total_price)
@@ -166,6 +170,12 @@ test('goods of online orders are on the shelf, but not for sale, whether they ar
     [shop.id, `O-${shop.id}`, (await mug()).variant_id],
   )
   await backend.database.query('select app.set_order_stock($1, true)', [order?.id])
+  return (status: string) => backend.database.query('select app.move_order($1, $2)', [order?.id, status])
+}
+
+test('goods of online orders are on the shelf, but not for sale, whether they are paid for or not', async () => {
+  await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 12 }, shop.id)
+  const moveTo = await orderTwo()
   const save = await EDITORS['the product editor']()
   let saving = Promise.resolve()
   await act(async () => {
@@ -176,8 +186,24 @@ test('goods of online orders are on the shelf, but not for sale, whether they ar
   await click('button', 'Save')
   await act(() => saving)
   expect(await mug()).toMatchObject({ stock: 7 })
-  await backend.database.query(`select app.move_order($1, 'cancelled')`, [order?.id])
+  await moveTo('cancelled')
   expect(await mug()).toMatchObject({ stock: 9 })
+})
+
+test('what was packed for an online order between the count and its save is no longer on the shelf', async () => {
+  await createProduct({ name: 'Mug' }, { sku: 'MUG', price: 9, cost_price: 1, stock: 12 }, shop.id)
+  const moveTo = await orderTwo()
+  const save = await EDITORS['the product editor']()
+  await moveTo('processing')
+  let saving = Promise.resolve()
+  await act(async () => {
+    saving = save(12)
+  })
+  await shows('Mug1010')
+  await lookAgain('10')
+  await click('button', 'Save')
+  await act(() => saving)
+  expect(await mug()).toMatchObject({ stock: 10 })
 })
 
 test('units that were sold by number don’t come back when they are tracked singly again', async () => {

@@ -11,9 +11,10 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
-import { type CheckoutHandOff, NEW_SALE, type NewSaleState } from '../navigation-state'
+import { handToTill } from '../handed-scans'
+import { type CheckoutHandOff, NEW_SALE } from '../navigation-state'
 import { useProducts } from '../use-products'
-import { useScanHandler } from '../use-scan-handler'
+import { SHORTEST_CODE, useScanHandler } from '../use-scan-handler'
 import { CheckoutCustomerPicker } from './checkout-customer-picker'
 import { CheckoutItemsList } from './checkout-items-list'
 import { CheckoutOffersPanel } from './checkout-offers-panel'
@@ -35,15 +36,16 @@ function useLateScan(isFixed: boolean) {
   const { handleScan, choiceDialog } = useScanHandler(
     products,
     storeId,
-    async (scannedProduct, scannedBarcode) => {
-      const state: NewSaleState = { scannedProduct, scannedBarcode }
-      navigate(NEW_SALE, { replace: true, state })
+    async (product, code) => {
+      if (storeId) handToTill({ storeId, product, code })
+      navigate(NEW_SALE, { replace: true })
       return false
     },
     ({ title, description }) => notifyError(title, description),
   )
   useBarcodeScanner({
     maxLength: LONGEST_CODE,
+    minQuickLength: SHORTEST_CODE,
     onScan(code) {
       if (isFixed) notifyWarning('This was not added', 'Finish or cancel the payment first.')
       else void handleScan(code)

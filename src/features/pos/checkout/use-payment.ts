@@ -41,17 +41,16 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
     })
   }
 
-  /** Also of a payment that was asked for before the cart was changed: the same customer made it. */
-  const findHeld = () => givenUp().find(({ heldNote }) => heldNote)
-  const findHeldNote = () => findHeld()?.heldNote
+  /** The newest, which is this customer's if one is. They may have made it before the cart was changed. */
+  const findHeld = () => givenUp().findLast(({ heldNote }) => heldNote)
 
-  /** The first that was paid anyway. */
-  async function findEarlier(store: string) {
-    const payments = givenUp()
+  /** The first that was paid anyway. Cash doesn't wait for a word on earlier carts. */
+  async function findEarlier(store: string, isCash: boolean) {
+    const payments = givenUp().filter(({ isFromEarlierCart }) => !isCash || !isFromEarlierCart)
     const outcomes = await Promise.all(payments.map((payment) => askAfter(store, payment, false)))
-    const [paid] = payments.flatMap(({ asked, sale }, at) => {
+    const [paid] = payments.flatMap((payment, at) => {
       const outcome = outcomes[at]
-      return outcome?.state === 'paid' ? [{ id: asked.id, sale: confirmed(sale, outcome) }] : []
+      return outcome?.state === 'paid' ? [{ ...payment, sale: confirmed(payment.sale, outcome) }] : []
     })
     if (paid) return paid
     for (const [at, { asked }] of payments.entries()) {
@@ -61,7 +60,7 @@ function abandonedPayments(memory: ReturnType<typeof useSaleMemory>) {
     return undefined
   }
 
-  return { givenUp, giveUp, keepHeldNote, findHeld, findHeldNote, findEarlier }
+  return { givenUp, giveUp, keepHeldNote, findHeld, findEarlier }
 }
 
 interface PaymentInput {
@@ -77,7 +76,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { formatPrice } = useCurrency()
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const memory = useSaleMemory()
-  const { givenUp, giveUp, keepHeldNote, findHeld, findHeldNote, findEarlier } = abandonedPayments(memory)
+  const { givenUp, giveUp, keepHeldNote, findHeld, findEarlier } = abandonedPayments(memory)
   const holds = useOfferHolds(checkoutKey)
   const [stage, setStage] = useState((): Stage => {
     const { paid, awaited: awaitedPayment } = memory.recall()
@@ -100,6 +99,12 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     [],
   )
   const awaitedPayment = stage.step === 'awaited' ? stage.payment : null
+
+  function findHeldNote() {
+    const { heldNote, isFromEarlierCart, sale } = findHeld() ?? {}
+    if (!sale || !isFromEarlierCart) return heldNote
+    return `${formatPrice(sale.details.total)} for an earlier cart, maybe another customer's: ${heldNote}`
+  }
 
   function enter(next: Stage) {
     setStage(next)
@@ -176,7 +181,7 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   }, [awaitedPayment, storeId])
 
   /** It buys the cart that it was asked for, and no other. */
-  async function settleEarlier(id: string, sale: TenderedSale) {
+  async function settleEarlier({ asked: { id }, sale, isFromEarlierCart }: OpenPayment) {
     const { method, total, reference } = sale.details
     const name = methods.find((one) => one.id === method)?.name ?? method
     memory.keep({ givenUp: givenUp().filter(({ asked }) => asked.id !== id) })
@@ -186,8 +191,11 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
       return completePaymentAndSale(sale)
     }
     enter(OPEN)
+    const payment = `has paid ${formatPrice(total)} by ${name} (${reference})`
     setRefund(
-      `The customer has paid ${formatPrice(total)} by ${name} (${reference}) before the cart was changed.`,
+      isFromEarlierCart
+        ? `A customer ${payment} for an earlier cart.`
+        : `The customer ${payment} before the cart was changed.`,
     )
   }
 
@@ -206,14 +214,14 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     const isOver = () => attempt.current !== own
     setStage({ step: 'asking' })
     try {
-      const earlier = await findEarlier(storeId)
+      const earlier = await findEarlier(storeId, !awaiting)
       if (isOver()) return
-      if (earlier) return await settleEarlier(earlier.id, earlier.sale)
-      const held = findHeld()
-      setHeldNote(held?.heldNote)
+      if (earlier) return await settleEarlier(earlier)
+      const note = findHeldNote()
+      setHeldNote(note)
       // Whoever takes cash all the same, or another customer's payment, has read it.
-      const mayGoOn = heldNote && (!awaiting || held?.isFromEarlierCart)
-      if (held?.heldNote && !mayGoOn) throw new Error(held.heldNote)
+      const mayGoOn = heldNote && (!awaiting || findHeld()?.isFromEarlierCart)
+      if (note && !mayGoOn) throw new Error(note)
       if (awaiting) await holds.hold(awaiting)
       if (isOver()) return
       if (awaiting && asked) memory.keep({ awaited: { asked, sale: awaiting } })

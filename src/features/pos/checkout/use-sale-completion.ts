@@ -57,7 +57,12 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         },
       )
       // Its answer may come after the cashier has gone Back and begun another sale.
-      if (memory.recall().checkoutKey === details.checkoutKey) memory.keep({ cart: [], givenUp: undefined })
+      const { checkoutKey, givenUp } = memory.recall()
+      if (checkoutKey === details.checkoutKey) {
+        // Whoever paid for an earlier cart may come back for it. Until somebody pays by a link, it concerns nobody.
+        const othersPayments = givenUp?.filter(({ isFromEarlierCart }) => isFromEarlierCart)
+        memory.keep({ cart: [], givenUp: othersPayments?.map((payment) => ({ ...payment, heldNote: '' })) })
+      }
       catalogue.takeSold([
         ...cart,
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),
