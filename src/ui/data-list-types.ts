@@ -10,6 +10,8 @@ export interface DataListColumn<T> {
   /** Whether cards show the column, as a line with its label. */
   mobile?: 'meta' | 'hidden' | ''
   mobileLabel?: string
+  /** Left out of a table on a tablet, which would have no room for what matters more. */
+  tablet?: 'hidden'
   /** Names that may be long: they take a second line where the other columns need the room. */
   wraps?: boolean
   /** Figures, set under each other at the right. */

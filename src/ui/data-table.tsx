@@ -15,6 +15,8 @@ const EACH_LINE_CUT =
 // Lines that are cut off with an ellipsis, but not the focus ring of a control in them.
 const CELL = `max-w-72 2xl:max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
+const NOT_ON_TABLETS = 'max-xl:hidden'
+
 const WRAPS = 'wrap-anywhere min-w-36 whitespace-normal'
 
 /** Where the columns are wider than the window, a row's buttons stay in view and the last figures go under them. */
@@ -55,7 +57,12 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
         <TableCell
           key={column.key}
           numeric={column.numeric}
-          className={cn(CELL, column.wraps && WRAPS, column.className ?? 'text-ink-soft')}
+          className={cn(
+            CELL,
+            column.wraps && WRAPS,
+            column.className ?? 'text-ink-soft',
+            column.tablet && NOT_ON_TABLETS,
+          )}
         >
           {column.wraps ? <span className="line-clamp-2">{column.cell(row)}</span> : column.cell(row)}
         </TableCell>
@@ -109,7 +116,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
                 key={column.key}
                 numeric={column.numeric}
                 aria-sort={sort?.key === column.key ? sort.direction : undefined}
-                className={column.headerClassName}
+                className={cn(column.headerClassName, column.tablet && NOT_ON_TABLETS)}
               >
                 {column.sortable && onSortChange ? (
                   <button

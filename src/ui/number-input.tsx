@@ -21,6 +21,8 @@ export interface NumberInputProps
   step?: number
   /** Buttons for one less and one more. */
   stepper?: boolean
+  /** It may be below 0: the number pad of an iPhone has no minus. */
+  signed?: boolean
 }
 
 /** A count, a weight, a rate. The value is clamped to `min` and `max` on blur and on Enter. */
@@ -32,6 +34,7 @@ export function NumberInput({
   digits = 0,
   step = 1,
   stepper = false,
+  signed = false,
   size = 'md',
   className,
   onBlur,
@@ -61,7 +64,7 @@ export function NumberInput({
       autoComplete="off"
       {...rest}
       size={size}
-      inputMode={digits > 0 ? 'decimal' : 'numeric'}
+      inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
       value={draft ?? value ?? ''}
       onValueChange={change}
       onBlur={(event) => {

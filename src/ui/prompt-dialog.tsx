@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Textarea } from '@/ui/textarea'
@@ -38,8 +38,9 @@ export function PromptDialog({ request, onSettle }: PromptDialogProps) {
   const isRefused = required && text.trim() === ''
   const field = { value: text, onValueChange: setText, placeholder, 'data-autofocus': true }
   return (
-    <Dialog
+    <DraftDialog
       size="sm"
+      unsaved={text !== (request.defaultValue ?? '')}
       title={title}
       description={message}
       onClose={() => onSettle(null)}
@@ -56,6 +57,6 @@ export function PromptDialog({ request, onSettle }: PromptDialogProps) {
       <Field label={label ?? title} hideLabel={!label} required={required}>
         {multiline ? <Textarea rows={4} {...field} /> : <Input {...field} />}
       </Field>
-    </Dialog>
+    </DraftDialog>
   )
 }

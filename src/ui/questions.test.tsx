@@ -83,6 +83,17 @@ test('a required text is refused while blank and handed back as typed', async ()
   expect(await question.answer).toBe('  New')
 })
 
+test('Escape asks before it drops what was typed into a prompt', async () => {
+  const { prompt } = await renderAsker()
+  const question = await ask(() => prompt({ title: 'Reason' }))
+  await type('Two pages of reasons')
+  await press('Escape')
+  expect(find('button', 'Discard changes')).toBeTruthy()
+  await press('Escape')
+  await click('button', 'Submit')
+  expect(await question.answer).toBe('Two pages of reasons')
+})
+
 test('backing out of a prompt gives null, and the next one starts from its own text', async () => {
   const { prompt } = await renderAsker()
   const question = await ask(() => prompt({ title: 'One' }))

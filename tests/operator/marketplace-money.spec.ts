@@ -26,6 +26,10 @@ test('an operator pays a seller out, who sees the payout under Earnings', async 
   await row.getByText('1,150.5').click()
   await expect(page.getByRole('dialog', { name: 'Order splits' })).toContainText('1,250.5')
   await page.keyboard.press('Escape')
+  // On a tablet, what to transfer is in view beside the button.
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await row.getByRole('button', { name: 'Mark paid' }).scrollIntoViewIfNeeded()
+  await expect(row.getByText('1,150.5')).toBeInViewport({ ratio: 1 })
   await row.getByRole('button', { name: 'Mark paid' }).click()
   await page.getByLabel('Payment reference').fill('TR-9')
   await page.keyboard.press('Enter')

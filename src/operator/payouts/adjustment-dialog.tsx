@@ -83,7 +83,7 @@ export function AdjustmentDialog({ open, onClose }: { open: boolean; onClose: ()
         </Notice>
       )}
       <div className="grid grid-cols-2 gap-4">
-        <NumberField form={form} name="net_payout" label="Net amount" digits={2} step={0.01} />
+        <NumberField form={form} name="net_payout" label="Net amount" digits={2} step={0.01} signed />
         <TextField
           form={form}
           name="currency"

@@ -31,7 +31,7 @@ export function RefundsToSend() {
   const columns: DataListColumn<RefundToSend>[] = [
     { key: 'order', header: 'Order', mobile: 'hidden', className: 'text-ink', cell: orderOf },
     { key: 'merchant', header: 'Merchant', cell: ({ store_name }) => store_name },
-    { key: 'since', header: 'Granted', mobile: 'hidden', cell: sinceOf },
+    { key: 'since', header: 'Granted', mobile: 'hidden', tablet: 'hidden', cell: sinceOf },
     {
       key: 'reference',
       header: 'Payment reference',

@@ -112,6 +112,7 @@ export function AgencyAppCard({ app }: { app: AgencyApp }) {
                 form={form}
                 name={`settings.${index}.number`}
                 digits={6}
+                signed
                 controlId={id}
                 {...field}
               />

@@ -55,7 +55,7 @@ export function AddressesTab({ profile }: { profile: MarketplaceCustomer }) {
                 </p>
                 <p className="mt-1 font-semibold text-ink">{address.full_name}</p>
                 <div className="mt-1 mb-4 text-ink-soft text-sm leading-6">
-                  <p>{address.address_line1}</p>
+                  <p>{[address.address_line1, address.address_line2].filter(Boolean).join(', ')}</p>
                   <p>{[address.city, address.country].filter(Boolean).join(', ')}</p>
                   <p>{address.phone}</p>
                 </div>

@@ -92,6 +92,7 @@ export function ChartOfAccountsTab() {
       key: 'opening',
       header: 'Opening Balance',
       numeric: true,
+      tablet: 'hidden',
       headerClassName: 'w-32',
       cell: (row) => formatPrice(row.opening_balance),
     },

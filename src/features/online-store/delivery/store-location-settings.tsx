@@ -137,6 +137,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
     required: true,
     digits: 6,
     step: 0.000001,
+    signed: true,
     onValueChange: () => form.setValue('location_source', 'manual', edit),
   }
   const keepOneMethod = (method: 'allow_delivery' | 'allow_pickup') => {

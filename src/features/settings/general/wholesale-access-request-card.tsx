@@ -54,7 +54,7 @@ function describeStatus({ status, clarification_reason }: WholesaleConversionReq
   return {
     icon: <CircleCheck className="text-success-ink" />,
     heading: 'Wholesale approved',
-    text: 'Wholesale is on for this store. You will find Buyers, Quotes and Price Lists in the menu.',
+    text: 'Wholesale is on for this store. You will find Buyer Accounts, Quotes and Price Lists in the menu.',
   }
 }
 

@@ -45,6 +45,7 @@ function SpecNumberInput({ field, value, onValueChange, readOnly }: SpecInputPro
   return (
     <NumberInput
       digits={10}
+      signed
       value={Number.isNaN(number) ? null : number}
       onValueChange={onValueChange}
       placeholder={field.placeholder_text ?? undefined}

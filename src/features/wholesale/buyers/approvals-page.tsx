@@ -44,7 +44,7 @@ const EMPTY = {
   pending: {
     title: 'Nothing is waiting',
     description:
-      'A direct order above the spend limit of its buyer or branch will appear here for a second approver. Set the limits under Buyers.',
+      'A direct order above the spend limit of its buyer or branch will appear here for a second approver. Set the limits under Buyer Accounts.',
   },
   decided: {
     title: 'Nothing decided yet',
@@ -94,7 +94,7 @@ export default function B2BApprovalsPage() {
         one.id !== row.requested_by,
     )
     if (!approver) {
-      const description = `${buyerOf(row)} has no active approver other than the person who asked. Add one under Buyers → People, then decide this.`
+      const description = `${buyerOf(row)} has no active approver other than the person who asked. Add one under Buyer Accounts → People, then decide this.`
       return toast({ title: 'No one can approve this yet', description, variant: 'destructive' })
     }
     const mailNote = approver.customers?.email ? ', who is told by email' : ''
