@@ -29,7 +29,7 @@ language plpgsql stable rows 9 set search_path = public as $$
 begin
   return query
   select unnest('{customer.created, customer.updated, order.created, order.paid, order.fulfilled, order.cancelled,
-    order.refunded, payment.succeeded, cart.abandoned}'::text[])
+    payment.succeeded, cart.abandoned}'::text[])
   where not exists (select from app.selected_extension(store, 'MarketingProvider'));
 end $$;
 select app.consumes('klaviyo.forward',
@@ -40,15 +40,21 @@ language sql set search_path = public as $$
   select app.enqueue('klaviyo.send', jsonb_build_object('storeId', store, 'type', event_type, 'recordId', record),
     key => event_type || record, store => store)
   from integration_settings where store_id = store and klaviyo_enabled
+    and not exists (select from app.selected_extension(store, 'MarketingProvider'))
 $$;
 
-create function app.forward_wish() returns trigger language plpgsql security definer set search_path = public as $$
+/** Argument: the type of event. */
+create function app.forward_to_klaviyo() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  perform app.queue_for_klaviyo(new.store_id, 'wishlist.added', new.id);
+  perform app.queue_for_klaviyo(new.store_id, tg_argv[0], new.id);
   return null;
 end $$;
 create trigger forward_to_klaviyo after insert on wishlists for each row
-  when (new.environment = 'production') execute function app.forward_wish();
+  when (new.environment = 'production') execute function app.forward_to_klaviyo('wishlist.added');
+-- Not by the order's event: an order may be refunded in several parts.
+create trigger forward_to_klaviyo after insert on refunds for each row
+  when (new.environment = 'production' and new.online_order_id is not null)
+  execute function app.forward_to_klaviyo('order.refunded');
 
 /** Checkouts whose reservation expired in the last day with no order since. Each goes by its newest line's id. */
 create function app.queue_abandoned_for_klaviyo(store uuid) returns void language sql set search_path = public as $$
@@ -64,6 +70,14 @@ create function app.queue_abandoned_for_klaviyo(store uuid) returns void languag
       where (a.store_id, a.event_type, a.record_id) = (store, 'checkout.abandoned', cart.id))
 $$;
 
+create function app.klaviyo_order(o online_orders) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('OrderId', o.order_number, 'OrderStatus', o.order_status, 'PaymentStatus', o.payment_status,
+    'TrackingNumber', o.tracking_number, 'Items', (
+      select jsonb_agg(jsonb_build_object('ProductName', i.product_name, 'SKU', i.product_sku,
+        'Quantity', i.quantity, 'ItemPrice', i.unit_price))
+      from online_order_items i where i.order_id = o.id))
+$$;
+
 /** Each kind of record in the one shape that profiles and events are made from. */
 create view app.klaviyo_records as
 select 'customer' as kind, store_id, id, created_at, name, email, phone, null::numeric as value,
@@ -71,12 +85,12 @@ select 'customer' as kind, store_id, id, created_at, name, email, phone, null::n
 from customers where environment = 'production' and deleted_at is null
 union all
 select 'order', o.store_id, o.id, o.created_at, o.customer_name, o.customer_email, o.customer_phone, o.total_amount,
-  jsonb_build_object('OrderId', o.order_number, 'OrderStatus', o.order_status, 'PaymentStatus', o.payment_status,
-    'TrackingNumber', o.tracking_number, 'Items', (
-      select jsonb_agg(jsonb_build_object('ProductName', i.product_name, 'SKU', i.product_sku,
-        'Quantity', i.quantity, 'ItemPrice', i.unit_price))
-      from online_order_items i where i.order_id = o.id))
+  app.klaviyo_order(o)
 from online_orders o where o.environment = 'production'
+union all
+select 'refund', r.store_id, r.id, r.created_at, o.customer_name, o.customer_email, o.customer_phone, r.amount,
+  app.klaviyo_order(o)
+from refunds r join online_orders o on o.id = r.online_order_id where r.environment = 'production'
 union all
 -- The replacement in an exchange was paid for once already.
 select 'sale', s.store_id, s.id, s.created_at, c.name, c.email, c.phone,

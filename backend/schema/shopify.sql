@@ -127,7 +127,10 @@ end $$;
 create constraint trigger queue_change after update of stock on inventory_tracking initially deferred for each row
   when (new.stock is distinct from old.stock) execute function app.queue_shared_stock();
 
-/** Pairs variants with Shopify's items by SKU. A new pair starts from Shopify's count if `adopts`, else from ours. */
+/**
+ * Pairs variants with Shopify's items by SKU. A new pair starts from Shopify's count if `adopts`, else from ours, as does
+ * one that `is_uncounted`.
+ */
 create function app.link_shopify_stock(store uuid, source uuid, items jsonb, adopts boolean) returns void
 language plpgsql set search_path = public set enable_seqscan = off as $$
 declare
@@ -138,8 +141,8 @@ begin
   from merchant_ingestion_sources s, jsonb_to_recordset(items) n (sku text, inventory_item_id text), product_variants v
   where s.id = source and l.store_id = store and l.source_id is null and l.location_id = s.synced_location_id
     and l.inventory_item_id = n.inventory_item_id and v.id = l.variant_id and v.sku = n.sku and v.deleted_at is null;
-  for item in select n.*, v.id as variant_id, coalesce(t.stock, 0) as stock
-    from jsonb_to_recordset(items) n (sku text, inventory_item_id text, available integer)
+  for item in select n.*, v.id as variant_id, coalesce(t.stock, 0) as stock, adopts and is_uncounted is not true as is_adopted
+    from jsonb_to_recordset(items) n (sku text, inventory_item_id text, available integer, is_uncounted boolean)
     join product_variants v on v.store_id = store and v.sku = n.sku and v.deleted_at is null
     left join inventory_tracking t on t.variant_id = v.id
     where not exists (select from app.shopify_stock l
@@ -149,8 +152,8 @@ begin
     where variant_id = item.variant_id or (source_id = source and inventory_item_id = item.inventory_item_id);
     insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed, is_due, adopts)
     values (item.variant_id, store, source, item.inventory_item_id,
-      case when adopts then item.stock else item.available end, item.stock <> item.available,
-      adopts and item.stock <> item.available);
+      case when item.is_adopted then item.stock else item.available end, item.stock <> item.available,
+      item.is_adopted and item.stock <> item.available);
   end loop;
 end $$;
 

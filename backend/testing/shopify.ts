@@ -32,8 +32,10 @@ export async function openShopify() {
     /** The next write is applied, and answered with this. */
     nextAnswer: null as Response | null,
     currency: 'KES',
+    /** Of TEA-1. */
+    handle: 'tea',
     /** Further untracked products, each on a page of its own. */
-    more: [] as { sku: string; handle: string }[],
+    more: [] as { sku: string; handle: string; status?: string; barcode?: string }[],
     /** Seconds that a token lasts. */
     tokenLife: 3600,
     /** Each grant replaces both tokens. */
@@ -55,7 +57,7 @@ export async function openShopify() {
     inventoryItem: { ...itemAt(location), unitCost: { amount: '2.0' }, measurement: { weight: null } },
     product: {
       id: 'gid://shopify/Product/1',
-      handle: 'tea',
+      handle: shop.handle,
       title: 'Tea',
       descriptionHtml: '<p>Black</p>',
       vendor: 'Kericho',
@@ -77,13 +79,10 @@ export async function openShopify() {
       const variant = variantAt(location)
       const additional = shop.more[page - 1]
       if (additional) {
-        variant.sku = additional.sku
+        const { sku, handle, status = 'ACTIVE', barcode = null } = additional
+        Object.assign(variant, { sku, barcode })
         variant.inventoryItem.tracked = false
-        Object.assign(variant.product, {
-          id: additional.sku,
-          title: additional.sku,
-          handle: additional.handle,
-        })
+        Object.assign(variant.product, { id: sku, title: sku, handle, status })
       }
       const pageInfo = { hasNextPage: page < shop.more.length, endCursor: String(page + 1) }
       return { shop: { currencyCode: shop.currency }, productVariants: { pageInfo, nodes: [variant] } }

@@ -240,6 +240,18 @@ test('the schedule keeps the cadence, outlasts an outage, and stops at an expire
   expect(await store.bells('integration_disconnected')).toHaveLength(1)
 })
 
+test('a channel that is connected again gets at once what changed meanwhile', async () => {
+  const store = await openStore('meta')
+  await store.add('Tea')
+  await store.connect()
+  await store.push()
+  await store.oauth.call('disconnect', { provider: 'meta' })
+  await store.sql('update product_variants set price = 20 where store_id = $1')
+  await store.connect()
+  await runJobs(backend)
+  expect(store.outside.listings.get('Tea-1')).toMatchObject({ price: '20.00 USD' })
+})
+
 test('a rate limit part-way pauses the push, which then sends the rest', async () => {
   const store = await openStore('shopify')
   await store.add('Mug')

@@ -106,6 +106,12 @@ async function callback(call: EdgeCall, storeId: string) {
      set account_id = $3, status = 'connected', is_enabled = true, last_sync_error = null, updated_at = now()`,
     [storeId, channel, accountId],
   )
+  // What it listed before has old prices and stock by now. A first push leaves time for the settings.
+  await call.backend.database.query(
+    `select app.start_channel_sync(id, 'schedule') from sales_channels
+     where store_id = $1 and provider = $2 and environment = 'production' and last_sync_at is not null`,
+    [storeId, channel],
+  )
   return { connected: true }
 }
 

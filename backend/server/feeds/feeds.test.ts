@@ -108,6 +108,17 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
   ])
 })
 
+test('a price changed here that the feed replaces is named in its history', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  const feed = 'sku,name,price\nA,Tea,5\nB,Mug,9\n'
+  await sync(feed)
+  await rows(`update product_variants set price = 6 where store_id = $1 and sku = 'A'`)
+  const note = { reason: expect.stringMatching(/Field Ownership: A\.$/) }
+  expect(await sync(feed)).toMatchObject({ status: 'success', errors: [note] })
+  expect(await catalogue()).toMatchObject([{ price: 5 }, { price: 9 }])
+  expect(await sync(feed.replace(',5', ',7'))).toMatchObject({ errors: [] })
+})
+
 test('a feed that is out of reach at its hour is asked again before the next day', async () => {
   const { shop, sync, catalogue } = await openStore()
   await sync('sku,name,price\nA,Tea,5\n')

@@ -17,6 +17,8 @@ export interface Tally {
   /** Products of the store that the feed was compared with. */
   matched: number
   errors: RowError[]
+  /** The SKUs that lost a price which had been set here. */
+  repriced: string[]
 }
 
 /** A store's categories are a fixed set: one that a feed names and the store lacks becomes a subcategory of the default. */
@@ -149,6 +151,7 @@ export async function importFeed(
     tally.created += result.created
     tally.updated += result.updated
     tally.errors.push(...result.errors)
+    tally.repriced.push(...result.repriced)
   }
 
   /** A product that the database refuses is found by halving, and the others are written. */

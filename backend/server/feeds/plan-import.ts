@@ -234,6 +234,24 @@ function dropZeroPrices(items: FeedItem[], existing: ReadonlyMap<string, Existin
   if (first) errors.push({ row: first.row, sku: first.sku, reason })
 }
 
+const PRICES = ['price', 'online_price', 'online_sale_price']
+
+/** The SKUs whose price was changed here since the last run, and is replaced by the source's, which hasn't changed. */
+function replacedPrices({ changedVariants, changedProducts }: Plan, existingProducts: Existing[]): string[] {
+  const changes = new Map([...changedVariants, ...changedProducts].map((row) => [row.id, row]))
+  const isReplaced = (id: string, importedValues: Values | null) =>
+    PRICES.some((field) => {
+      const price = changes.get(id)?.[field]
+      return price !== undefined && price === importedValues?.[field]
+    })
+  return existingProducts
+    .filter(
+      ({ variantId, variantImported, productId, productImported }) =>
+        isReplaced(variantId, variantImported) || isReplaced(productId, productImported),
+    )
+    .map(({ sku }) => sku)
+}
+
 /** Works out the writes for a batch. A product's own fields come from its first row of the run; `importedIds` holds those met. */
 export function planImport(
   products: FeedItem[][],
@@ -304,5 +322,12 @@ export function planImport(
     if (change) change.has_variants = true
     else plan.changedProducts.push({ id, has_variants: true })
   }
-  return { plan, met: metIds, errors, created: plan.newVariants.length, updated: updatedCount }
+  return {
+    plan,
+    met: metIds,
+    errors,
+    created: plan.newVariants.length,
+    updated: updatedCount,
+    repriced: replacedPrices(plan, existingProducts),
+  }
 }

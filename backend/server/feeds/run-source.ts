@@ -26,7 +26,7 @@ async function recordRun(
   trigger: string,
   total: number,
   tally: Tally,
-  { failure, note }: { failure?: string; note?: string | null },
+  { failure, notes }: { failure?: string; notes: string[] },
 ) {
   const { created, updated, matched, errors } = tally
   const failedCount = new Set(errors.map(({ row }) => row)).size
@@ -42,7 +42,7 @@ async function recordRun(
     rows_failed: failedCount,
   }
   const shownErrors = [
-    ...[failure, note].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
+    ...[failure, ...notes].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
     ...errors.sort((one, other) => one.row - other.row),
   ].slice(0, LOGGED_ERRORS)
   await database.query(
@@ -85,17 +85,30 @@ async function requireColumns({ database }: Backend, storeId: string, feed: Feed
 const skusIn = ({ products, errors }: Feed) =>
   JSON.stringify([...products.flat(), ...errors].flatMap(({ sku }) => sku ?? []))
 
+function listSkus(skus: string[]): string {
+  const remainder = skus.length > NAMED_SKUS ? ` and ${skus.length - NAMED_SKUS} more` : ''
+  return `${skus.slice(0, NAMED_SKUS).join(', ')}${remainder}.`
+}
+
 /** An import never takes a product off sale, so the store is told once of those that have left the feed. */
-async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed) {
+async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed): Promise<string[]> {
   const [missingItems] = await database.query<{ skus: string[] | null }>(
     'select app.take_unlisted($1, array(select jsonb_array_elements_text($2::text::jsonb))) as skus',
     [source.id, skusIn(feed)],
   )
   const missingSkus = missingItems?.skus ?? []
-  if (!missingSkus.length) return null
-  const remainder = missingSkus.length > NAMED_SKUS ? ` and ${missingSkus.length - NAMED_SKUS} more` : ''
-  return `No longer listed by this source, and still here with their last price and stock: ${missingSkus.slice(0, NAMED_SKUS).join(', ')}${remainder}.`
+  if (!missingSkus.length) return []
+  return [
+    `No longer listed by this source, and still here with their last price and stock: ${listSkus(missingSkus)}`,
+  ]
 }
+
+const noteOfRepriced = ({ repriced }: Tally): string[] =>
+  repriced.length
+    ? [
+        `Prices that you had changed here were replaced by this source’s; to keep your own, choose “Me” under Field Ownership: ${listSkus(repriced)}`,
+      ]
+    : []
 
 /**
  * Leaves out the last row of a feed that was cut off amid its last cell: no line break ends it, products are gone, and a
@@ -148,10 +161,10 @@ export async function runImport(
   load: () => Promise<unknown[]>,
   linkShopStock?: LinkStock,
 ) {
-  const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [] }
+  const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [], repriced: [] }
   let total = 0
   let failure: string | undefined
-  let note: string | null = null
+  const notes: string[] = []
   try {
     const isFeed = source.source_type === 'feed_pull'
     const feed = await readRecords(await load(), await currencyOf(backend, source.store_id), isFeed)
@@ -162,13 +175,14 @@ export async function runImport(
     await dropCutRow(backend, source, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally, linkShopStock)
-    if (source.source_type !== 'push') note = await noteOfUnlisted(backend, source, feed)
+    if (source.source_type !== 'push')
+      notes.push(...noteOfRepriced(tally), ...(await noteOfUnlisted(backend, source, feed)))
     await linkShopStock?.(backend.database)
   } catch (error) {
     if (!(error instanceof HttpError)) logFailure('catalogue import', error)
     failure = error instanceof HttpError ? error.message : 'The import stopped unexpectedly.'
   }
-  return recordRun(backend, source, trigger, total, tally, { failure, note })
+  return recordRun(backend, source, trigger, total, tally, { failure, notes })
 }
 
 const lastRuns = new Map<string, Promise<unknown>>()

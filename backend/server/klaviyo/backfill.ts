@@ -23,7 +23,7 @@ const SOURCES = {
   'order.paid': `paid_at as at from ${ORDERS} and paid_at is not null`,
   'order.fulfilled': `delivered_at as at from ${ORDERS} and order_status = 'delivered'`,
   'order.cancelled': `updated_at as at from ${ORDERS} and order_status = 'cancelled'`,
-  'order.refunded': `updated_at as at from ${ORDERS} and payment_status in ('refunded', 'partially_refunded')`,
+  'order.refunded': `created_at as at from refunds where environment = 'production' and online_order_id is not null and ${IS_RECENT}`,
   'pos.sale': `created_at as at from sales where customer_id is not null and ${IS_RECENT}`,
 }
 

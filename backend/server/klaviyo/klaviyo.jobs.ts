@@ -27,7 +27,7 @@ export const forwardEvent = defineConsumer({
   },
 })
 
-/** For what is no store event: wishlist additions and abandoned checkouts. */
+/** For what is no store event: refunds, wishlist additions and abandoned checkouts. */
 export const sendJob = defineJob({
   name: 'klaviyo.send',
   attempts: WEEK_OF_ATTEMPTS,

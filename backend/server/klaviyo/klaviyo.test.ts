@@ -134,6 +134,32 @@ test("an exchange adds nothing to what a customer's purchases come to", async ()
   for (const value of [0, 5]) expect(events).toContainEqual(sent({ value }))
 })
 
+test('each refund of an order counts with what it gave back', async () => {
+  const { shop, klaviyo, insert, connect } = await openStore()
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  await connect()
+  const order = await insert('online_orders', {
+    order_number: 'R',
+    total_amount: 100,
+    customer_email: ADA.email,
+  })
+  const pay = (status: string) =>
+    backend.database.query('select app.move_order($1, null, $2)', [order, status])
+  await pay('paid')
+  for (const p_amount of [10, 25]) {
+    const refund = { p_store_id: shop.id, p_order_id: order, p_refund_id: crypto.randomUUID(), p_amount }
+    await backend.client(shop.token).rpc('refund_order_in_part', refund).throwOnError()
+  }
+  await pay('refunded')
+  await after('1 minute')
+  const refunds = klaviyo
+    .bodiesOf('events')
+    .map((body) => Object(body).data.attributes)
+    .filter(({ unique_id }) => unique_id.startsWith('order.refunded'))
+  expect(refunds.map(({ value }) => value).sort()).toEqual([10, 25, 65])
+  expect(new Set(refunds.map(({ unique_id }) => unique_id)).size).toBe(3)
+})
+
 test('an outage is retried, a refusal is not, and a customer without an address is skipped', async () => {
   const { klaviyo, insert, connect, activity } = await openStore()
   await connect()

@@ -11,7 +11,7 @@ export const EVENT_TYPES = {
   'order.paid': { kind: 'order', metric: 'Paid Order' },
   'order.fulfilled': { kind: 'order', metric: 'Fulfilled Order' },
   'order.cancelled': { kind: 'order', metric: 'Cancelled Order' },
-  'order.refunded': { kind: 'order', metric: 'Refunded Order' },
+  'order.refunded': { kind: 'refund', metric: 'Refunded Order' },
   'pos.sale': { kind: 'sale', metric: 'In-Store Sale' },
   'checkout.abandoned': { kind: 'checkout', metric: 'Abandoned Checkout' },
   'cart.abandoned': { kind: 'cart', metric: 'Abandoned Cart' },

@@ -54,9 +54,14 @@ interface Level {
   sku: string
   inventory_item_id: string
   available: number
+  /** Made by the sales channel, which sends no counts: 0 is no count of anybody's. */
+  is_uncounted: boolean
 }
 
-function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant, currency: string) {
+const isCopy = ({ sku, product }: ShopifyVariant) => product.handle === handleOf(sku ?? '')
+
+function recordOf(shopVariant: ShopifyVariant, currency: string) {
+  const { product, inventoryItem, ...variant } = shopVariant
   const { weight } = inventoryItem.measurement
   return {
     sku: variant.sku?.trim() || `SHOPIFY-${variant.id.split('/').at(-1)}`,
@@ -69,7 +74,7 @@ function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant, curren
     image: product.featuredMedia?.preview?.image?.url,
     is_online_enabled: product.status === 'ACTIVE',
     // The price of what the sales channel made there is our own, after discounts and conversion.
-    price: product.handle === handleOf(variant.sku ?? '') ? undefined : variant.price,
+    price: isCopy(shopVariant) ? undefined : variant.price,
     feed_currency: currency,
     cost_price: inventoryItem.unitCost?.amount,
     barcode: variant.barcode,
@@ -82,9 +87,32 @@ function recordOf({ product, inventoryItem, ...variant }: ShopifyVariant, curren
   }
 }
 
+/**
+ * Of the products that the sales channel made there, only the stock is news: the rest would come back as it was pushed, a
+ * manufacturer's code in the place of the store's own barcode, and what was sold out as no longer on sale.
+ */
+async function withoutCopies(
+  { database }: Backend,
+  { store_id }: Source,
+  records: ReturnType<typeof recordOf>[],
+  copiedSkus: string[],
+) {
+  const originals = await database.query<{ sku: string; is_online_enabled: boolean }>(
+    `select v.sku, p.is_online_enabled from product_variants v join products p on p.id = v.product_id
+     where v.store_id = $1 and v.deleted_at is null and v.sku in (select jsonb_array_elements_text($2::text::jsonb))`,
+    [store_id, JSON.stringify(copiedSkus)],
+  )
+  const bySku = new Map(originals.map((original) => [original.sku, original]))
+  return records.map((record) => {
+    const original = bySku.get(record.sku)
+    return original ? { ...original, stock: record.stock } : record
+  })
+}
+
 /** The shop's variants as feed records, and the counts of those that it tracks. */
 export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
-  const records: unknown[] = []
+  const records: ReturnType<typeof recordOf>[] = []
+  const copiedSkus: string[] = []
   const levels = new Map<string, Level>()
   let after: string | null = null
   do {
@@ -96,12 +124,21 @@ export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
       const record = recordOf(variant, shop.currencyCode)
       const { sku, stock } = record
       records.push(record)
+      if (isCopy(variant)) copiedSkus.push(sku)
       if (stock !== undefined && !levels.has(sku))
-        levels.set(sku, { sku, inventory_item_id: variant.inventoryItem.id, available: Math.max(stock, 0) })
+        levels.set(sku, {
+          sku,
+          inventory_item_id: variant.inventoryItem.id,
+          available: Math.max(stock, 0),
+          is_uncounted: stock === 0 && isCopy(variant),
+        })
     }
     after = productVariants.pageInfo.hasNextPage ? productVariants.pageInfo.endCursor : null
   } while (after)
-  return { records, levels: [...levels.values()] }
+  return {
+    records: await withoutCopies(backend, source, records, copiedSkus),
+    levels: [...levels.values()],
+  }
 }
 
 /** With `newSkus` it links only these, which have just been created in the same transaction. */

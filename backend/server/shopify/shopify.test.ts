@@ -209,6 +209,35 @@ test('every page is imported, and a price that the sales channel pushed does not
   ])
 })
 
+test('the copy of a product that the sales channel made in the shop changes nothing of it here', async () => {
+  const { shopify, connect, rows } = await openStore()
+  await rows(`with product as (insert into products (store_id, name, is_online_enabled) values ($1, 'Pot', true) returning id)
+    insert into product_variants (store_id, product_id, sku, name, price, barcode) select $1, id, 'POT', 'Tin', 8, 'OWN-1' from product`)
+  const copy = { sku: 'POT', handle: handleOf('POT'), barcode: '4006381333931' }
+  shopify.more.push(copy)
+  await connect()
+  await rows('update merchant_ingestion_sources set publish_on_import = true where store_id = $1')
+  await connect()
+  // Sold out.
+  shopify.more = [{ ...copy, status: 'DRAFT' }]
+  await connect()
+  expect(
+    await rows(`select p.name, p.is_online_enabled, v.price, v.barcode from products p join product_variants v on v.product_id = p.id
+      where p.store_id = $1 and v.sku = 'POT'`),
+  ).toEqual([{ name: 'Pot', is_online_enabled: true, price: 8, barcode: 'OWN-1' }])
+})
+
+test('a product that the sales channel made in the shop gets its first count from here', async () => {
+  const { shopify, connect, rows, counts } = await openStore()
+  await rows(`with product as (insert into products (store_id, name) values ($1, 'Tea') returning id),
+      variant as (insert into product_variants (store_id, product_id, sku, name, price) select $1, id, 'TEA-1', 'Tin', 5 from product returning id)
+    insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 12 from variant`)
+  shopify.handle = handleOf('TEA-1')
+  shopify.levels[FLOOR] = 0
+  await connect()
+  expect(await counts()).toEqual([12, 12])
+})
+
 test('what is sold after an import broke off stays sold', async () => {
   const { shopify, connect, sell, counts, rows } = await openStore()
   shopify.more = Array.from({ length: 200 }, (_, at) => ({ sku: `MUG-${at}`, handle: `mug-${at}` }))

@@ -36,9 +36,13 @@ export const FIELD_OWNERSHIP_GROUPS: Group[] = [
     blurb:
       'What moves in your supplier’s system. Keeping these with the import is usually the reason to run one at all.',
     fields: [
-      ['price', 'Price'],
+      ['price', 'Price', 'With the import, a price that you change here lasts until its next run.'],
       ['cost_price', 'Cost price', 'What you pay. Your profit and margin are worked out from this.'],
-      ['stock', 'Stock'],
+      [
+        'stock',
+        'Stock',
+        'With the import, a new count in your file replaces the count here, also what you have sold since.',
+      ],
       ['threshold', 'Low-stock threshold'],
       ['online_price', 'Online price'],
       ['online_sale_price', 'Online sale price'],

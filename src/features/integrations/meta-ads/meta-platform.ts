@@ -65,6 +65,8 @@ export const META: AdPlatform = {
       ],
       campaigns:
         'Meta organises advertising as campaign, ad set and ad. The builder drafts all three: an objective and a budget, the ad sets, and versions of the copy.',
+      moreRules:
+        '\nAn ad that was paused for low stock stays paused: once the product is back, switch it on in your ad account. Autonomous Marketing does that for you.',
       conversions: [
         'Conversion tracking (server-side)',
         "Matched sales, in-store too, are reported through Meta's Conversions API. There is no tag to set up, and it works even when browser tracking is blocked.",

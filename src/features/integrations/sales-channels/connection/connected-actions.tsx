@@ -46,8 +46,9 @@ export function ConnectedActions({ channel: { id, provider, is_enabled } }: { ch
   })
 
   async function askToDisconnect() {
-    if (await confirmDisconnect(label, 'Your catalog will stop syncing to this channel.'))
-      disconnect.mutate(provider)
+    const consequence =
+      'Your catalog will stop syncing to this channel. What it lists stays there at the last prices: remove it there if you no longer sell it.'
+    if (await confirmDisconnect(label, consequence)) disconnect.mutate(provider)
   }
 
   return (
