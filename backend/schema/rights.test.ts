@@ -307,10 +307,11 @@ test('who may not open a page writes nothing behind it', async () => {
     `insert into online_orders (store_id, order_number, total_amount, subtotal) values ($1, 'WEB-2', 100, 100)`,
   )
   const store = { store_id: shop.id }
+  const line = { product_name: 'Mug', quantity: 1, unit_price: 1, total_price: 1 }
   const written = await Promise.all([
     client.from('online_orders').insert({ ...store, order_number: 'WEB-3', total_amount: 1, subtotal: 1 }),
     client.from('online_orders').delete().eq('id', order).select('id'),
-    client.from('online_order_items').insert({ ...store, order_id: order, quantity: 1, unit_price: 1 }),
+    client.from('online_order_items').insert({ ...store, ...line, order_id: order }),
     client
       .from('store_closure_exceptions')
       .insert({ ...store, exception_date: '2030-01-31', exception_type: 'closed' }),
