@@ -509,8 +509,9 @@ begin
   perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(new.email, ''), address),
     'subject', format('Apps of %s can still reach %s', a.name, new.store_name),
     'text', jsonb_build_array(
-      format('Your store has left %s. What you connected through it keeps its access until you disconnect it: %s.', a.name, apps.names)),
-    'button', jsonb_build_object('label', 'Open Connected Apps', 'url', '/integrations?section=api-keys')), store => new.id)
+      format('Your store has left %s. What you connected through it keeps its access until you disconnect it: %s.', a.name, apps.names),
+      'To disconnect it, press “Configure” beside Connected Apps, the last section of this page.'),
+    'button', jsonb_build_object('label', 'Open API Keys', 'url', '/integrations?section=api-keys')), store => new.id)
   from agencies a, lateral (
     select string_agg(distinct c.name, ', ') as names from mv_connect_sessions s join mv_connect_clients c using (client_id)
     where s.store_id = new.id and s.revoked_at is null and c.agency_id = a.id) apps

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Json } from '@/foundation/backend/database'
 import { Random } from '../demo/random.ts'
 import { stockSweep } from '../server/shopify/shopify.jobs.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
@@ -32,18 +33,18 @@ async function openStore() {
        listing_status = 'approved' where id = $1`,
     shop.id,
   )
-  const goods = await sql<{ product: string; variant: string; mode: string }>(
+  const goods = await sql<{ product: string; variant: string; mode: string; sku: string; name: string }>(
     `with product as (
        insert into products (store_id, name, is_online_enabled)
        select $1, 'Thing ' || n, true from generate_series(1, 4) n returning id, name
      ), variant as (
-       insert into product_variants (store_id, product_id, sku, price, cost_price, is_default, tracking_mode)
-       select $1, id, name || n, 10, 4, n = 1, case when name = 'Thing 4' then 'barcode' else 'quantity' end
+       insert into product_variants (store_id, product_id, sku, name, price, cost_price, is_default, tracking_mode)
+       select $1, id, name || n, n, 10, 4, n = 1, case when name = 'Thing 4' then 'barcode' else 'quantity' end
        from product, generate_series(1, 2) n returning *
      ), stock as (
        insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 100000 from variant
      )
-     select product_id as product, id as variant, tracking_mode as mode from variant`,
+     select product_id as product, id as variant, tracking_mode as mode, sku, name from variant`,
     shop.id,
   )
   await sql(
@@ -328,6 +329,26 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
       const row = { p_table: 'products', p_store_id: store.id, p_id: random.pick(store.goods).product }
       await store.owner.rpc('soft_delete_row', row).throwOnError()
       await store.owner.rpc('restore_row', row).throwOnError()
+    },
+    'remove a size, and add it again': async (store) => {
+      const { product, variant, sku, name } = random.pick(
+        store.goods.filter(({ mode }) => mode === 'quantity'),
+      )
+      const others = store.goods.filter((one) => one.product === product && one.variant !== variant)
+      const save = async (p_product: object, p_variants: object[]) => {
+        const { error } = await store.owner.rpc('update_product_with_variants', {
+          p_store_id: store.id,
+          p_product: { id: product, ...p_product },
+          p_variants: p_variants as Json,
+        })
+        // A colleague may have added it again first.
+        if (error && error.code !== '23505') throw error
+      }
+      await save(
+        { has_variants: true },
+        others.map((other) => ({ id: other.variant })),
+      )
+      await save({}, [{ sku, name, price: 10, cost_price: 4, stock: 100000 }])
     },
     'settle an invoice': async (store) => {
       const [invoice] = await sql(

@@ -582,19 +582,23 @@ begin
     and input -> 'removed_barcodes' ? u.barcode;
 end $$;
 
+/** The variant with the name of a new one that was removed from the product, if there is any. */
+create function app.removed_variant(product products, input jsonb) returns uuid
+language sql stable set search_path = public as $$
+  select id from product_variants
+  where product_id = product.id and deleted_at is not null and lower(name) = lower(input ->> 'name')
+  order by sku = input ->> 'sku' desc, deleted_at desc limit 1
+$$;
+
 /**
- * Takes back the variant of this name that was removed from the product, since sales, price lists and carts know it by its
- * id. Its stock starts anew, but for units with codes that were sold and may still be returned.
+ * Takes back a variant that was removed from the product and is added again, since sales, price lists and carts know it by
+ * its id. Its stock starts anew, but for units with codes that were sold and may still be returned.
  */
-create function app.revive_variant(variant product_variants, scanned_codes jsonb) returns product_variants
+create function app.revive_variant(removed_id uuid, variant product_variants, scanned_codes jsonb) returns product_variants
 language plpgsql set search_path = public as $$
 declare
-  removed_id uuid := (select id from product_variants
-    where product_id = variant.product_id and deleted_at is not null and lower(name) = lower(variant.name)
-    order by sku = variant.sku desc, deleted_at desc limit 1);
   lost_units integer;
 begin
-  if removed_id is null then return null; end if;
   delete from barcode_inventory u where variant_id = removed_id and (status = 'available' or scanned_codes ? barcode
     or exists (select from barcode_inventory other
       where other.store_id = u.store_id and other.barcode = u.barcode and other.deleted_at is null));
@@ -608,17 +612,19 @@ begin
 end $$;
 
 /** Variants are shown in the order of their creation, which is that of their places in a list. */
-create function app.insert_variant(product products, input jsonb, place integer) returns product_variants
+create function app.insert_variant(product products, input jsonb, place integer, removed_id uuid) returns product_variants
 language plpgsql set search_path = public as $$
 declare
   variant product_variants := jsonb_populate_record(null::product_variants,
     jsonb_build_object('is_active', true, 'cost_price', 0, 'tracking_mode', 'quantity', 'barcode_type', 'CODE128') || app.filled(input)
     || jsonb_build_object('id', gen_random_uuid(), 'store_id', product.store_id, 'product_id', product.id, 'is_default', false,
       'created_at', clock_timestamp() + place * interval '1 microsecond', 'updated_at', null, 'deleted_at', null));
-  revived product_variants := app.revive_variant(variant, app.filled(input) -> 'scanned_barcodes');
 begin
-  if revived.id is null then insert into product_variants select variant.*; end if;
-  return case when revived.id is null then variant else revived end;
+  if removed_id is not null then
+    return app.revive_variant(removed_id, variant, app.filled(input) -> 'scanned_barcodes');
+  end if;
+  insert into product_variants select variant.*;
+  return variant;
 end $$;
 
 /** With `attributes_shown`, those that the editor opened with, only the attributes that differ from them are changed. */
@@ -664,6 +670,7 @@ declare
   retired_ids uuid[] := app.refuse_conflicting_variants(product, inputs, listed_ids);
   input jsonb;
   variant product_variants;
+  stored_id uuid;
   old_cost numeric;
   saved_ids uuid[] := '{}';
   default_id uuid;
@@ -674,14 +681,16 @@ begin
     if (input ->> 'id')::uuid = any (retired_ids) then
       saved_ids := saved_ids || (input ->> 'id')::uuid;
       continue;
-    elsif input ->> 'id' is null then
-      variant := app.insert_variant(product, input, cardinality(saved_ids));
-    else
-      select cost_price into old_cost from product_variants where id = (input ->> 'id')::uuid;
-      variant := app.update_variant((input ->> 'id')::uuid, input);
-      -- Before its stock changes, which is posted at the new price.
-      stock_changes := stock_changes || app.cost_change(variant, old_cost);
     end if;
+    stored_id := coalesce((input ->> 'id')::uuid, app.removed_variant(product, input));
+    select cost_price into old_cost from product_variants where id = stored_id;
+    if input ->> 'id' is null then
+      variant := app.insert_variant(product, input, cardinality(saved_ids), stored_id);
+    else
+      variant := app.update_variant(stored_id, input);
+    end if;
+    -- Before its stock changes, which is posted at the new price.
+    stock_changes := stock_changes || app.cost_change(variant, old_cost);
     if variant.tracking_mode = 'barcode' then
       perform app.add_units(variant, array(select jsonb_array_elements_text(app.filled(input) -> 'scanned_barcodes')));
     end if;

@@ -623,6 +623,8 @@ begin
   if till_total is distinct from (totals -> 'total')::numeric then
     raise exception '%', concat_ws(' ', format('The sale now comes to %s instead of %s.', totals ->> 'total', till_total),
       (select string_agg(reason, ' ') from jsonb_array_elements_text(totals -> 'refusals') reason));
+  elsif (payload ->> 'gift_card_amount')::numeric <> (totals -> 'gift_card_discount')::numeric then
+    raise exception 'The gift card now pays % instead of %.', totals ->> 'gift_card_discount', payload ->> 'gift_card_amount';
   end if;
   return totals;
 end $$;

@@ -112,6 +112,12 @@ describe('a sale is refused whole', () => {
     await refused(item, { items: [{ ...line, quantity: 2 }, line] }, /Quantities must be whole/)
   })
 
+  test('with more charged to its gift card than the till showed', async () => {
+    const gift_card_id = await add('gift_cards', { code: 'shown', value: 50, balance: 50 })
+    const shown = { gift_card_id, gift_card_amount: 10, total: 0 }
+    await refused(await goods(20, 5), shown, /now pays 20\S* instead of 10/)
+  })
+
   test.each([
     ['a price of its own', { items: 'cheap', total: 1 }, /comes to 10\S* instead of 1/],
     ['a total of its own', { total: 0 }, /comes to 10\S* instead of 0/],

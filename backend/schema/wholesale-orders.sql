@@ -944,8 +944,11 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require(p_buyer_store_id, 'view_sourcing');
   return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
-    select o.id, o.po_number, s.store_name as supplier_name, o.status, o.total, o.payment_terms, o.created_at,
-      app.wholesale_currency(s.id) as currency,
+    select o.id, o.po_number, s.store_name as supplier_name, o.status, o.total, o.payment_terms, o.created_at, o.note,
+      o.cancellation_reason, app.wholesale_currency(s.id) as currency,
+      (select coalesce(jsonb_agg(line || jsonb_build_object('shipped', coalesce(units, 0)) order by place), '[]')
+        from jsonb_array_elements(o.line_items) with ordinality lines (line, place)
+        left join app.shipped_units(o.id) on variant_id::text = line ->> 'variant_id') as line_items,
       (select string_agg(tracking_number, ', ' order by created_at) from b2b_fulfillments where purchase_order_id = o.id)
         as tracking_numbers
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_purchase_orders o on o.buyer_account_id = a.id
@@ -954,7 +957,11 @@ end $$;
 select app.callable('b2b_my_purchase_orders');
 comment on function b2b_my_purchase_orders is '{{
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
-  created_at: string; currency: string; tracking_numbers: string | null
+  created_at: string; note: string | null; cancellation_reason: string | null; currency: string
+  line_items: {
+    variant_id: string; quantity: number; name: string | null; sku: string | null; unit_price: number; shipped: number
+  }[]
+  tracking_numbers: string | null
 }[]}';
 
 create function b2b_my_payables(p_buyer_store_id uuid) returns jsonb
@@ -963,14 +970,16 @@ begin
   perform app.require(p_buyer_store_id, 'view_sourcing');
   return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
     select i.id, i.invoice_number, s.store_name as supplier_name, i.status, i.amount, i.amount_paid, i.due_date,
-      i.online_order_id, i.payment_claimed_at, i.created_at, app.wholesale_currency(s.id) as currency
+      i.online_order_id, i.payment_claimed_at, i.created_at, app.wholesale_currency(s.id) as currency, o.po_number
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_invoices i on i.buyer_account_id = a.id
+      left join b2b_purchase_orders o on o.id = i.purchase_order_id
     where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
 end $$;
 select app.callable('b2b_my_payables');
 comment on function b2b_my_payables is '{{
   id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
+  po_number: string | null
 }[]}';
 
 /** Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. */

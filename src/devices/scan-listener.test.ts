@@ -5,7 +5,7 @@ import { listenForScans, type ScanOptions } from './scan-listener'
 beforeEach(() => {
   vi.useFakeTimers()
   document.body.innerHTML =
-    '<button></button><input /><input data-scanner-input="true" /><input role="searchbox" data-scanner-input="true" />'
+    '<button></button><input /><input type="checkbox" /><input data-scanner-input="true" /><input data-scanner-input="true" />'
 })
 afterEach(() => vi.useRealTimers())
 
@@ -19,7 +19,7 @@ function type(text: string, { gap = 20, enter = true, on = 'button', ...options 
     document.querySelector(on)?.dispatchEvent(event)
     return event.defaultPrevented
   })
-  vi.advanceTimersByTime(200)
+  vi.advanceTimersByTime(1000)
   scanner.stop()
   return { codes, held: held.join('') }
 }
@@ -37,6 +37,7 @@ test.each<[string, string, Typing, string[]]>([
   ['a hyphen', '1234-5678', {}, []],
   ['a prefix', 'X1234567890123', { prefix: 'X' }, ['1234567890123']],
   ['an ordinary field', '123456789012', { on: 'input' }, []],
+  ['a box that was just ticked', '123456789012', { on: '[type=checkbox]' }, ['123456789012']],
   ['a field that waits for a scan', '123456789012', { on: '[data-scanner-input]' }, ['123456789012']],
   ['a word in such a field', 'grinders', { on: '[data-scanner-input]' }, []],
   ['a large amount there', '10000000', { on: '[data-scanner-input]', gap: 90 }, []],
@@ -46,8 +47,6 @@ test.each<[string, string, Typing, string[]]>([
   ['an amount and Enter by quick fingers', '12345', { ...CASH, gap: 85 }, []],
   ['an amount by a key that sends three zeros', '1000', { ...CASH, gap: [90, 60, 2, 2, 90] }, []],
   ['only that key', '000', { ...CASH, gap: 2 }, []],
-  ['a short code that Enter sends to a search', '12345', { ...CASH, on: '[role]' }, []],
-  ['a short code that nothing sends there', '12345', { ...CASH, on: '[role]', enter: false }, ['12345']],
 ])('%s: %s', (_, text, typing, codes) => {
   expect(type(text, typing).codes).toEqual(codes)
 })
@@ -126,5 +125,55 @@ test.each([
   for (const [at, key] of [...'6001000000001', 'Enter'].entries()) press(key, at === keys ? pause : 8)
   expect(codes).toEqual(['4006381333931', '6001000000001'])
   expect(field.value).toBe('')
+  scanner.stop()
+})
+
+test.each([
+  ['after its first key', 1, ''],
+  ['amid the code', 9, ''],
+  ['between the code and its Enter', 13, ''],
+  ['amid a code without an end', 9, 'no Enter'],
+])('a code is whole though the next page listens %s, and its search stays empty', (_, keys, end) => {
+  const fields = document.querySelectorAll<HTMLInputElement>('[data-scanner-input]')
+  const codes: string[] = []
+  const listen = () =>
+    listenForScans({ minQuickLength: 3 }, { onScan: (code) => codes.push(code), onScanning: () => undefined })
+  let scanner = listen()
+  for (const [at, key] of [...'4006381333931', ...(end ? [] : ['Enter'])].entries()) {
+    if (at === keys) {
+      scanner.stop()
+      scanner = listen()
+    }
+    vi.advanceTimersByTime(8)
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    const field = fields[at < keys ? 0 : 1]
+    if (field?.dispatchEvent(event) && key !== 'Enter') field.value += key
+  }
+  vi.advanceTimersByTime(1000)
+  expect(codes).toEqual(['4006381333931'])
+  expect([...fields].map(({ value }) => value)).toEqual(['', ''])
+  scanner.stop()
+})
+
+test('what was typed on an earlier page is no part of a code', () => {
+  type('123', { enter: false })
+  vi.advanceTimersByTime(2000)
+  expect(type('', { minQuickLength: 3 }).codes).toEqual([])
+})
+
+test('two codes without an end that a busy page gets round to at once are two', () => {
+  const codes: string[] = []
+  const scanner = listenForScans({}, { onScan: (code) => codes.push(code), onScanning: () => undefined })
+  let pressedAt = 5000
+  for (const code of ['4006381333931', '6001000000001']) {
+    pressedAt += 500
+    for (const key of code) {
+      pressedAt += 10
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      document.body.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: pressedAt }))
+    }
+  }
+  vi.advanceTimersByTime(1000)
+  expect(codes).toEqual(['4006381333931', '6001000000001'])
   scanner.stop()
 })

@@ -29,11 +29,15 @@ const ECHO_MS = 50
 const SCANNER_PACE_MS = 35
 const LONGEST_PAUSE_MS = 1000
 
+/** Nobody types into a box that was ticked, though it keeps the focus. */
+const TICK_BOX = '[type=checkbox], [type=radio]'
+
 /** Where people type themselves; fields that may get a scan are marked. */
 const isTextField = (target: EventTarget | null) =>
   target instanceof HTMLElement &&
   (target.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName)) &&
-  target.dataset.scannerInput !== 'true'
+  target.dataset.scannerInput !== 'true' &&
+  !target.matches(TICK_BOX)
 
 /** What a marked field held before a burst of keys. */
 interface FieldText {
@@ -46,6 +50,34 @@ function giveBack({ field, text }: FieldText): void {
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
+
+/** Keys that may become a code. */
+interface Burst {
+  text: string
+  firstKeyAt: number
+  lastKeyAt: number
+  /** Between two keys, but for the one pause. */
+  longestGap: number
+  /** The scanner has paused once in this code. */
+  hasPaused: boolean
+  /** What got the keys, each once: marked fields, and null for the rest of the page. The focus may move meanwhile. */
+  places: (FieldText | null)[]
+}
+
+const startBurst = (firstKeyAt = 0): Burst => ({
+  text: '',
+  firstKeyAt,
+  lastKeyAt: 0,
+  longestGap: 0,
+  hasPaused: false,
+  places: [],
+})
+
+/** A page may give way to the next amid a code, whose other keys that one's listener hears. */
+let cutOff: Burst | null = null
+
+/** The scanner has ended a code with its key, so that a silence isn't yet the end. It is the same one on the next page. */
+let sendsSuffix = false
 
 /** Distinguishes a scanner's fast keystrokes from typing, anywhere in the page. */
 export function listenForScans(
@@ -61,18 +93,8 @@ export function listenForScans(
   }: ScanOptions,
   { onScan, onScanning }: ScanHandlers,
 ) {
-  let buffer = ''
-  let firstKeyAt = 0
-  let lastKeyAt = 0
-  /** Between two keys of the buffer, but for the one pause. */
-  let longestGap = 0
-  /** The scanner has paused once in this code. */
-  let hasPaused = false
-  /** The scanner has ended a code with its key, so that a silence isn't yet the end. */
-  let sendsSuffix = false
+  let burst = startBurst()
   let scannedAt = Number.NEGATIVE_INFINITY
-  /** The field under the buffer's keys, if any. */
-  let typedInto: FieldText | null = null
   let end: ReturnType<typeof setTimeout> | undefined
 
   const codeOf = (text: string) => (prefix && text.startsWith(prefix) ? text.slice(prefix.length) : text)
@@ -81,8 +103,7 @@ export function listenForScans(
   function isShortCode(code: string, endGap: number): boolean {
     // One key of a keypad may send several zeros.
     if (!/[1-9]/.test(code)) return false
-    // On Enter a search finds short codes itself, and SKUs too.
-    if (Number.isFinite(endGap) && typedInto?.field.getAttribute('role') === 'searchbox') return false
+    const { longestGap } = burst
     return longestGap < ECHO_MS || Math.max(longestGap, endGap) < 0.8 * scanTimeout
   }
 
@@ -91,34 +112,46 @@ export function listenForScans(
     const code = codeOf(text)
     if (code.length < minQuickLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return false
     if (code.length < minLength) return isShortCode(code, endGap)
-    const pace = (lastKeyAt - firstKeyAt) / Math.max(1, text.length - 1)
+    const pace = (burst.lastKeyAt - burst.firstKeyAt) / Math.max(1, text.length - 1)
     // Quick fingers write a word or an amount into a field nearly as fast as a slow scanner would.
-    return typedInto ? pace < 0.8 * scanTimeout && /\d/.test(code) : pace < scanTimeout
+    return burst.places.some(Boolean) ? pace < 0.8 * scanTimeout && /\d/.test(code) : pace < scanTimeout
   }
 
-  /** Whether a key after a long gap still belongs to the buffer: a scanner may pause once in a code. */
+  /** Whether a key after a long gap still belongs to the burst: a scanner may pause once in a code. */
   function isResumed(gap: number): boolean {
-    if (!buffer || hasPaused || gap > LONGEST_PAUSE_MS) return false
+    const { text, firstKeyAt, lastKeyAt, hasPaused, places } = burst
+    if (!text || hasPaused || gap > LONGEST_PAUSE_MS) return false
     // One key has no pace. In an empty field it is the scanner's if the rest follows soon.
-    if (buffer.length === 1) return typedInto?.text === '' && gap < 3 * scanTimeout
-    return (lastKeyAt - firstKeyAt) / (buffer.length - 1) < SCANNER_PACE_MS
+    if (text.length === 1) return places[0]?.text === '' && gap < 3 * scanTimeout
+    return (lastKeyAt - firstKeyAt) / (text.length - 1) < SCANNER_PACE_MS
   }
 
   function reset() {
     clearTimeout(end)
-    buffer = ''
-    lastKeyAt = 0
-    typedInto = null
+    burst = startBurst()
     onScanning(false)
+  }
+
+  /** The silence that ends a code. */
+  const endMs = () => (sendsSuffix ? LONGEST_PAUSE_MS : 2 * scanTimeout)
+
+  /** On a busy machine the rest of a code may still be queued: the next key's timestamp decides whether it belongs. */
+  function awaitEnd() {
+    clearTimeout(end)
+    end = setTimeout(() => {
+      if (!isCode(burst.text)) return onScanning(false)
+      sendsSuffix = false
+      finish(burst.text)
+    }, endMs())
   }
 
   function finish(text: string, endGap?: number) {
     const accepted = isCode(text, endGap)
-    const touched = typedInto
+    const { places, lastKeyAt } = burst
     const endedAt = lastKeyAt + (endGap ?? 0)
     reset()
     if (!accepted) return
-    if (touched && preventDefault) giveBack(touched)
+    for (const place of places) if (place && preventDefault) giveBack(place)
     scannedAt = endedAt
     onScan(codeOf(text))
     // The line shows first.
@@ -127,58 +160,62 @@ export function listenForScans(
 
   function onKeyDown(event: KeyboardEvent) {
     if (isTextField(event.target)) return
-    const field = event.target instanceof HTMLInputElement ? event.target : null
+    const field =
+      event.target instanceof HTMLInputElement && !event.target.matches(TICK_BOX) ? event.target : null
     // When the key was pressed, not when a busy page got round to it.
-    const gap = event.timeStamp - lastKeyAt
+    const gap = event.timeStamp - burst.lastKeyAt
     if (event.key === suffix) {
-      const isScan = isCode(buffer, gap)
-      if (isScan) sendsSuffix = true
-      else if (gap > 2 * scanTimeout) buffer = ''
+      const isScan = isCode(burst.text, gap)
+      // Later, it is the cashier's own key.
+      if (isScan) sendsSuffix = gap < scanTimeout
+      else if (gap > 2 * scanTimeout) burst = startBurst()
       // What was only typed is the field's, and so is the key that sends it.
-      const isScanners = buffer ? !field || isScan : event.timeStamp - scannedAt < ECHO_MS
+      const isScanners = burst.text ? !field || isScan : event.timeStamp - scannedAt < ECHO_MS
       if (preventDefault && isScanners) {
         event.preventDefault()
         event.stopPropagation()
       }
-      return finish(buffer, gap)
+      return finish(burst.text, gap)
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
+    // A busy page may get round to the next code before its timer ends the one before.
+    if (gap > endMs() && isCode(burst.text)) finish(burst.text)
     // A scan may follow close upon what was typed into a field.
     const isLate = gap > (field ? 1 : 2) * scanTimeout
     const resumed = isLate && !event.repeat && isResumed(gap)
-    if (!buffer || (isLate && !resumed) || event.repeat) {
-      buffer = ''
-      firstKeyAt = event.timeStamp
-      longestGap = 0
-      hasPaused = false
-      typedInto = field && { field, text: field.value }
+    if (!burst.text || (isLate && !resumed) || event.repeat) {
+      burst = startBurst(event.timeStamp)
     } else if (gap < scanTimeout || resumed) {
       onScanning(true)
       // In a field the keys may be someone's typing: they stay there until they turn out to be a code.
       if (preventDefault && !field) event.preventDefault()
     }
     if (resumed) {
-      hasPaused = true
+      burst.hasPaused = true
       // The pause says nothing about the pace.
-      firstKeyAt += gap
-    } else if (buffer) longestGap = Math.max(longestGap, gap)
-    buffer += event.key
-    lastKeyAt = event.timeStamp
-    clearTimeout(end)
-    // On a busy machine the rest of a code may still be queued: the next key's timestamp decides whether it belongs.
-    end = setTimeout(
-      () => (isCode(buffer) ? finish(buffer) : onScanning(false)),
-      sendsSuffix ? LONGEST_PAUSE_MS : 2 * scanTimeout,
-    )
+      burst.firstKeyAt += gap
+    } else if (burst.text) burst.longestGap = Math.max(burst.longestGap, gap)
+    if (!burst.places.some((place) => (place?.field ?? null) === field)) {
+      burst.places.push(field && { field, text: field.value })
+    }
+    burst.text += event.key
+    burst.lastKeyAt = event.timeStamp
+    awaitEnd()
   }
 
   // Before the controls of the page, so that a scan's last key never presses one.
   window.addEventListener('keydown', onKeyDown, true)
+  if (cutOff && performance.now() - cutOff.lastKeyAt < LONGEST_PAUSE_MS) {
+    burst = cutOff
+    awaitEnd()
+  }
+  cutOff = null
   return {
     reset,
     finish,
     stop() {
       window.removeEventListener('keydown', onKeyDown, true)
+      if (burst.text) cutOff = burst
       reset()
     },
   }

@@ -84,6 +84,9 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(search).toHaveValue('')
   await scan(page, 'UNIT0002')
   await expect(page.getByText('Barcode UNIT0002 already in cart')).toBeVisible()
+  // The soap's code begins like this one.
+  await scan(page, '6001')
+  await expect(page.getByText('Barcode: 6001')).toBeVisible()
 
   await page.keyboard.type('green')
   await page.keyboard.press('Enter')
@@ -151,6 +154,25 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   // Serial numbers often have a hyphen.
   await scan(page, 'UNIT-0001')
   await expect(cart(page)).toContainText('KSh 4,000.00')
+})
+
+test('what is scanned while the receipt is still being printed is the next customer’s', async ({ page }) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Soap', price: 100, barcode: '6001000000001' },
+    { name: 'Candle', price: 20, barcode: '4711' },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  const printing = new Promise<Route>((hold) => page.route('**/printer_settings?*', hold, { times: 1 }))
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  const settings = await printing
+  await scan(page, '4711', '4711')
+  await settings.continue()
+  await expect(cart(page)).toContainText('KSh 40.00')
+  expect(await lastSale(store)).toMatchObject({ total: 100 })
 })
 
 const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' }

@@ -177,6 +177,56 @@ test('signing out keeps what is typed in another tab for its person, also while 
   await expect(page.getByRole('button', { name: 'Account of Kip Cashier' })).toBeVisible()
 })
 
+/** Sets the page's clock an hour ahead, at which it renews its session. */
+async function letTokenExpire(page: Page): Promise<void> {
+  const renewal = page.waitForResponse((response) => response.url().includes('grant_type=refresh_token'))
+  await page.evaluate((hour) => {
+    const now = Date.now
+    Date.now = () => now() + hour
+    window.dispatchEvent(new Event('focus'))
+  }, HOURS)
+  expect((await renewal).status()).toBe(200)
+}
+
+test('two tabs of one person go on for hours after somebody else has signed in beside them', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, await hireCashier(store), '/customers')
+  const second = await page.context().newPage()
+  await second.goto('/customers')
+  const form = await fillInCustomer(second)
+  const beside = await page.context().newPage()
+  await signInWithForm(beside, store, '/customers')
+
+  // The second tab lies behind the first, and would come with a token from before both renewals.
+  await letTokenExpire(page)
+  await letTokenExpire(page)
+  await second.evaluate((hours) => {
+    const now = Date.now
+    Date.now = () => now() + hours
+  }, 2 * HOURS)
+  await form.getByRole('button', { name: 'Add Customer' }).click()
+  await expect(second.getByText('ada@e2e.test').first()).toBeVisible()
+})
+
+test('signing out also closes the tab that its person had open before somebody else signed in', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, store, '/customers')
+  const counter = await page.context().newPage()
+  await signInWithForm(counter, await hireCashier(store), '/customers')
+  const latest = await page.context().newPage()
+  await signInWithForm(latest, store, '/customers')
+  await latest.getByRole('button', { name: /^Account of/ }).click()
+  await latest.getByRole('menuitem', { name: 'Sign out' }).click()
+
+  await expect(page).toHaveURL(/\/login/)
+  await counter.getByRole('button', { name: 'Account of Kip Cashier' }).click()
+  await expect(counter.getByRole('menuitem', { name: 'Sign out' })).toBeVisible()
+})
+
 test('a sale that is paid while somebody else signs in beside it stays its cashier’s', async ({ page }) => {
   const store = await openTill()
   const goods = await shelve(store, [{ name: 'Soap', price: 120 }])

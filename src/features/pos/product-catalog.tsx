@@ -134,8 +134,9 @@ export function ProductCatalog({
     if (browseOnly) return
     const exact = findExactly(products, search)
     if (exact.some(({ barcode, shares_barcode }) => shares_barcode && barcode === search.trim())) {
-      await handleScan(search.trim())
-      return changeSearch('')
+      // Before the answer: the next code may be there sooner.
+      changeSearch('')
+      return handleScan(search.trim())
     }
     const likely = restedSearch === search ? rows[markedIndex] : searchProducts(orderedProducts, search)[0]
     const row = exact.length > 0 ? await choose(exact) : likely
@@ -143,8 +144,8 @@ export function ProductCatalog({
     if (row) {
       if (await onAddToCart(row, row.barcode === search.trim() ? search.trim() : undefined)) changeSearch('')
     } else if (storeId && /^\S*\d\S*$/.test(search.trim())) {
-      await handleScan(search.trim())
       changeSearch('')
+      await handleScan(search.trim())
     }
   }
 

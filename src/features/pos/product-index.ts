@@ -48,11 +48,11 @@ export function searchProducts(products: readonly TillProduct[], search: string)
   })
 }
 
+export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>
+  products.filter(({ sku }) => sku.toLowerCase() === text.toLowerCase()).slice(0, 1)
+
 /** The rows that a typed text names exactly, by their code or SKU. */
 export function findExactly(products: readonly TillProduct[], text: string): readonly TillProduct[] {
   const searchText = text.trim()
-  return (
-    indexOf(products).byCode.get(searchText) ??
-    products.filter(({ sku }) => sku.toLowerCase() === searchText.toLowerCase()).slice(0, 1)
-  )
+  return indexOf(products).byCode.get(searchText) ?? findBySku(products, searchText)
 }

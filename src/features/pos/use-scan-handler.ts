@@ -3,7 +3,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { useProductChoice } from '@/shared/products/use-product-choice'
-import { indexOf } from './product-index'
+import { findBySku, indexOf } from './product-index'
 import type { Message } from './use-message'
 
 /** Shops number their own goods, and wherever such a code is scanned at the till it must not pass for an amount. */
@@ -34,7 +34,9 @@ export function useScanHandler(
     try {
       const codeMatches = indexOf(products).byCode.get(code)
       const isSure = codeMatches?.every(({ shares_barcode }) => !shares_barcode)
-      const scannedRows = isSure || !storeId ? (codeMatches ?? []) : await getProductsByBarcode(code, storeId)
+      const codeRows = isSure || !storeId ? (codeMatches ?? []) : await getProductsByBarcode(code, storeId)
+      // Some shops print the SKU on their labels.
+      const scannedRows = codeRows.length > 0 ? codeRows : findBySku(products, code)
       if (scannedRows.length === 0) return fail('Product not found', `Barcode: ${code}`)
       const row = await choose(scannedRows)
       if (row) await addScanned(row, code)

@@ -6,6 +6,7 @@ import { type B2BPayable, markWholesaleDirectOrderPaid } from '@/services/wholes
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
+import { InvoiceNumber } from '@/shared/wholesale/invoice-number'
 import { heightFor } from '@/shared/wholesale/page-frame'
 import { useMoneyIn } from '@/shared/wholesale/use-money-in'
 import { Button } from '@/ui/button'
@@ -59,7 +60,7 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
         items={payables}
         maxHeight={heightFor(payables)}
         rowKey={(row) => row.id}
-        primary={(row) => row.invoice_number}
+        primary={InvoiceNumber}
         secondary={(row) => row.supplier_name}
         trailing={(row) => <B2bStatusBadge status={row.status} />}
         columns={[
@@ -68,7 +69,7 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
             header: 'Invoice #',
             mobile: 'hidden',
             className: 'font-medium text-ink',
-            cell: (row) => row.invoice_number,
+            cell: InvoiceNumber,
           },
           { key: 'supplier', header: 'Supplier', mobile: 'hidden', cell: (row) => row.supplier_name },
           {

@@ -14,6 +14,8 @@ import {
 } from '@/services/wholesale/procurement-service'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { AccountStatusBadge, B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { OrderGoods } from '@/shared/wholesale/order-goods'
+import { OrderNumber } from '@/shared/wholesale/order-number'
 import { Figures, heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { useMoneyIn } from '@/shared/wholesale/use-money-in'
 import { Button } from '@/ui/button'
@@ -159,7 +161,7 @@ function PlacedOrderList({
       items={orders}
       maxHeight={heightFor(orders)}
       rowKey={(row) => row.id}
-      primary={(row) => row.po_number}
+      primary={OrderNumber}
       secondary={(row) => row.supplier_name}
       trailing={(row) => <B2bStatusBadge status={row.status} />}
       columns={[
@@ -168,7 +170,7 @@ function PlacedOrderList({
           header: 'PO #',
           mobile: 'hidden',
           className: 'font-medium text-ink',
-          cell: (row) => row.po_number,
+          cell: OrderNumber,
         },
         { key: 'supplier', header: 'Supplier', mobile: 'hidden', cell: (row) => row.supplier_name },
         {
@@ -176,6 +178,19 @@ function PlacedOrderList({
           header: 'Status',
           mobile: 'hidden',
           cell: (row) => <B2bStatusBadge status={row.status} />,
+        },
+        {
+          key: 'goods',
+          header: 'Goods',
+          className: 'min-w-40 whitespace-normal',
+          cell: ({ currency, status, line_items }) => (
+            <OrderGoods
+              lines={line_items}
+              detailOf={({ unit_price, shipped }) =>
+                `${moneyIn(currency, unit_price)} each${status === 'partially_fulfilled' ? `, ${shipped.toLocaleString()} shipped` : ''}`
+              }
+            />
+          ),
         },
         { key: 'total', header: 'Total', numeric: true, cell: (row) => moneyIn(row.currency, row.total) },
         { key: 'terms', header: 'Terms', cell: (row) => paymentTermsLabel(row.payment_terms) },

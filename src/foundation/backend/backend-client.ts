@@ -1,8 +1,10 @@
 import {
+  type AuthChangeEvent,
   AuthClient,
   type GoTrueClient,
   isAuthRefreshDiscardedError,
   isAuthRetryableFetchError,
+  type Session,
 } from '@supabase/auth-js'
 import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient, PostgrestError } from '@supabase/postgrest-js'
@@ -10,13 +12,15 @@ import { retryOnRateLimit } from '@/foundation/backend/rate-limit'
 import type { ClientDatabase } from '@/foundation/backend/records'
 import { endBriefSession } from '@/foundation/runtime/brief-session'
 import {
+  dropOwnEntries,
   hasOwnEntries,
   keepOwnEntries,
   namespacedKey,
   pageStorage,
-  readLocal,
+  readStoredSession,
   storageNamespace,
   storeOwnEntries,
+  writeLocal,
 } from '@/foundation/runtime/local-storage'
 import { fetchFromServer, untilAnswered } from '@/foundation/runtime/server-silence'
 import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime/session-storage'
@@ -215,11 +219,20 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
 
   /**
    * Where somebody else has signed in from another tab, the page of this `user` goes on with the session that was stored
-   * before: see `pageStorage`. Without one it asks to sign in again.
+   * before: see `pageStorage`. Without one it asks to sign in again. Once the stored session is the user's again, it is the
+   * page's too, so that signing out ends both.
    */
   keepOwnSession(user: AuthUser, formerSession: string | null = null): void {
-    const session = hasOwnEntries() ? null : readLocal('backend_session')
-    if (!session || userIdOf(session) === user.id) return
+    const session = readStoredSession()
+    if (!session) return
+    const isTheirs = userIdOf(session) === user.id
+    if (isTheirs !== hasOwnEntries()) return
+    if (isTheirs) {
+      dropOwnEntries()
+      writeLocal('user', JSON.stringify(user))
+      this.#followTabs(SESSION_KEY, () => true)
+      return
+    }
     keepOwnEntries({
       session: 'established',
       user: JSON.stringify(user),
@@ -227,21 +240,35 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
     })
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['storage'] = pageStorage
-    // Neither session's end is the other's.
-    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
-    this.auth['broadcastChannel']?.close()
-    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
-    this.auth['broadcastChannel'] = null
+    // Neither session's end is the other's. The person's own tabs go on with one session, which each renewal replaces: whoever
+    // came later with the former one would end it for all.
+    this.#followTabs(`${SESSION_KEY}:${user.id}`, ({ event, session }) => {
+      if (event === 'TOKEN_REFRESHED') pageStorage.setItem(SESSION_KEY, JSON.stringify(session))
+      else if (event === 'SIGNED_OUT') pageStorage.removeItem(SESSION_KEY)
+      else return false
+      return true
+    })
   }
 
   /** Makes the page's session the browser's, after signing in there. */
   storeOwnSession(): void {
     if (!hasOwnEntries()) return
     storeOwnEntries()
-    const channel = new BroadcastChannel(SESSION_KEY)
-    channel.onmessage = ({ data }) =>
+    this.#followTabs(SESSION_KEY, () => true)
+  }
+
+  /** Tells the tabs that listen under this name what happens to the session, and hears it from them. */
+  #followTabs(
+    name: string,
+    isMeant: (message: { event: AuthChangeEvent; session: Session | null }) => boolean,
+  ) {
+    // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
+    this.auth['broadcastChannel']?.close()
+    const channel = new BroadcastChannel(name)
+    channel.onmessage = ({ data }) => {
       // biome-ignore lint/complexity/useLiteralKeys: The method is private.
-      void this.auth['_notifyAllSubscribers'](data.event, data.session, false)
+      if (isMeant(data)) void this.auth['_notifyAllSubscribers'](data.event, data.session, false)
+    }
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['broadcastChannel'] = channel
   }

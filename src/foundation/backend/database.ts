@@ -1587,10 +1587,15 @@ export interface Database {
       b2b_my_payables: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
+  po_number: string | null
 }[] }
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
-  created_at: string; currency: string; tracking_numbers: string | null
+  created_at: string; note: string | null; cancellation_reason: string | null; currency: string
+  line_items: {
+    variant_id: string; quantity: number; name: string | null; sku: string | null; unit_price: number; shipped: number
+  }[]
+  tracking_numbers: string | null
 }[] }
       b2b_my_suppliers: { Args: { p_buyer_store_id: string | null }; Returns: {
   buyer_account_id: string; supplier_name: string; payment_terms: string; credit_limit: number; credit_used: number

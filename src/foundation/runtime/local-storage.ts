@@ -41,11 +41,25 @@ export const pageStorage = {
 
 export const hasOwnEntries = () => ownEntries !== null
 
+/** The session of whoever signed in last, also where that isn't the page's. */
+export function readStoredSession(): string | null {
+  try {
+    return localStorage.getItem(keyOf('backend_session'))
+  } catch {
+    return null
+  }
+}
+
 /** Somebody else has signed in from another tab. */
 export function keepOwnEntries(entries: Partial<Record<LocalName, string>>): void {
   ownEntries = new Map()
   for (const [name, value] of Object.entries(entries))
     ownEntries.set(namespacedKey(storageNamespace(), name), value)
+}
+
+/** The stored entries are those of the page's person again. */
+export function dropOwnEntries(): void {
+  ownEntries = null
 }
 
 /** Somebody has signed in on this page, and is the last to have done so. */

@@ -156,34 +156,46 @@ const saveVariants = (
   variants: Parameters<typeof products.updateProductWithAllVariants>[2],
 ) => products.updateProductWithAllVariants(productId, { has_variants: true }, variants, shop.id)
 
-test('a size that was removed and added again gets back what was sold of it before, at its present cost', async () => {
-  const large = { sku: 'L', price: 25 }
-  const { productId, variantIds } = await products.createProductWithAllVariants(
-    { name: 'Lamp' },
-    [
-      { sku: 'S', price: 25, cost_price: 10, stock: 1 },
-      { ...large, cost_price: 10, stock: 5 },
-    ],
-    shop.id,
-  )
-  const { payInvoice, bringBack } = await sellAndBill(variantIds[1], 2)
-  const small = { id: variantIds[0] ?? '' }
-  await saveVariants(productId, [small])
-  await saveVariants(productId, [small, { ...large, cost_price: 12, stock: 3 }])
-  const stockAndInventory = async () => {
-    const [stock] = await backend.database.query<{ units: number; worth: number }>(
-      `select sum(stock)::integer as units, sum(stock * cost_price)::float8 as worth
-       from inventory_tracking join product_variants v on v.id = variant_id where v.deleted_at is null and v.store_id = $1`,
-      [shop.id],
+test.each([{}, { name: 'Large' }])(
+  'a size that was removed and added again gets back what was sold of it before, at its present cost: %j',
+  async (named) => {
+    const large = { sku: 'L', price: 25, ...named }
+    const { productId, variantIds } = await products.createProductWithAllVariants(
+      { name: 'Lamp' },
+      [
+        { sku: 'S', price: 25, cost_price: 10, stock: 1 },
+        { ...large, cost_price: 10, stock: 5 },
+      ],
+      shop.id,
     )
-    return [stock?.units, stock?.worth, (await ledger())[0]]
-  }
-  expect(await stockAndInventory()).toEqual([4, 46, 46])
-  await bringBack()
-  expect(await stockAndInventory()).toEqual([6, 70, 70])
-  await payInvoice()
-  expect(await stockAndInventory()).toEqual([5, 58, 58])
-})
+    const { payInvoice, bringBack } = await sellAndBill(variantIds[1], 2)
+    const sale = {
+      items: [{ variant_id: variantIds[1] ?? '', quantity: 1 }],
+      total: 25,
+      payment_method: 'cash',
+    }
+    const client = backend.client(shop.token)
+    await client.rpc('create_pos_sale', { p_store_id: shop.id, p_payload: sale }).throwOnError()
+    const small = { id: variantIds[0] ?? '' }
+    await saveVariants(productId, [small])
+    await saveVariants(productId, [small, { ...large, cost_price: 12, stock: 3 }])
+    // The sale had waited to be posted.
+    await runPostingTick()
+    const stockAndInventory = async () => {
+      const [stock] = await backend.database.query<{ units: number; worth: number }>(
+        `select sum(stock)::integer as units, sum(stock * cost_price)::float8 as worth
+       from inventory_tracking join product_variants v on v.id = variant_id where v.deleted_at is null and v.store_id = $1`,
+        [shop.id],
+      )
+      return [stock?.units, stock?.worth, (await ledger())[0]]
+    }
+    expect(await stockAndInventory()).toEqual([4, 46, 46])
+    await bringBack()
+    expect(await stockAndInventory()).toEqual([6, 70, 70])
+    await payInvoice()
+    expect(await stockAndInventory()).toEqual([5, 58, 58])
+  },
+)
 
 test('goods come back to the size that a deleted product is restored with', async () => {
   const small = { sku: 'S', price: 25, cost_price: 10 }

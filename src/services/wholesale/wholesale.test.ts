@@ -162,8 +162,13 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   )
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toMatchObject([
-    { status: 'fulfilled', tracking_numbers: 'first, second' },
+    {
+      status: 'fulfilled',
+      tracking_numbers: 'first, second',
+      line_items: [{ variant_id: cup, quantity: 101, unit_price: 2.55, shipped: 101 }],
+    },
   ])
+  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ po_number: 'PO-00001' }])
 })
 
 test('a colleague who records the same part of a payment, refund or shipment is told of the first', async () => {

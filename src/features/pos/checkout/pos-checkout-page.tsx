@@ -27,18 +27,25 @@ const LONGEST_CODE = 48
 
 const CARD = 'rounded-xl border border-line bg-surface p-4'
 
-/** A further scan here goes into the cart, unless a payment is already in progress. Returns a dialog to render. */
+/**
+ * A further scan here goes into the cart, unless a payment is already in progress, and into the next one as soon as this
+ * sale is recorded. Returns a dialog to render.
+ */
 function useLateScan(isFixed: boolean) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
   const { notifyError, notifyWarning } = useNotify()
   const { products } = useProducts()
+  const memory = useSaleMemory()
+  // While its receipt is being printed.
+  const isSold = () => memory.recall().cart.length === 0
   const { handleScan, choiceDialog } = useScanHandler(
     products,
     storeId,
     async (product, code) => {
       if (storeId) handToTill({ storeId, product, code })
-      navigate(NEW_SALE, { replace: true })
+      // After a sale the till opens by itself, and shows the change.
+      if (!isSold()) navigate(NEW_SALE, { replace: true })
       return false
     },
     ({ title, description }) => notifyError(title, description),
@@ -47,7 +54,7 @@ function useLateScan(isFixed: boolean) {
     maxLength: LONGEST_CODE,
     minQuickLength: SHORTEST_CODE,
     onScan(code) {
-      if (isFixed) notifyWarning('This was not added', 'Finish or cancel the payment first.')
+      if (isFixed && !isSold()) notifyWarning('This was not added', 'Finish or cancel the payment first.')
       else void handleScan(code)
     },
   })

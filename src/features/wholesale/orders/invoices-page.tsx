@@ -9,6 +9,7 @@ import { balanceOf, isOpenInvoice } from '@/services/wholesale/invoice-rules'
 import { type B2BInvoice, invoicesQuery } from '@/services/wholesale/orders-service'
 import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { InvoiceNumber } from '@/shared/wholesale/invoice-number'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -56,7 +57,7 @@ export default function B2BInvoicesPage() {
           <SummaryFigures
             cards={(sums) => [
               { label: 'Invoices', value: sums.invoices, detail: 'All invoices' },
-              { label: 'Total Invoiced', value: formatPrice(sums.invoiced), detail: 'Billed to buyers' },
+              { label: 'Total Invoiced', value: formatPrice(sums.invoiced), detail: 'Void ones included' },
               { label: 'Outstanding', value: formatPrice(sums.outstanding), detail: 'Awaiting payment' },
               { label: 'Overdue', value: sums.overdue, detail: 'Past due date', tone: 'danger' },
             ]}
@@ -162,8 +163,5 @@ export default function B2BInvoicesPage() {
 }
 
 const numberAndOrder = ({ invoice_number, order }: B2BInvoice) => (
-  <>
-    {invoice_number}
-    {order && <p className="font-normal text-ink-soft text-xs">{`for ${order.po_number}`}</p>}
-  </>
+  <InvoiceNumber invoice_number={invoice_number} po_number={order?.po_number ?? null} />
 )

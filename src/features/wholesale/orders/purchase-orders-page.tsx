@@ -6,10 +6,12 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { isOrderToShip } from '@/services/wholesale/is-order-to-ship'
-import { type B2BPurchaseOrder, purchaseOrdersQuery } from '@/services/wholesale/orders-service'
+import { purchaseOrdersQuery } from '@/services/wholesale/orders-service'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
+import { OrderGoods } from '@/shared/wholesale/order-goods'
+import { OrderNumber } from '@/shared/wholesale/order-number'
 import { PageFrame } from '@/shared/wholesale/page-frame'
 import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -19,7 +21,6 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
 import { ClosedBuyersNotice } from './closed-buyers-notice'
-import { OrderGoods } from './order-goods'
 import { useOrderActions } from './use-order-actions'
 
 const STATUSES = [
@@ -92,7 +93,7 @@ export default function B2BPurchaseOrdersPage() {
                 label="Purchase orders"
                 items={list.pageOf(matchingOrders)}
                 rowKey={(order) => order.id}
-                primary={numberAndNote}
+                primary={OrderNumber}
                 trailing={(order) => <B2bStatusBadge status={order.status} />}
                 columns={[
                   {
@@ -100,7 +101,7 @@ export default function B2BPurchaseOrdersPage() {
                     header: 'PO #',
                     mobile: 'hidden',
                     className: 'font-medium text-ink',
-                    cell: numberAndNote,
+                    cell: OrderNumber,
                   },
                   {
                     key: 'status',
@@ -157,20 +158,3 @@ export default function B2BPurchaseOrdersPage() {
     </PageFrame>
   )
 }
-
-const numberAndNote = ({ po_number, note, cancellation_reason }: B2BPurchaseOrder) => (
-  <>
-    {po_number}
-    {[note, cancellation_reason].map(
-      (text, index) =>
-        text && (
-          <p
-            key={['note', 'reason'][index]}
-            className="wrap-anywhere max-w-72 whitespace-normal font-normal text-ink-soft text-xs"
-          >
-            {text}
-          </p>
-        ),
-    )}
-  </>
-)

@@ -7,10 +7,10 @@ import { NumberField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { optionalText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { lineLabel } from '@/shared/wholesale/order-goods'
 import { Notice } from '@/ui/notice'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SaveError } from '../save-error'
-import { lineLabel } from './order-goods'
 
 const schema = z
   .object({ quantities: z.array(z.number().nullable()), tracking: optionalText() })
