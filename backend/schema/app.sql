@@ -275,7 +275,8 @@ end $$;
 
 /**
  * A store's members: those holding one of `reads` may read, one of `writes` may write ('{}' is any member, null nobody).
- * `store` is the SQL that finds the row's store where it is not the column store_id; `only_rows` narrows what may be written.
+ * Nobody writes where they may not read. `store` is the SQL that finds the row's store where it is not the column
+ * store_id; `only_rows` narrows what may be written.
  */
 create function app.members(
   target regclass, reads text[] default '{}', writes text[] default null, store text default 'store_id',
@@ -286,6 +287,7 @@ declare
   writing text := format(clause || ' and (%s)', store, writes, true, only_rows);
   act text;
 begin
+  if reads <> '{}' and not writes <@ reads then writing := writing || ' and ' || format(clause, store, reads, false); end if;
   execute format('alter table %s enable row level security', target);
   if reads is not null then
     execute format('grant select on %s to authenticated', target);
@@ -482,6 +484,36 @@ begin
     execute format('create trigger a_bound before insert on %s for each row when (%s) execute function app.refuse_long_text();
       create trigger a_bound_change before update on %1$s for each row when (%3$s) execute function app.refuse_long_text()',
       one.target, one.long, one.growth);
+  end loop;
+end $$;
+
+create function app.refuse_odd_number() returns trigger language plpgsql as $$
+declare
+  field text := (select one from unnest(tg_argv) one where abs((to_jsonb(new) ->> one)::numeric) >= 1e15 limit 1);
+begin
+  raise exception 'The % is too large, or no number.', replace(field, '_', ' ') using errcode = '22003';
+end $$;
+
+/**
+ * Lets no NaN, infinite or absurdly large number into a table, whoever writes it: one of them would spoil every total
+ * and balance that it is added to, for good. Rows that have one already can still be changed.
+ */
+create function app.bound_numbers() returns void language plpgsql as $$
+declare
+  one record;
+begin
+  for one in
+    select c.oid::regclass as target, string_agg(quote_literal(a.attname), ', ' order by a.attnum) as fields,
+      string_agg(format('abs(new.%I) >= 1e15', a.attname), ' or ' order by a.attname) as odd,
+      string_agg(format('abs(new.%1$I) >= 1e15 and coalesce(abs(old.%1$I) < 1e15, true)', a.attname), ' or ' order by a.attname) as change
+    from pg_class c join pg_attribute a on a.attrelid = c.oid
+    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped
+      and a.attgenerated = '' and a.atttypid = 'numeric'::regtype
+    group by c.oid
+  loop
+    execute format('create trigger z_bound before insert on %s for each row when (%s) execute function app.refuse_odd_number(%s);
+      create trigger z_bound_change before update on %1$s for each row when (%4$s) execute function app.refuse_odd_number(%3$s)',
+      one.target, one.odd, one.fields, one.change);
   end loop;
 end $$;
 

@@ -32,6 +32,36 @@ test('a text has the length that its purpose needs, and an older one that is lon
   expect(await change({ address: 'b'.repeat(20_000) })).toBe('The address is too long.')
 })
 
+test('no endless or absurd amount comes into the books, and a row that has one can be mended', async () => {
+  const owner = backend.client(shop.token)
+  await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  const issue = async (value: string) =>
+    (
+      await owner.rpc('issue_gift_card', {
+        p_store_id: shop.id,
+        p_card: { code: crypto.randomUUID(), value: value as never },
+      })
+    ).error?.message
+  expect(await issue('1e400')).toBe('The value is too large, or no number.')
+  expect(await issue('50')).toBeUndefined()
+  const { data } = await owner.from('chart_of_accounts').select('balance').throwOnError()
+  expect(Math.max(...(data ?? []).map(({ balance }) => Math.abs(balance ?? 0)))).toBe(50)
+
+  const zones = () => backend.client(shop.token).from('delivery_pricing_tiers')
+  const tier = { store_id: shop.id, tier_name: 'Near', delivery_fee: 'NaN' as never }
+  expect((await zones().insert(tier)).error?.message).toBe('The delivery fee is too large, or no number.')
+  await backend.database.script(
+    `set session_replication_role = replica;
+     insert into delivery_pricing_tiers (store_id, tier_name, delivery_fee) values ('${shop.id}', 'Old', 'NaN');
+     reset session_replication_role`,
+  )
+  const change = async (values: object) =>
+    (await zones().update(values).eq('store_id', shop.id).select('tier_name')).error?.message ?? 'changed'
+  expect(await change({ tier_name: 'Older' })).toBe('changed')
+  expect(await change({ delivery_fee: 5 })).toBe('changed')
+  expect(await change({ delivery_fee: 'Infinity' })).toBe('The delivery fee is too large, or no number.')
+})
+
 test('a visitor files one application at a time, and 60 an hour', async () => {
   const apply = async (count: number) => {
     const rows = Array(count).fill({

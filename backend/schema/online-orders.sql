@@ -185,9 +185,10 @@ create index on online_orders (store_id, accounting_status) where accounting_sta
 -- Staff may draft and correct an order until it has moved money or goods; from then on only procedures change it.
 select app.members('online_orders', null, app.permissions_to('handle_orders'), rights := 'insert, delete', only_rows := $$
   payment_status in ('pending', 'failed') and order_status in ('pending', 'cancelled') and paid_at is null
-  and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null and not paid_to_platform$$);
+  and not stock_taken and accounting_status = 'pending' and marketplace_order_group_id is null and not paid_to_platform
+  and app.may(store_id, 'view_ecommerce')$$);
 select app.members('online_order_items', null, app.permissions_to('handle_orders'), only_rows := $$
-  quantity > 0 and exists (
+  quantity > 0 and app.may(store_id, 'view_ecommerce') and exists (
     select from online_orders o
     where o.id = order_id and o.paid_at is null and not o.stock_taken
       and o.payment_status in ('pending', 'failed') and o.marketplace_order_group_id is null)$$);

@@ -155,7 +155,10 @@ grant insert, delete on users to authenticated;
 alter table stores enable row level security;
 grant select, insert, update on stores to authenticated;
 create policy "members read" on stores for select to authenticated using (id = any ((select app.own_stores())::uuid[]) and not is_master_store);
-create policy "members update" on stores for update to authenticated using (id = any ((select app.own_stores(array['manage_settings'] || app.permissions_to('run_online_store'), true))::uuid[]));
+create policy "members update" on stores for update to authenticated using (
+  id = any ((select app.own_stores('{manage_settings}', true))::uuid[])
+  or id = any ((select app.own_stores(app.permissions_to('run_online_store'), true))::uuid[])
+    and id = any ((select app.own_stores('{view_ecommerce}'))::uuid[]));
 create policy "operators insert" on stores for insert to authenticated with check ((select app.is_operator('merchant_admin')) and not is_master_store);
 -- An insert reads its row back, when the new store is not yet among own_stores.
 create policy "operators read" on stores for select to authenticated using ((select app.is_everywhere('merchant_admin')) and not is_master_store);

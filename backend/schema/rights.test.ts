@@ -296,6 +296,32 @@ test('who runs the online store changes how a product is shown there, and nothin
     ).toBe('42501')
 })
 
+test('who may not open a page writes nothing behind it', async () => {
+  await backend.database.query(
+    `insert into roles (store_id, name, label, permissions) values
+       ($1, 'floor', 'Floor', '["view_sales", "create_sales", "manage_sales", "manage_customers", "manage_expenses"]')`,
+    [shop.id],
+  )
+  const client = backend.client(await addEmployee(backend, shop, 'floor'))
+  const order = await insert(
+    `insert into online_orders (store_id, order_number, total_amount, subtotal) values ($1, 'WEB-2', 100, 100)`,
+  )
+  const store = { store_id: shop.id }
+  const line = { product_name: 'Mug', quantity: 1, unit_price: 1, total_price: 1 }
+  const written = await Promise.all([
+    client.from('online_orders').insert({ ...store, order_number: 'WEB-3', total_amount: 1, subtotal: 1 }),
+    client.from('online_orders').delete().eq('id', order).select('id'),
+    client.from('online_order_items').insert({ ...store, ...line, order_id: order }),
+    client
+      .from('store_closure_exceptions')
+      .insert({ ...store, exception_date: '2030-01-31', exception_type: 'closed' }),
+    client.from('stores').update({ closure_message: 'Closed' }).eq('id', shop.id).select('id'),
+    client.from('ecommerce_message_threads').insert({ ...store, customer_email: 'a@example.test' }),
+    client.from('expenses').insert({ ...store, date: '2026-01-31', description: 'Taxi', amount: 5 }),
+  ])
+  expect(written.map(refused)).toEqual(written.map(() => true))
+})
+
 test('costs are seen by those who manage stock or read reports', async () => {
   const catalogue = (role: Role, layout?: string) =>
     backend.fetch('http://merovant.test/catalog-cache', {

@@ -30,7 +30,7 @@ export function schemaScript(folder = FOLDER): string {
     'select app.close_tables(), app.sort_names();',
     pass(1),
     pass(2),
-    'select app.bound_texts(), app.index_stores();',
+    'select app.bound_texts(), app.bound_numbers(), app.index_stores();',
     'reset check_function_bodies;',
   ].join('\n')
 }

@@ -433,7 +433,7 @@ test('a store is shown by the icon of its logo, else by the logo', async () => {
 })
 
 test("one seller's impossible zone or point does not fail the directory, and the town still finds them", async () => {
-  await run(`update stores set timezone = 'Mars/Olympus', latitude = 'Infinity' where id = $1`, nairobi)
+  await run(`update stores set timezone = 'Mars/Olympus', latitude = 900 where id = $1`, nairobi)
   const searches = [{}, NEAR_MOMBASA, { ...NEAR_MOMBASA, city: 'nairobi', radiusMeters: 20_100_000 }]
   const totals = []
   for (const search of searches) totals.push((await stores.getAllStores(search)).total)
