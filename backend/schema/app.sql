@@ -464,28 +464,38 @@ begin
 end $$;
 
 /**
- * Gives every text, list and JSON column a greatest length for what is new or changed: one long text would make each
- * search and list that comes across it slow, for everybody. Older rows keep theirs.
+ * Refuses new and changed values in all columns of these types. In the two conditions, `%1$I` is the column and `%2$s`
+ * its greatest length.
  */
-create function app.bound_texts() returns void language plpgsql as $$
+create function app.bound_columns(guard name, types regtype[], refusal text, refused_new text, refused_change text) returns void
+language plpgsql as $$
 declare
   one record;
 begin
   for one in
-    select c.oid::regclass as target,
-      string_agg(format('pg_column_size(new.%I) > %s', a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as long,
-      string_agg(format('pg_column_size(new.%1$I) > %2$s and new.%1$I::text is distinct from old.%1$I::text',
-        a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as growth
+    select c.oid::regclass as target, string_agg(quote_literal(a.attname), ', ' order by a.attnum) as fields,
+      string_agg(format(refused_new, a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as odd,
+      string_agg(format(refused_change, a.attname, app.longest(a.attname, a.atttypid)), ' or ' order by a.attname) as change
     from pg_class c join pg_attribute a on a.attrelid = c.oid
     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped
-      and a.attgenerated = '' and a.atttypid in ('text'::regtype, 'text[]'::regtype, 'json'::regtype, 'jsonb'::regtype)
+      and a.attgenerated = '' and a.atttypid = any (types)
     group by c.oid
   loop
-    execute format('create trigger a_bound before insert on %s for each row when (%s) execute function app.refuse_long_text();
-      create trigger a_bound_change before update on %1$s for each row when (%3$s) execute function app.refuse_long_text()',
-      one.target, one.long, one.growth);
+    execute format('create trigger %I before insert on %s for each row when (%s) execute function %s(%s)',
+      guard, one.target, one.odd, refusal, one.fields);
+    execute format('create trigger %I before update on %s for each row when (%s) execute function %s(%s)',
+      guard || '_change', one.target, one.change, refusal, one.fields);
   end loop;
 end $$;
+
+/**
+ * Gives every text, list and JSON column a greatest length for what is new or changed: one long text would make each
+ * search and list that comes across it slow, for everybody. Older rows keep theirs.
+ */
+create function app.bound_texts() returns void language sql as $$
+  select app.bound_columns('a_bound', '{text,text[],json,jsonb}', 'app.refuse_long_text', 'pg_column_size(new.%1$I) > %2$s',
+    'pg_column_size(new.%1$I) > %2$s and new.%1$I::text is distinct from old.%1$I::text')
+$$;
 
 create function app.refuse_odd_number() returns trigger language plpgsql as $$
 declare
@@ -498,24 +508,10 @@ end $$;
  * Lets no NaN, infinite or absurdly large number into a table, whoever writes it: one of them would spoil every total
  * and balance that it is added to, for good. Rows that have one already can still be changed.
  */
-create function app.bound_numbers() returns void language plpgsql as $$
-declare
-  one record;
-begin
-  for one in
-    select c.oid::regclass as target, string_agg(quote_literal(a.attname), ', ' order by a.attnum) as fields,
-      string_agg(format('abs(new.%I) >= 1e15', a.attname), ' or ' order by a.attname) as odd,
-      string_agg(format('abs(new.%1$I) >= 1e15 and coalesce(abs(old.%1$I) < 1e15, true)', a.attname), ' or ' order by a.attname) as change
-    from pg_class c join pg_attribute a on a.attrelid = c.oid
-    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped
-      and a.attgenerated = '' and a.atttypid = 'numeric'::regtype
-    group by c.oid
-  loop
-    execute format('create trigger z_bound before insert on %s for each row when (%s) execute function app.refuse_odd_number(%s);
-      create trigger z_bound_change before update on %1$s for each row when (%4$s) execute function app.refuse_odd_number(%3$s)',
-      one.target, one.odd, one.fields, one.change);
-  end loop;
-end $$;
+create function app.bound_numbers() returns void language sql as $$
+  select app.bound_columns('z_bound', '{numeric}', 'app.refuse_odd_number', 'abs(new.%1$I) >= 1e15',
+    'abs(new.%1$I) >= 1e15 and coalesce(abs(old.%1$I) < 1e15, true)')
+$$;
 
 /** Gives every column that names a store an index, so that no store's request goes through the rows of all others. */
 create function app.index_stores() returns void language plpgsql as $$
