@@ -226,8 +226,9 @@ test('jobs that were queued while the clock was ahead keep their delay once it i
   await job.enqueue(backend.database, 1)
   await job.enqueue(backend.database, 2, { runAt: new Date(now.getTime() + 3_600_000) })
   await backend.database.query(
-    `update app.jobs set run_at = run_at + interval '1 year', created_at = $1::timestamptz + interval '1 year'`,
-    [now.toISOString()],
+    `update app.jobs set run_at = run_at + interval '1 year',
+       created_at = (select min(run_at) from app.jobs where name = 'test.ahead') + interval '1 year'
+     where name = 'test.ahead'`,
   )
   await run()
   expect(seen).toEqual([])
