@@ -24,13 +24,19 @@ export function CollectionList({
       header: 'Customer',
       mobile: 'hidden',
       cell: (row) => (
-        <div className="max-w-52">
+        <div className="max-w-52 max-xl:max-w-40">
           <p className="truncate font-medium text-ink">{customerOf(row)}</p>
           <p className="truncate text-ink-faint text-xs">{row.description}</p>
         </div>
       ),
     },
-    { key: 'amount', header: 'Amount', numeric: true, cell: (row) => formatPrice(row.amount) },
+    {
+      key: 'amount',
+      header: 'Amount',
+      numeric: true,
+      tablet: 'hidden',
+      cell: (row) => formatPrice(row.amount),
+    },
     {
       key: 'balance',
       header: 'Balance',
@@ -39,7 +45,13 @@ export function CollectionList({
         <>
           <p className="font-medium text-ink">{formatPrice(balance)}</p>
           {amount_paid > 0 && (
-            <p className="text-ink-faint text-xs">{`${Math.round((amount_paid / amount) * 100)}% paid`}</p>
+            <>
+              <p className="text-ink-faint text-xs md:max-xl:hidden">
+                {`${Math.round((amount_paid / amount) * 100)}% paid`}
+              </p>
+              {/* On a tablet, which has no column for it. */}
+              <p className="hidden text-ink-faint text-xs md:max-xl:block">{`of ${formatPrice(amount)}`}</p>
+            </>
           )}
         </>
       ),
@@ -54,6 +66,7 @@ export function CollectionList({
     {
       key: 'reference',
       header: 'Reference',
+      tablet: 'hidden',
       className: 'whitespace-nowrap text-ink-soft',
       cell: (row) => row.reference_number || 'N/A',
     },
