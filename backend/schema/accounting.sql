@@ -328,8 +328,8 @@ begin
     to_char(closed_on, 'FMMonth FMDD, YYYY'), way_out);
 end $$;
 
-/** The sales and paid orders of a time that wait for the posting queue, and those that it gave up. */
-create function app.unposted_sales(
+/** What the books lack of a time: sales and paid orders that wait for the posting queue, and whatever could not be posted. */
+create function app.missing_postings(
   store uuid, first_day date, last_day date, out failed_postings integer, out waiting_postings integer
 ) language sql stable set search_path = public as $$
   select (count(*) filter (where status = 'failed'))::integer, (count(*) filter (where status <> 'failed'))::integer
@@ -340,20 +340,22 @@ create function app.unposted_sales(
     select accounting_status, coalesce(paid_at, created_at) from online_orders
     where store_id = store and accounting_status <> 'complete' and environment = 'production'
       and (payment_status = 'paid' or payment_status in ('refunded', 'partially_refunded') and paid_at is not null)
-  ) queue
+    union all
+    select 'failed', created_at from app.unposted(store)
+  ) missing
   where app.store_day(store, sold_at) between coalesce(first_day, '-infinity') and coalesce(last_day, 'infinity')
 $$;
 
-/** A closed year takes no more sales: those that were posted late would count today. */
+/** A closed year takes no more entries: what is posted late counts today. */
 create function app.require_posted(store uuid, last_day date) returns void
 language plpgsql stable set search_path = public as $$
 declare
-  unposted record := app.unposted_sales(store, null, last_day);
+  missing record := app.missing_postings(store, null, last_day);
 begin
-  if app.is_closed(store, last_day) or unposted.failed_postings + unposted.waiting_postings = 0 then return; end if;
-  raise exception '%', format('The books still lack %s of the sales and orders up to %s. Wait until Sync Status shows none '
+  if app.is_closed(store, last_day) or missing.failed_postings + missing.waiting_postings = 0 then return; end if;
+  raise exception '%', format('The books still lack %s of the transactions up to %s. Wait until Sync Status shows none '
     'as pending or failed, then take the amounts of the income statement again.',
-    unposted.failed_postings + unposted.waiting_postings, to_char(last_day, 'FMMonth FMDD, YYYY'));
+    missing.failed_postings + missing.waiting_postings, to_char(last_day, 'FMMonth FMDD, YYYY'));
 end $$;
 
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */

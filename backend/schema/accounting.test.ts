@@ -370,7 +370,7 @@ describe('a journal entry', () => {
       ['4001', 0, 5],
     ]
     expect((await close('2020-12-31')).error?.message).toContain(
-      'lack 1 of the sales and orders up to December 31, 2020',
+      'lack 1 of the transactions up to December 31, 2020',
     )
     expect((await close('2020-12-30')).error).toBeNull()
     expect((await post('SALE', sale, lines, cashier)).error).toBeNull()

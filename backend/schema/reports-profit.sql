@@ -192,8 +192,8 @@ begin
       'carrier_cost', 0, 'processor_fees', 0,
       'cost_confidence', (
         select coalesce(round(count(*) filter (where cost_price > 0) * 100.0 / nullif(count(*), 0), 1), 100)
-        from inventory_view where store_id = p_store_id)) || to_jsonb(unposted)
-    from books b, app.unposted_sales(p_store_id, p_from, p_to) unposted);
+        from inventory_view where store_id = p_store_id)) || to_jsonb(missing)
+    from books b, app.missing_postings(p_store_id, p_from, p_to) missing);
 end $$;
 select app.callable('store_profit_summary');
 comment on function store_profit_summary is '{{

@@ -159,7 +159,7 @@ test('a failed posting shows on the queue and is retried there', async ({ page }
     await line.getByLabel(side).fill('90')
   }
   await press(page, 'Create Entry')
-  await expect(page.getByText('The books still lack 1 of the sales and orders')).toBeVisible()
+  await expect(page.getByText('The books still lack 1 of the transactions')).toBeVisible()
 
   await page.goto('/reports?tab=profit')
   await expect(notice).toBeVisible()

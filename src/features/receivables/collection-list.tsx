@@ -2,10 +2,14 @@ import { Banknote, FileText, FileX, Pencil, Trash2 } from 'lucide-react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { Collection } from '@/services/receivables/receivables-service'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { CollectionStatusBadge } from './collection-status-badge'
 import type { CollectionActions } from './use-collection-actions'
+
+/** Amount and status have no columns of their own there. */
+const ON_TABLETS = 'hidden md:max-xl:block'
 
 const customerOf = (row: Collection) => row.customer_name ?? 'N/A'
 const statusOf = (row: Collection) => <CollectionStatusBadge status={row.status} />
@@ -24,7 +28,7 @@ export function CollectionList({
       header: 'Customer',
       mobile: 'hidden',
       cell: (row) => (
-        <div className="max-w-52 max-xl:max-w-40">
+        <div className="max-w-52">
           <p className="truncate font-medium text-ink">{customerOf(row)}</p>
           <p className="truncate text-ink-faint text-xs">{row.description}</p>
         </div>
@@ -49,8 +53,7 @@ export function CollectionList({
               <p className="text-ink-faint text-xs md:max-xl:hidden">
                 {`${Math.round((amount_paid / amount) * 100)}% paid`}
               </p>
-              {/* On a tablet, which has no column for it. */}
-              <p className="hidden text-ink-faint text-xs md:max-xl:block">{`of ${formatPrice(amount)}`}</p>
+              <p className={cn(ON_TABLETS, 'text-ink-faint text-xs')}>{`of ${formatPrice(amount)}`}</p>
             </>
           )}
         </>
@@ -60,9 +63,14 @@ export function CollectionList({
       key: 'due',
       header: 'Due Date',
       className: 'whitespace-nowrap text-ink-soft',
-      cell: (row) => formatStoreDate(row.due_date),
+      cell: (row) => (
+        <>
+          {formatStoreDate(row.due_date)}
+          <div className={ON_TABLETS}>{statusOf(row)}</div>
+        </>
+      ),
     },
-    { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
+    { key: 'status', header: 'Status', mobile: 'hidden', tablet: 'hidden', cell: statusOf },
     {
       key: 'reference',
       header: 'Reference',
