@@ -150,15 +150,16 @@ create function app.account_for_words(name text) returns text language sql immut
     else '6010' end
 $$;
 
-/**
- * What is entered for a day, or corrected, counts on that day, but today once a closing entry has settled it. One that
- * was taken back on its own date settles nothing.
- */
-create function app.day_to_correct(store uuid, day date) returns date language sql stable set search_path = public as $$
-  select case when exists (
+/** Whether a closing entry has settled a day. One that was taken back on its own date settles nothing. */
+create function app.is_closed(store uuid, day date) returns boolean language sql stable set search_path = public as $$
+  select exists (
     select from ledger_days
-    where store_id = store and reference_type = 'CLOSING' and entry_date >= day and debit <> credit
-  ) then app.store_day(store) else day end
+    where store_id = store and reference_type = 'CLOSING' and entry_date >= day and debit <> credit)
+$$;
+
+/** What is entered for a day, or corrected, counts on that day, but today once it is closed. */
+create function app.day_to_correct(store uuid, day date) returns date language sql stable set search_path = public as $$
+  select case when app.is_closed(store, day) then app.store_day(store) else day end
 $$;
 
 /** Brings what an expense has left in the ledger to `due`, paid by its present method and booked on `account`. */

@@ -2159,6 +2159,7 @@ export interface Database {
   discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
+  failed_postings: number; waiting_postings: number
 } | null }
       store_starter_subcategories: { Args: { p_store_id: string | null }; Returns: {
   category: string; template_name: string
