@@ -543,7 +543,10 @@ test("the store's people see what an operator did, and not the operator's addres
   const operator = await addOperator(backend)
   await backend
     .client(operator.token)
-    .rpc('issue_gift_card', { p_store_id: shop.id, p_card: { code: 'SORRY', value: 50, issued_to: 'Otieno' } })
+    .rpc('issue_gift_card', {
+      p_store_id: shop.id,
+      p_card: { code: 'SORRY', value: 50, issued_to: 'Otieno' },
+    })
     .setHeader('x-store-context', '*')
     .throwOnError()
   const log = clients.owner.from('audit_log').select('actor_type, actor_email').eq('entity_label', 'Otieno')
