@@ -388,7 +388,7 @@ begin
       where kind like 'SALE%' and s.store_id = p_store_id
         and s.id = substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
   else
-    author := (select email from app.actor());
+    author := (select email from app.actor(p_store_id));
   end if;
   if kind in ('MANUAL', 'ADJUSTMENT', 'CORRECTION') then
     -- A wrong year is easily typed in January.

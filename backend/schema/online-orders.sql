@@ -405,7 +405,7 @@ begin
   if lines is null then return; end if;
   perform app.post_entry(o.store_id, jsonb_build_object(
     'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
-    'created_by', (select email from app.actor()),
+    'created_by', (select email from app.actor(o.store_id)),
     'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
       else 'Refund of' end, ' online order ', o.order_number),
     'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);
