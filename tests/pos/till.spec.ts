@@ -138,6 +138,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expectStock(store, goods('Soap'), 7)
   await expectStock(store, goods('Drill'), 1)
   await scan(page, 'UNIT0002')
+  await expect(page.getByText('This unit is sold')).toBeVisible()
   await expect(page.getByText('Barcode: UNIT0002')).toBeVisible()
   const { data: units } = await store.client
     .from('barcode_inventory')

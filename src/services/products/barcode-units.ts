@@ -44,6 +44,18 @@ export async function checkBarcodeAvailability(
   return { available: true, item }
 }
 
+/** What to tell a cashier whose scan finds nothing to sell. Of equal units, the one in hand may be an online order's. */
+export async function describeUnsoldCode(barcode: string, storeId: string | null) {
+  const unit = storeId ? (await checkBarcodeAvailability(barcode, storeId)).item : undefined
+  const description = `Barcode: ${barcode}`
+  return unit
+    ? {
+        title: `This unit is ${unit.status}`,
+        description: `${description}. If it is still on the shelf, an online order gets it: take another one.`,
+      }
+    : { title: 'Product not found', description }
+}
+
 export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise<void> {
   try {
     await refreshProductCatalog(storeId)
