@@ -46,14 +46,11 @@ export async function checkBarcodeAvailability(
 
 /** What to tell a cashier whose scan finds nothing to sell. Of equal units, the one in hand may be an online order's. */
 export async function describeUnsoldCode(barcode: string, storeId: string | null) {
-  const unit = storeId ? (await checkBarcodeAvailability(barcode, storeId)).item : undefined
-  const description = `Barcode: ${barcode}`
-  return unit
-    ? {
-        title: `This unit is ${unit.status}`,
-        description: `${description}. If it is still on the shelf, an online order gets it: take another one.`,
-      }
-    : { title: 'Product not found', description }
+  const isUnit = storeId !== null && (await checkBarcodeAvailability(barcode, storeId)).item !== undefined
+  return {
+    title: isUnit ? 'Sold, or kept for an online order: take another one' : 'Product not found',
+    description: `Barcode: ${barcode}`,
+  }
 }
 
 export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise<void> {
