@@ -561,7 +561,7 @@ begin
   select v.sku into retired_sku from jsonb_array_elements(inputs) input join product_variants v on v.id = (input ->> 'id')::uuid
   where v.id = any (retired_ids) and input - 'id' <> '{}' limit 1;
   if retired_sku is not null then
-    raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', retired_sku using errcode = 'P0002';
+    raise exception 'The variant "%" has been removed meanwhile. Remove it here too, or load the page anew, and save again.', retired_sku using errcode = 'P0002';
   end if;
   unclear_counts := app.unclear_counts(product, inputs);
   if unclear_counts is not null then

@@ -48,6 +48,23 @@ test('a new store accepts cash at its first sale; a cashier reads whom to ask', 
   await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeEnabled()
 })
 
+test('long codes are heard after a click elsewhere, and of two units the one put back is not sold', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const units = ['356938035643801', '356938035643802', 'IMEI-03']
+  await shelve(store, [{ name: 'Phone', price: 200, units }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  for (const [at, code] of units.slice(0, 2).entries()) {
+    await scan(page, code)
+    await expect(cart(page).getByLabel('Quantity of Phone')).toHaveValue(String(at + 1))
+  }
+  await cart(page).getByRole('button', { name: 'One less: Phone' }).click()
+  await scan(page, 'IMEI-03')
+  await expect(cart(page)).toContainText('356938035643801, IMEI-03')
+})
+
 test('a sale begins with all that is scanned on another page while the till opens', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [
@@ -138,6 +155,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expectStock(store, goods('Soap'), 7)
   await expectStock(store, goods('Drill'), 1)
   await scan(page, 'UNIT0002')
+  await expect(page.getByText('Sold, or kept for an online order')).toBeVisible()
   await expect(page.getByText('Barcode: UNIT0002')).toBeVisible()
   const { data: units } = await store.client
     .from('barcode_inventory')

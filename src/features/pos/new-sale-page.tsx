@@ -16,7 +16,7 @@ import { CartDropdown } from './cart-dropdown'
 import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
 import { useStoreFacts } from './checkout/use-store-facts'
-import { focusOn, focusOnArrival } from './focus'
+import { focusOn, focusOnArrival, useFocusAfterClicks } from './focus'
 import { dropHandedScans, useHandedScans } from './handed-scans'
 import { LastSaleSummary } from './last-sale-summary'
 import { MessageBanner } from './message-banner'
@@ -57,6 +57,7 @@ function NewSale() {
   useCheckoutAhead(items.length > 0)
 
   useEffect(() => focusOnArrival(searchField.current), [])
+  useFocusAfterClicks(searchField)
   useEffect(prepareBeep, [])
 
   useHandedScans(storeId, ({ product, code }) => void cart.add(product, code))

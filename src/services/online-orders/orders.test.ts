@@ -14,6 +14,7 @@ const {
   OnlineOrdersService: orders,
   ordersPageQuery,
   orderStatsQuery,
+  orderUnitsQuery,
 } = await import('./online-orders-service')
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
@@ -141,6 +142,13 @@ test('a cancellation frees the coded units that the order took, not those sold s
     variant,
   )
   await orders.updateStatus(id, 'shipped', store)
+  // Whoever packs it reads which of the equal units are meant.
+  const [order] = await orders.getAll(store)
+  if (!order) throw new Error('No order')
+  expect((await new QueryClient().fetchQuery(orderUnitsQuery(order))).map(({ barcode }) => barcode)).toEqual([
+    'U1',
+    'U2',
+  ])
   await sql('select app.take_stock($1, $2, 1)', store, variant)
   await orders.updateStatus(id, 'cancelled', store)
   expect(await stock()).toBe(2)
