@@ -387,7 +387,7 @@ language sql stable set search_path = public as $$
     select from (select product_id, sum(price * quantity) as amount from unnest(lines) group by 1) goods
     join app.tax_quotes q on q.id = quote
     -- A tax of several authorities is rounded several times.
-    where abs((q.item_taxes ->> goods.product_id::text)::numeric - q.tax_amount * goods.amount / q.subtotal) > 0.03)
+    where abs((q.item_taxes ->> goods.product_id::text)::numeric - q.tax_amount * goods.amount / nullif(q.subtotal, 0)) > 0.03)
 $$;
 
 /**
