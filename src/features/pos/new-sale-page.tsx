@@ -17,7 +17,7 @@ import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
 import { useStoreFacts } from './checkout/use-store-facts'
 import { focusOn, focusOnArrival, useFocusAfterClicks } from './focus'
-import { dropHandedScans, useHandedScans } from './handed-scans'
+import { useHandedScans } from './handed-scans'
 import { LastSaleSummary } from './last-sale-summary'
 import { MessageBanner } from './message-banner'
 import { CHECKOUT, type CheckoutHandOff, type NewSaleState } from './navigation-state'
@@ -234,9 +234,6 @@ function NewSale() {
 export default function NewSalePage() {
   const memory = useSaleMemory()
   const [isHeld] = useState(() => heldSale(memory.recall()) !== undefined)
-  useEffect(() => {
-    if (isHeld) dropHandedScans()
-  }, [isHeld])
   // The cart's payment is in progress or complete.
   return isHeld ? <Navigate replace to={CHECKOUT} /> : <NewSale />
 }
