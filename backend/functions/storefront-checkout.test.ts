@@ -1123,6 +1123,29 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   ])
 })
 
+test('a store that took a payment for its own hears that the payment has failed if it goes back', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const [inCash, told] = [await openSeller(), await openSeller()]
+  const checkout = openCheckout()
+  const placed = await checkout.place([inCash.item, told.item])
+  const markAsPaid = async ({ id, token, orders }: typeof told) => {
+    const change = { p_order_id: (await orders())[0]?.id ?? '', p_changes: { payment_status: 'paid' } }
+    await backend
+      .client(token)
+      .rpc('update_online_order', { p_store_id: id, ...change })
+      .throwOnError()
+  }
+  await markAsPaid(inCash)
+  const paidAt = String(await value('select to_json(clock_timestamp())'))
+  await markAsPaid(told)
+
+  expect((await checkout.pay(placed, { paidAt })).code).toBe('payment_returned')
+  expect(await inCash.orders()).toMatchObject([{ payment_status: 'paid' }])
+  expect(await told.orders()).toMatchObject([{ payment_status: 'failed' }])
+  const alerts = `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'payment_failed'`
+  expect(await sql(alerts, told.id)).toEqual([{ record_id: placed.orders[1].id }])
+})
+
 /** A seller with books, of whom `place` buys one item and pays for it. */
 async function openOutsideMarketplace() {
   await sql(`update deployment_config set mode = 'standard'`)
