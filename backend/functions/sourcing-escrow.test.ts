@@ -224,6 +224,19 @@ test('a dispute is opened only over money that is still held, and one over money
   expect(await decideAs(operator, second.dispute_id, 'refund', 15)).toEqual({ status: 'partially_refunded' })
 })
 
+test('what a supplier has got since a backup that was restored is not refunded in part as well', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const escrow = await heldEscrow()
+  expect(await act('approve', escrow)).toEqual({ status: 'released' })
+  await backend.database.query(
+    `update sourcing_escrows set status = 'held', decision = null, decided_at = null where id = $1`,
+    [escrow.escrow_id],
+  )
+  const { dispute_id } = await act('dispute', { ...escrow, reason: 'damaged' })
+  expect(await decideAs(operator, dispute_id, 'refund', 12.34)).toBe('already_released')
+  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+})
+
 test('a disputed order stays held until an operator decides, once', async () => {
   const escrow = await heldEscrow()
   const operator = await addOperator(backend, ['money_movement'])
