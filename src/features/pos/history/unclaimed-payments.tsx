@@ -125,15 +125,14 @@ export function UnclaimedPayments() {
         </Button>
       )
     ) : (
-      // Below each other where they would hide the amount.
-      <div className="flex flex-wrap justify-end gap-1 md:max-xl:max-w-36">
+      <>
         <Button size="sm" icon={<Link2 />} disabled={resolution.isPending} onClick={() => setTying(payment)}>
           Find its sale
         </Button>
         <Button size="sm" icon={<Undo2 />} disabled={resolution.isPending} onClick={() => giveBack(payment)}>
           Given back
         </Button>
-      </div>
+      </>
     )
 
   return (
