@@ -10,6 +10,7 @@ import {
   signIn,
   test,
 } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { expectBooks, receiptText } from '../support/shop.ts'
 
 const SALE_LINES = { 1001: 97.2, 4003: 10, 4001: -100, 2101: -7.2 }
@@ -155,14 +156,7 @@ test('a failed posting shows on the queue and is retried there', async ({ page }
 test('the books say what is not posted yet, and take it in when refreshed', async ({ page }) => {
   const store = await openStore()
   await sell(store)
-  let release = () => {}
-  const released = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  await page.route('**/rpc/create_journal_entry', async (route) => {
-    await released
-    await route.continue()
-  })
+  const release = await holdRequests(page, '**/rpc/create_journal_entry')
   await signIn(page, store, '/accounting?tab=financial-reports')
   const notice = page.getByText('1 transaction is not in the ledger yet')
   await expect(notice).toBeVisible()

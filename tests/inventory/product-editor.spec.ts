@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, expectAccessible, type FreshStore, openStore, signIn, test } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { scan as scanCodes } from '../support/scanner.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
@@ -202,14 +203,7 @@ test('a product that loads slowly says so, and doesn’t open over what was open
   await shelve(store, [{ name: 'Mug', price: 9 }])
   await signIn(page, store, '/inventory')
   await page.getByText('1 variant shown').waitFor()
-  let answer = () => {}
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve
-  })
-  await page.route(/inventory_view.*variant_id=eq/, async (route) => {
-    await answered
-    await route.continue()
-  })
+  const answer = await holdRequests(page, /inventory_view.*variant_id=eq/)
   await page.getByRole('button', { name: 'Edit Mug' }).click()
   await expect(page.getByRole('dialog', { name: 'Edit Product' })).toContainText('Loading product…')
   await page.keyboard.press('Escape')

@@ -1,4 +1,5 @@
 import { connect, expect, expectAccessible, keys, openStore, test } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 
 async function sell(storeId: string, customerId: string | null = null): Promise<string> {
   const client = connect(keys().service)
@@ -45,16 +46,11 @@ test('a customer sees the sale that the receipt leads to, and no one needs to si
 test('a slow answer is spoken of, can be asked for again, and is still shown', async ({ page }) => {
   const { id } = await openStore('Slow Books')
   const sale = await sell(id)
-  let answer = () => {}
-  const waiting = new Promise<void>((resolve) => {
-    answer = resolve
-  })
   let requestCount = 0
+  const answer = await holdRequests(page, '**/rpc/get_public_sale*')
   await page.route('**/rpc/get_public_sale*', async (route) => {
     // The first request is never answered.
-    if (++requestCount === 1) return
-    await waiting
-    await route.continue()
+    if (++requestCount > 1) await route.fallback()
   })
   await page.clock.install()
   await page.goto(`/transaction-lookup?id=${sale}`)

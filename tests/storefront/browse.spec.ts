@@ -1,6 +1,7 @@
 import type { Locator, Route } from '@playwright/test'
 import { DEMO_STORE } from '../../backend/demo/known.ts'
 import { connect, expect, expectAccessible, keys, openStore, test } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { onHost } from '../support/servers.ts'
 import { shelve } from '../support/shop.ts'
 
@@ -121,14 +122,7 @@ test('on a phone price, variants and button fit one screen, and stay where they 
   await page.goto(onHost('shop', '/search?q=kirinyaga'))
   const card = page.getByRole('article').first()
   await expect(card).toBeVisible()
-  let answer = () => {}
-  const answered = new Promise<void>((done) => {
-    answer = done
-  })
-  await page.route('**/rpc/storefront_listings', async (route) => {
-    await answered
-    await route.continue()
-  })
+  const answer = await holdRequests(page, '**/rpc/storefront_listings')
   await card.getByRole('link').first().click()
   const button = page.getByRole('button', { name: 'Add to Bag' })
   const variants = page.getByRole('navigation', { name: 'Variants' }).getByRole('link')

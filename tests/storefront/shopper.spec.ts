@@ -1,4 +1,5 @@
 import { connect, expect, expectAccessible, keys, mailTo, openStore, test } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { onHost } from '../support/servers.ts'
 import { shelve } from '../support/shop.ts'
 
@@ -65,11 +66,7 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await expectAccessible(page)
 
   // Pressed before the bag has loaded, as on a slow phone.
-  let release = () => {}
-  const held = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  await page.route('**/rpc/get_shopper_cart', (route) => held.then(() => route.continue()))
+  const release = await holdRequests(page, '**/rpc/get_shopper_cart')
   await page.goto(onHost('shop', `/product/${listings.data?.[0]?.product_slug}`))
   await main.getByRole('button', { name: 'Add to Bag' }).click()
   release()

@@ -97,12 +97,15 @@ async function checkDomain(
     const holder = await activeHolder(backend, domain.host)
     if (holder) await checkDomain(backend, holder, target, true)
   }
-  await backend.database.query(
-    `update agency_domains d set status = case when $2 = 'active' and exists (
-       select from agency_domains where host = d.host and status = 'active' and id <> d.id) then 'verifying' else $2 end
-     where id = $1`,
-    [domain.id, status],
-  )
+  await backend.database.transaction(async (inside) => {
+    await inside.query('select from agency_domains where host = $1 order by id for update', [domain.host])
+    await inside.query(
+      `update agency_domains d set status = case when $2 = 'active' and exists (
+         select from agency_domains where host = d.host and status = 'active' and id <> d.id) then 'verifying' else $2 end
+       where id = $1`,
+      [domain.id, status],
+    )
+  })
 }
 
 export async function refreshDomain(backend: Backend, agencyId: string, domainId: string): Promise<void> {
@@ -129,12 +132,16 @@ export async function checkDomains(backend: Backend): Promise<void> {
      returning id, host, dcv_records, status`,
     [CHECKED_AT_ONCE],
   )
-  // What can't be looked up now keeps its status until the next time.
-  const checks = await Promise.allSettled(
-    due.map((domain) => checkDomain(backend, domain, agencyDomainTarget)),
-  )
-  for (const check of checks)
-    if (check.status === 'rejected' && !(check.reason instanceof HttpError)) throw check.reason
+  const isActive = ({ status }: Domain) => status === 'active'
+  // Who wants a host may take it from the agency that has it, whose own check is over by then.
+  for (const domains of [due.filter(isActive), due.filter((domain) => !isActive(domain))]) {
+    // What can't be looked up now keeps its status until the next time.
+    const checks = await Promise.allSettled(
+      domains.map((domain) => checkDomain(backend, domain, agencyDomainTarget)),
+    )
+    for (const check of checks)
+      if (check.status === 'rejected' && !(check.reason instanceof HttpError)) throw check.reason
+  }
 }
 
 export async function removeDomain(backend: Backend, agencyId: string, domainId: string): Promise<void> {

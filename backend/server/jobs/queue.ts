@@ -38,12 +38,20 @@ export async function releaseLeases(database: Queries): Promise<void> {
   await database.query('update app.jobs set lease = null, run_at = created_at where lease is not null')
 }
 
-/** Jobs that were queued while the clock was ahead would wait for that time to come round: they keep their delay instead. */
-export async function followClock(database: Queries): Promise<void> {
-  await database.query(
-    `update app.jobs set run_at = app.now() + (run_at - created_at), created_at = app.now()
-     where run_at > app.now() + interval '1 minute' and created_at between app.now() + interval '1 minute' and run_at`,
+/**
+ * Jobs that were queued while the clock was ahead would wait for that time to come round: they keep their delay instead.
+ * That is looked for when the clock stands before `lastSeen`, and answers where it stands.
+ */
+export async function followClock(database: Queries, lastSeen = Infinity): Promise<number> {
+  const [{ now = lastSeen } = {}] = await database.query<{ now: number }>(
+    'select extract(epoch from app.now())::float as now',
   )
+  if (now < lastSeen)
+    await database.query(
+      `update app.jobs set run_at = app.now() + (run_at - created_at), created_at = app.now()
+       where run_at > app.now() + interval '1 minute' and created_at between app.now() + interval '1 minute' and run_at`,
+    )
+  return now
 }
 
 /** Runs a claimed job and records how it ended. Returns what the handler threw, if it did. */

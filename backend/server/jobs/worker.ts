@@ -60,8 +60,13 @@ function busyKeys(jobs: ClaimedJob[], slowServices: SlowServices): string[] {
 }
 
 async function fireSchedules(database: Database, registry: Registry, signal: AbortSignal): Promise<void> {
+  let clock: number | undefined
   while (!signal.aborted) {
-    await followClock(database).catch((failure) => logFailure('job queue', failure))
+    await followClock(database, clock)
+      .then((now) => {
+        clock = now
+      })
+      .catch((failure) => logFailure('job queue', failure))
     for (const schedule of schedulesOf(registry)) {
       await schedule
         .register(database)
