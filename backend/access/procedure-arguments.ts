@@ -37,7 +37,7 @@ export const BY_NAME: Record<string, unknown> = {
   dispute_id: '@marketplace_disputes',
   email: 'owner@demo.test',
   entity_id: '@products',
-  entity_type: 'product',
+  entity_type: 'products',
   environment: 'production',
   expense_id: '@expenses',
   extension_id: '@agency_extensions',

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 import { ACTIONS } from '../../src/foundation/backend/database.ts'
-import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
+import { type EdgeFunction, parseBody, storeForAction } from '../server/edge-function.ts'
 import { sendCampaign } from '../server/marketing/send-campaign.ts'
 
 const bodySchema = z.object({
@@ -13,7 +13,7 @@ const bodySchema = z.object({
 
 const syncCampaign: EdgeFunction = async (call) => {
   // Authorize first, so that an unauthorized caller learns nothing from validation errors.
-  const storeId = await storeOfCaller(call, call.body.store_id, ...ACTIONS.change_campaigns.permissions)
+  const storeId = await storeForAction(call, call.body.store_id, ACTIONS.change_campaigns)
   const { campaign_id, audience_id, send_key } = parseBody(call, bodySchema)
   return sendCampaign(call.backend, storeId, campaign_id, audience_id, send_key)
 }

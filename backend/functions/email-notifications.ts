@@ -4,7 +4,7 @@ import {
   HttpError,
   parseBody,
   requireUserId,
-  storeOfCaller,
+  storeForAction,
 } from '../server/edge-function.ts'
 import { findEmailNotification } from '../server/mail/email-notification.ts'
 
@@ -13,7 +13,7 @@ const sendEmailNotification: EdgeFunction = async (call) => {
   const { type } = parseBody(call, z.object({ type: z.string() }))
   const notification = await findEmailNotification(type)
   if (!notification) throw new HttpError('invalid_request', 'There is no such type of email.')
-  return notification.send(call, await storeOfCaller(call, call.body.storeId, ...notification.permissions))
+  return notification.send(call, await storeForAction(call, call.body.storeId, notification))
 }
 
 export const takesFiles = true

@@ -4,14 +4,14 @@ import { approvalSchema, approveMedia } from '../server/ai-media/approve-media.t
 import { generatorOf } from '../server/ai-media/gemini.ts'
 import { previewUrl } from '../server/ai-media/media-files.ts'
 import { findMediaJob, type MediaJob } from '../server/ai-media/media-job.ts'
-import { mediaRequestSchema, permissionsFor, subjectsOf } from '../server/ai-media/media-request.ts'
+import { actionFor, mediaRequestSchema, subjectsOf } from '../server/ai-media/media-request.ts'
 import {
   type EdgeCall,
   type EdgeFunction,
   HttpError,
   parseBody,
   requireUserId,
-  storeOfCaller,
+  storeForAction,
 } from '../server/edge-function.ts'
 import { isUuid } from '../server/uuid.ts'
 
@@ -20,7 +20,7 @@ export const byLink = true
 async function start(call: EdgeCall) {
   const { backend } = call
   const request = parseBody(call, mediaRequestSchema)
-  const storeId = await storeOfCaller(call, call.body.store_id, ...permissionsFor(request))
+  const storeId = await storeForAction(call, call.body.store_id, actionFor(request))
   await generatorOf(backend, storeId)
   await subjectsOf(backend.database, storeId, request)
   // Started again under its id after a lost response, a job runs, and is paid for, once.
@@ -39,7 +39,7 @@ async function start(call: EdgeCall) {
 async function jobOfCaller(call: EdgeCall): Promise<MediaJob> {
   const job = isUuid(call.body.job_id) && (await findMediaJob(call.backend.database, call.body.job_id))
   if (!job) throw new HttpError('not_found', 'This job was not found.', 404)
-  await storeOfCaller(call, job.store_id, ...permissionsFor(job.request))
+  await storeForAction(call, job.store_id, actionFor(job.request))
   return job
 }
 

@@ -36,7 +36,14 @@ const isMarkedSent = async () =>
   (await backend.database.query('select from collections where invoice_sent_at is not null')).length === 1
 
 test("only the store's own people mail its invoice, as a PDF, to one address", async () => {
-  expect(await send({}, { ...shop, token: await addEmployee(backend, shop, 'cashier') })).toBe(403)
+  await backend.database.query(
+    `insert into roles (store_id, name, label, permissions)
+     values ($1, 'buyer', 'Buyer', '["view_expenses", "manage_expenses"]')`,
+    [shop.id],
+  )
+  // A buyer changes expenses, but can't open the page with the invoices.
+  for (const role of ['cashier', 'buyer'])
+    expect(await send({}, { ...shop, token: await addEmployee(backend, shop, role) })).toBe(403)
   expect(await send({}, await openShop(backend, 'Rival'))).toBe(404)
   expect(await send({ pdfBase64: btoa('MZ program') })).toBe(400)
   expect(await send({ recipientEmail: 'a,b@example.test' })).toBe(400)

@@ -292,6 +292,27 @@ describe('an auction', () => {
     expect(await later.bookings()).toMatchObject([{ status: 'active', amount_paid: 60 }])
   })
 
+  it('does not charge a winner again whose charge a restored backup lacks', async () => {
+    const id = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
+    const merchant = await openMerchant()
+    const card = stripe.keepCard((await merchant.book(id, { bid_amount: 15 })).client_secret)
+    await pass('1 minute')
+    const [backup] = await merchant.bookings()
+    await pass('1 day')
+    expect(await merchant.bookings()).toMatchObject([{ status: 'active', amount_paid: 105 }])
+
+    await backend.database.query(
+      `update ad_bookings set status = $2, amount = $3, amount_paid = null, payment_intent_id = null where id = $1`,
+      [backup.id, backup.status, backup.amount],
+    )
+    stripe.forgetKeys()
+    await pass('1 day')
+    expect([stripe.chargedTo(card), await merchant.bookings()]).toMatchObject([
+      [10500],
+      [{ status: 'active', amount_paid: 105 }],
+    ])
+  })
+
   it('refunds a winner whose slot was closed before the answer to its charge arrived', async () => {
     const id = await openSlot({ contention_strategy: 'auction', auction_type: 'first_price' })
     const merchant = await openMerchant()
@@ -387,9 +408,9 @@ it('refunds what was booked in a slot that is closed, and tells the merchants', 
   expect(intents.map(refundsOf)).toEqual([[8000], [7000]])
   expect(await running.bookings()).toMatchObject([{ status: 'ended', amount_paid: 0 }])
   expect(await coming.bookings()).toMatchObject([{ status: 'cancelled', amount_paid: 0 }])
-  expect(backend.mails.map(({ text }) => /Front window.*USD [\d.]+/.exec(text)?.[0]).sort()).toEqual([
-    expect.stringContaining('USD 80.00'),
-    expect.stringContaining('USD 70.00'),
+  expect(backend.mails.map(({ text }) => /Front window.*(USD [\d.]+)/.exec(text)?.[1]).sort()).toEqual([
+    'USD 70.00',
+    'USD 80.00',
   ])
   stripe.pay(late)
   await pass('1 minute')

@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { ACTIONS } from '../../src/foundation/backend/database.ts'
 import { GIFT_CARD_EMAIL_TYPES } from '../../src/services/marketing/gift-card-message.ts'
-import { type EdgeFunction, parseBody, storeOfCaller } from '../server/edge-function.ts'
+import { type EdgeFunction, parseBody, storeForAction } from '../server/edge-function.ts'
 import { sendGiftCard } from '../server/marketing/send-gift-card.ts'
 
 const MAX_FILE_CHARACTERS = 10_000_000
@@ -25,7 +25,7 @@ const bodySchema = z.object({
 })
 
 const sendGiftCardEmail: EdgeFunction = async (call) => {
-  const storeId = await storeOfCaller(call, call.body.storeId, ...ACTIONS.issue_gift_cards.permissions)
+  const storeId = await storeForAction(call, call.body.storeId, ACTIONS.issue_gift_cards)
   await sendGiftCard(call.backend, storeId, parseBody(call, bodySchema))
   return { success: true }
 }

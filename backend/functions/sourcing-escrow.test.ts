@@ -224,6 +224,31 @@ test('a dispute is opened only over money that is still held, and one over money
   expect(await decideAs(operator, second.dispute_id, 'refund', 15)).toEqual({ status: 'partially_refunded' })
 })
 
+test('an order whose payment a restored backup lacks is not paid again', async () => {
+  const escrow = await heldEscrow()
+  await backend.database.query(
+    `update sourcing_escrows set status = 'pending_payment', checkout_session_id = null, payment_intent_id = null
+     where id = $1`,
+    [escrow.escrow_id],
+  )
+  expect(await act('pay', escrow)).toEqual({ status: 'held' })
+  expect(await act('approve', escrow)).toEqual({ status: 'released' })
+  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+})
+
+test('what a supplier has got since a backup that was restored is not refunded in part as well', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const escrow = await heldEscrow()
+  expect(await act('approve', escrow)).toEqual({ status: 'released' })
+  await backend.database.query(
+    `update sourcing_escrows set status = 'held', decision = null, decided_at = null where id = $1`,
+    [escrow.escrow_id],
+  )
+  const { dispute_id } = await act('dispute', { ...escrow, reason: 'damaged' })
+  expect(await decideAs(operator, dispute_id, 'refund', 12.34)).toBe('already_released')
+  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+})
+
 test('a disputed order stays held until an operator decides, once', async () => {
   const escrow = await heldEscrow()
   const operator = await addOperator(backend, ['money_movement'])

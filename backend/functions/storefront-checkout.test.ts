@@ -788,12 +788,16 @@ test('what was paid behind the browser’s back is neither sold again unasked no
   expect((await checkout.place([other.item])).is_paid).toBe(false)
 })
 
+async function runLater() {
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+}
+
 /** Pays without the browser's hearing of it, which a job does half an hour later. */
 async function payUnheard(checkout: ReturnType<typeof openCheckout>, items: object[]) {
   const placed = await checkout.place(items)
   paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES' })
-  await moveClock(backend, '31 minutes')
-  await runJobs(backend)
+  await runLater()
   return placed
 }
 
@@ -831,23 +835,37 @@ test.each<Record<string, string>>([{ order_status: 'cancelled' }, { payment_stat
   },
 )
 
+async function addToCart(token: string, { item }: Awaited<ReturnType<typeof openSeller>>) {
+  const p_product_id = String(
+    await value('select product_id from product_variants where id = $1', item.variant_id),
+  )
+  const line = { p_product_id, p_variant_id: String(item.variant_id), p_quantity: 1, p_session_id: 'tab' }
+  await backend.client(token).rpc('add_to_cart', line).throwOnError()
+}
+
+test.each([true, false])(
+  'what was paid on a phone (found by then: %s) is sold again on another device only after a word',
+  async (isFound) => {
+    const seller = await openSeller()
+    const { token } = await addShopper(backend)
+    await addToCart(token, seller)
+    const { reference, amount_minor } = await openCheckout(token).place([seller.item])
+    paid.set(reference, { amount: amount_minor, currency: 'KES' })
+    if (isFound) await runLater()
+    const laptop = openCheckout(token)
+    expect(await laptop.place([seller.item])).toMatchObject({
+      code: 'already_paid',
+      message: expect.stringContaining('payment for Kikoi went through'),
+    })
+    expect((await laptop.place([seller.item])).is_paid).toBe(false)
+  },
+)
+
 test('a cart that was paid behind the browser’s back is not announced as abandoned', async () => {
   const [seller, other] = [await openSeller(), await openSeller()]
   const { token } = await addShopper(backend)
   const shopper = backend.client(token)
-  for (const { item } of [seller, other]) {
-    const p_product_id = String(
-      await value('select product_id from product_variants where id = $1', item.variant_id),
-    )
-    await shopper
-      .rpc('add_to_cart', {
-        p_product_id,
-        p_variant_id: String(item.variant_id),
-        p_quantity: 1,
-        p_session_id: 'tab',
-      })
-      .throwOnError()
-  }
+  for (const one of [seller, other]) await addToCart(token, one)
   const placed = await openCheckout(token).place([seller.item])
   paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES' })
   const takeEvents = await recordEvents(backend)
@@ -1121,6 +1139,29 @@ test('outside a marketplace the orders are the stores’ own', async () => {
   expect(await sql('select provider, reference from refunds where store_id = $1', seller.id)).toEqual([
     { provider: 'paystack', reference: expect.stringMatching(/^MKT-/) },
   ])
+})
+
+test('a store that took a payment for its own hears that the payment has failed if it goes back', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const [inCash, told] = [await openSeller(), await openSeller()]
+  const checkout = openCheckout()
+  const placed = await checkout.place([inCash.item, told.item])
+  const markAsPaid = async ({ id, token, orders }: typeof told) => {
+    const change = { p_order_id: (await orders())[0]?.id ?? '', p_changes: { payment_status: 'paid' } }
+    await backend
+      .client(token)
+      .rpc('update_online_order', { p_store_id: id, ...change })
+      .throwOnError()
+  }
+  await markAsPaid(inCash)
+  const paidAt = String(await value('select to_json(clock_timestamp())'))
+  await markAsPaid(told)
+
+  expect((await checkout.pay(placed, { paidAt })).code).toBe('payment_returned')
+  expect(await inCash.orders()).toMatchObject([{ payment_status: 'paid' }])
+  expect(await told.orders()).toMatchObject([{ payment_status: 'failed' }])
+  const alerts = `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'payment_failed'`
+  expect(await sql(alerts, told.id)).toEqual([{ record_id: placed.orders[1].id }])
 })
 
 /** A seller with books, of whom `place` buys one item and pays for it. */

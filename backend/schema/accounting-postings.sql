@@ -67,7 +67,7 @@ begin
   end if;
   return app.post_entry(store, jsonb_build_object(
     'entry_number', app.entry_number(store, prefix), 'entry_date', coalesce(day, app.store_day(store)),
-    'created_by', (select email from app.actor()),
+    'created_by', (select email from app.actor(store)),
     'description', description, 'reference_type', kind, 'reference_id', reference), lines);
 end $$;
 
@@ -150,15 +150,16 @@ create function app.account_for_words(name text) returns text language sql immut
     else '6010' end
 $$;
 
-/**
- * What is entered for a day, or corrected, counts on that day, but today once a closing entry has settled it. One that
- * was taken back on its own date settles nothing.
- */
-create function app.day_to_correct(store uuid, day date) returns date language sql stable set search_path = public as $$
-  select case when exists (
+/** Whether a closing entry has settled a day. One that was taken back on its own date settles nothing. */
+create function app.is_closed(store uuid, day date) returns boolean language sql stable set search_path = public as $$
+  select exists (
     select from ledger_days
-    where store_id = store and reference_type = 'CLOSING' and entry_date >= day and debit <> credit
-  ) then app.store_day(store) else day end
+    where store_id = store and reference_type = 'CLOSING' and entry_date >= day and debit <> credit)
+$$;
+
+/** What is entered for a day, or corrected, counts on that day, but today once it is closed. */
+create function app.day_to_correct(store uuid, day date) returns date language sql stable set search_path = public as $$
+  select case when app.is_closed(store, day) then app.store_day(store) else day end
 $$;
 
 /** Brings what an expense has left in the ledger to `due`, paid by its present method and booked on `account`. */
@@ -196,7 +197,7 @@ begin
   direction := case when change > 0 then 'increase: ' when change < 0 then 'decrease: ' end;
   return app.post_entry(expense.store_id, jsonb_build_object(
     'entry_number', app.entry_number(expense.store_id, 'EXP-ADJ'), 'entry_date', day,
-    'created_by', (select email from app.actor()), 'reference_type', kind, 'reference_id', expense.id,
+    'created_by', (select email from app.actor(expense.store_id)), 'reference_type', kind, 'reference_id', expense.id,
     'description', format('%s expense adjustment%s - Expense %s', category,
       ' (' || direction || app.money_text(expense.store_id, abs(change)) || ')', expense.id)), lines);
 end $$;
@@ -478,7 +479,7 @@ create function app.enter_stock_changes(store uuid, changes jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   number text := app.entry_number(store, 'INV');
-  author text := (select email from app.actor());
+  author text := (select email from app.actor(store));
   missing text;
 begin
   select string_agg(code, ', ' order by code) into missing

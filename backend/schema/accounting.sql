@@ -328,6 +328,36 @@ begin
     to_char(closed_on, 'FMMonth FMDD, YYYY'), way_out);
 end $$;
 
+/** What the books lack of a time: sales and paid orders that wait for the posting queue, and whatever could not be posted. */
+create function app.missing_postings(
+  store uuid, first_day date, last_day date, out failed_postings integer, out waiting_postings integer
+) language sql stable set search_path = public as $$
+  select (count(*) filter (where status = 'failed'))::integer, (count(*) filter (where status <> 'failed'))::integer
+  from (
+    select accounting_status as status, created_at as sold_at from sales
+    where store_id = store and accounting_status <> 'complete'
+    union all
+    select accounting_status, coalesce(paid_at, created_at) from online_orders
+    where store_id = store and accounting_status <> 'complete' and environment = 'production'
+      and (payment_status = 'paid' or payment_status in ('refunded', 'partially_refunded') and paid_at is not null)
+    union all
+    select 'failed', created_at from app.unposted(store)
+  ) missing
+  where app.store_day(store, sold_at) between coalesce(first_day, '-infinity') and coalesce(last_day, 'infinity')
+$$;
+
+/** A closed year takes no more entries: what is posted late counts today. */
+create function app.require_posted(store uuid, last_day date) returns void
+language plpgsql stable set search_path = public as $$
+declare
+  missing record := app.missing_postings(store, null, last_day);
+begin
+  if app.is_closed(store, last_day) or missing.failed_postings + missing.waiting_postings = 0 then return; end if;
+  raise exception '%', format('The books still lack %s of the transactions up to %s. Wait until Sync Status shows none '
+    'as pending or failed, then take the amounts of the income statement again.',
+    missing.failed_postings + missing.waiting_postings, to_char(last_day, 'FMMonth FMDD, YYYY'));
+end $$;
+
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */
 create function create_journal_entry(p_store_id uuid, p_header jsonb, p_lines jsonb) returns uuid
 language plpgsql security definer set search_path = public as $$
@@ -358,11 +388,13 @@ begin
       where kind like 'SALE%' and s.store_id = p_store_id
         and s.id = substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
   else
-    author := (select email from app.actor());
+    author := (select email from app.actor(p_store_id));
   end if;
   if kind in ('MANUAL', 'ADJUSTMENT', 'CORRECTION') then
     -- A wrong year is easily typed in January.
     perform app.keep_closed(p_store_id, (p_header ->> 'entry_date')::date, 'Date this entry today');
+  elsif kind = 'CLOSING' then
+    perform app.require_posted(p_store_id, (p_header ->> 'entry_date')::date);
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;

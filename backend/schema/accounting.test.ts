@@ -344,33 +344,50 @@ describe('a journal entry', () => {
     ])
   })
 
-  test('of a sale that is posted after its year was closed counts today', async () => {
-    const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
-      `insert into sales (store_id, total, payment_method, created_at) values ($1, 5, 'cash', '2020-12-31 12:00Z')
-       returning id`,
-      [shop.id],
-    )
-    await post(
-      'CLOSING',
-      null,
-      [
-        ['4001', 1, 0],
-        ['3002', 0, 1],
-      ],
-      owner,
-      { entry_date: '2020-12-31' },
-    )
+  test('of a closing waits for the sales of its year, and later ones count today', async () => {
+    const sell = async () => {
+      const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
+        `insert into sales (store_id, total, payment_method, created_at) values ($1, 5, 'cash', '2020-12-31 12:00Z')
+         returning id`,
+        [shop.id],
+      )
+      return id
+    }
+    const close = (entry_date: string) =>
+      post(
+        'CLOSING',
+        null,
+        [
+          ['4001', 1, 0],
+          ['3002', 0, 1],
+        ],
+        owner,
+        { entry_date },
+      )
+    const sale = await sell()
     const lines: Line[] = [
       ['1001', 5, 0],
       ['4001', 0, 5],
     ]
-    expect((await post('SALE', id, lines, cashier)).error).toBeNull()
+    expect((await close('2020-12-31')).error?.message).toContain(
+      'lack 1 of the transactions up to December 31, 2020',
+    )
+    expect((await close('2020-12-30')).error).toBeNull()
+    expect((await post('SALE', sale, lines, cashier)).error).toBeNull()
+    await cashier.from('sales').update({ accounting_status: 'complete' }).eq('id', sale).throwOnError()
+    expect((await close('2020-12-31')).error).toBeNull()
+
+    const late = await sell()
+    // It is closed already, and may be closed anew or opened again.
+    expect((await close('2020-12-31')).error).toBeNull()
+    expect((await post('SALE', late, lines, cashier)).error).toBeNull()
     expect(
       await backend.database.query(
-        `select entry_date = app.store_day(store_id) as "isToday" from journal_entries where reference_id = $1`,
-        [id],
+        `select reference_id = $2 as "isLate" from journal_entries
+         where reference_id in ($1, $2) and entry_date = app.store_day(store_id)`,
+        [sale, late],
       ),
-    ).toEqual([{ isToday: true }])
+    ).toEqual([{ isLate: true }])
   })
 
   test('of a till is for no order that is unpaid', async () => {

@@ -41,13 +41,18 @@ begin
   insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id, entity_label, metadata, source)
   select p_store_id, w.id, w.type, w.email, left(p_action, 100), left(p_summary, 500), left(p_entity_type, 100), left(p_entity_id, 200),
     left(p_entity_label, 200), coalesce(p_metadata, '{}'), coalesce(left(p_source, 20), 'admin')
-  from app.actor() w;
+  from app.actor(p_store_id) w;
 end $$;
 select app.callable('log_audit_event');
 
-create function app.actor() returns table (id uuid, type text, email text) language sql stable security definer set search_path = public as $$
-  select u.id, case when u.id is null then 'system' when app.is_everywhere() then 'super_admin' else 'user' end, u.email
+/** Who acts in a store. Its people see the platform's operators as "Support", without their addresses. */
+create function app.actor(store uuid) returns table (id uuid, type text, email text)
+language sql stable security definer set search_path = public as $$
+  select u.id, case when u.id is null then 'system' when is_support then 'super_admin' else 'user' end,
+    case when is_support then 'Support' else u.email end
   from (select app.user_id() as id) me left join users u on u.id = me.id
+  cross join lateral (select u.is_super_admin and not exists (
+    select from app.workplaces(u.id) w where w.store_id = store) as is_support) standing
 $$;
 
 /** Adds an entry in the caller's name; none for the backend's own work. */
@@ -56,7 +61,7 @@ create function app.note_activity(
 ) returns void language sql security definer set search_path = public as $$
   insert into audit_log (store_id, actor_id, actor_type, actor_email, action, entity_type, entity_id, entity_label, changed, summary, source)
   select store, w.id, w.type, w.email, entity || '.' || action, entity, entity_id, left(label, 200), changes, summary, 'admin'
-  from app.actor() w
+  from app.actor(store) w
   -- Deleting a store deletes its log too.
   where w.id is not null and (store is null or exists (select from stores where id = store))
 $$;

@@ -287,7 +287,9 @@ declare
   writing text := format(clause || ' and (%s)', store, writes, true, only_rows);
   act text;
 begin
-  if reads <> '{}' and not writes <@ reads then writing := writing || ' and ' || format(clause, store, reads, false); end if;
+  if reads <> '{}' and (writes = '{}' or not writes <@ reads) then
+    writing := writing || ' and ' || format(clause, store, reads, false);
+  end if;
   execute format('alter table %s enable row level security', target);
   if reads is not null then
     execute format('grant select on %s to authenticated', target);

@@ -191,7 +191,7 @@ begin
   perform app.emit(new.store_id, case when new.stock = 0 then 'product.out_of_stock' else 'product.stock_low' end,
     jsonb_build_object('product_id', p.id, 'name', p.name, 'variant_id', v.id, 'sku', v.sku,
       'stock', new.stock, 'threshold', new.threshold))
-  from product_variants v join products p on p.id = v.product_id where v.id = new.variant_id;
+  from product_variants v join products p on p.id = v.product_id where v.id = new.variant_id and v.deleted_at is null;
   return null;
 end $$;
 -- A trigger's condition is compiled anew for each statement, so in every sale: it only sorts out the usual case.

@@ -561,7 +561,7 @@ begin
   select v.sku into retired_sku from jsonb_array_elements(inputs) input join product_variants v on v.id = (input ->> 'id')::uuid
   where v.id = any (retired_ids) and input - 'id' <> '{}' limit 1;
   if retired_sku is not null then
-    raise exception 'The variant "%" has been removed meanwhile. Remove it here too and save again.', retired_sku using errcode = 'P0002';
+    raise exception 'The variant "%" has been removed meanwhile. Remove it here too, or load the page anew, and save again.', retired_sku using errcode = 'P0002';
   end if;
   unclear_counts := app.unclear_counts(product, inputs);
   if unclear_counts is not null then
@@ -596,15 +596,13 @@ $$;
  */
 create function app.revive_variant(removed_id uuid, variant product_variants, scanned_codes jsonb) returns product_variants
 language plpgsql set search_path = public as $$
-declare
-  lost_units integer;
 begin
   delete from barcode_inventory u where variant_id = removed_id and (status = 'available' or scanned_codes ? barcode
     or exists (select from barcode_inventory other
       where other.store_id = u.store_id and other.barcode = u.barcode and other.deleted_at is null));
-  -- The books take back what was written off with it.
-  delete from inventory_tracking where variant_id = removed_id returning written_off into lost_units;
-  insert into inventory_tracking (variant_id, store_id, written_off) values (removed_id, variant.store_id, coalesce(lost_units, 0));
+  -- In the same row, which sales may be waiting for. The books take back what was written off with it.
+  insert into inventory_tracking (variant_id, store_id) values (removed_id, variant.store_id)
+  on conflict (variant_id) do update set stock = 0, threshold = 0, last_restocked = null;
   perform app.write_given('product_variants', removed_id, to_jsonb(variant));
   update product_variants set deleted_at = null, created_at = variant.created_at where id = removed_id
   returning * into variant;

@@ -168,7 +168,8 @@ begin
   insert into transactional_notification_logs (store_id, trigger_key, record_id)
   select distinct t.store_id, case when t.stock = 0 then 'out_of_stock' else 'low_stock' end, v.product_id::text
   from after_change t join before_change b on b.variant_id = t.variant_id join product_variants v on v.id = t.variant_id
-  where t.stock = 0 and b.stock > 0 or t.stock > 0 and t.stock <= t.threshold and b.stock > t.threshold;
+  where v.deleted_at is null
+    and (t.stock = 0 and b.stock > 0 or t.stock > 0 and t.stock <= t.threshold and b.stock > t.threshold);
   return null;
 end $$;
 create trigger tell after update on inventory_tracking referencing old table as before_change new table as after_change

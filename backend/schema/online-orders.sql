@@ -383,9 +383,8 @@ declare
   tax record := app.posted_for_order(o, '{2101}');
   gift_card numeric := (app.posted_for_order(o, '{2003}')).sold;
   unpaid boolean := o.payment_status in ('pending', 'failed');
-  -- Store credit leaves less to refund, but doesn't bring in what was never paid.
-  returned_value numeric := (app.posted_for_order(o, case when unpaid then '{1001,1002,1105}'::text[]
-    else '{1001,1002,1105,2003,2300}' end)).returned;
+  -- Store credit leaves less to refund too.
+  returned_value numeric := (app.posted_for_order(o, '{1001,1002,1105,2003,2300}')).returned;
   refund numeric := 0;
   refund_tax numeric := 0;
   lines jsonb;
@@ -406,7 +405,7 @@ begin
   if lines is null then return; end if;
   perform app.post_entry(o.store_id, jsonb_build_object(
     'entry_number', concat_ws('-', 'REF', o.order_number, left(gen_random_uuid()::text, 4)),
-    'created_by', (select email from app.actor()),
+    'created_by', (select email from app.actor(o.store_id)),
     'description', concat(case when unpaid then 'Payment not received for' when refund < 0 then 'Reversal undone for'
       else 'Refund of' end, ' online order ', o.order_number),
     'reference_type', 'ONLINE_ORDER_REFUND', 'reference_id', o.id), lines);

@@ -143,6 +143,9 @@ begin
   elsif o.payment_status <> 'partially_refunded' then
     if exists (select from refunds where online_order_id = o.id and by_platform and sent_at is not null) then
       perform app.refuse('The platform has sent the refund of this order, so it cannot be taken back.');
+    elsif o.payment_status in ('pending', 'failed')
+      and exists (select from returns where online_order_id = o.id and status = 'processed') then
+      perform app.refuse('Goods of this order were returned and paid back, so it cannot be marked as unpaid.');
     end if;
     for refund in select * from refunds where online_order_id = o.id and is_partial loop
       perform app.post_partial_refund(o, refund, -1);

@@ -192,8 +192,8 @@ begin
       'carrier_cost', 0, 'processor_fees', 0,
       'cost_confidence', (
         select coalesce(round(count(*) filter (where cost_price > 0) * 100.0 / nullif(count(*), 0), 1), 100)
-        from inventory_view where store_id = p_store_id))
-    from books b);
+        from inventory_view where store_id = p_store_id)) || to_jsonb(missing)
+    from books b, app.missing_postings(p_store_id, p_from, p_to) missing);
 end $$;
 select app.callable('store_profit_summary');
 comment on function store_profit_summary is '{{
@@ -201,4 +201,5 @@ comment on function store_profit_summary is '{{
   discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
+  failed_postings: number; waiting_postings: number
 } | null}';

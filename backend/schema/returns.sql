@@ -805,7 +805,7 @@ begin
   if entry_lines is null then return; end if;
   perform app.post_entry(store, jsonb_build_object(
     'entry_number', concat_ws('-', 'RET', to_char(app.store_day(store), 'YYYYMMDD'), left(gen_random_uuid()::text, 13)),
-    'created_by', (select email from app.actor()),
+    'created_by', (select email from app.actor(store)),
     'description', description, 'reference_type', kind, 'reference_id', reference), entry_lines);
 end $$;
 

@@ -1,5 +1,7 @@
+import { strFromU8, unzipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
+import { addOperator } from '../testing/operators.ts'
 import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
 
 type Client = ReturnType<TestBackend['client']>
@@ -308,6 +310,11 @@ test('who may not open a page writes nothing behind it', async () => {
   )
   const store = { store_id: shop.id }
   const line = { product_name: 'Mug', quantity: 1, unit_price: 1, total_price: 1 }
+  const setField = (p_entity_type: string, p_entity_id: string) =>
+    client.rpc('custom_field_value_set', {
+      ...{ p_store_id: shop.id, p_entity_type, p_entity_id },
+      ...{ p_field_name: 'note', p_value: 'Mine', p_value_json: null },
+    })
   const written = await Promise.all([
     client.from('online_orders').insert({ ...store, order_number: 'WEB-3', total_amount: 1, subtotal: 1 }),
     client.from('online_orders').delete().eq('id', order).select('id'),
@@ -318,6 +325,8 @@ test('who may not open a page writes nothing behind it', async () => {
     client.from('stores').update({ closure_message: 'Closed' }).eq('id', shop.id).select('id'),
     client.from('ecommerce_message_threads').insert({ ...store, customer_email: 'a@example.test' }),
     client.from('expenses').insert({ ...store, date: '2026-01-31', description: 'Taxi', amount: 5 }),
+    setField('online_orders', order),
+    setField('expenses', ids.expense),
   ])
   expect(written.map(refused)).toEqual(written.map(() => true))
 })
@@ -528,4 +537,23 @@ test('the activity log tells who changed what about money and stock, in words', 
     },
     { action: 'journal_entries.insert', label: 'Cash banked', summary: '$300.00', changed: null },
   ])
+})
+
+test("the store's people see what an operator did, and not the operator's address", async () => {
+  const operator = await addOperator(backend)
+  await backend
+    .client(operator.token)
+    .rpc('issue_gift_card', {
+      p_store_id: shop.id,
+      p_card: { code: 'SORRY', value: 50, issued_to: 'Otieno' },
+    })
+    .setHeader('x-store-context', '*')
+    .throwOnError()
+  const log = clients.owner.from('audit_log').select('actor_type, actor_email').eq('entity_label', 'Otieno')
+  const entry = clients.owner.from('journal_entries').select('created_by').order('created_at').limit(1)
+  expect((await log.throwOnError()).data).toEqual([{ actor_type: 'super_admin', actor_email: 'Support' }])
+  expect((await entry.eq('created_by', 'Support').throwOnError()).data).toHaveLength(1)
+  const link = await clients.owner.functions.invoke('export-store-data', { body: { store_id: shop.id } })
+  const files = unzipSync(new Uint8Array(await (await backend.fetch(link.data.download_url)).arrayBuffer()))
+  expect(Object.values(files).filter((file) => strFromU8(file).includes(operator.email))).toEqual([])
 })

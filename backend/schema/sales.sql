@@ -379,6 +379,17 @@ begin
     else app.tax_of(net, rates.default_tax_rate, rates.prices_include_tax) end;
 end $$;
 
+/** The rate at which a tax service taxed all goods of a cart, in per cent. Null where it differs between them. */
+create function app.quoted_rate(quote uuid, lines app.cart_line[], tax numeric, taxed numeric) returns numeric
+language sql stable set search_path = public as $$
+  select round(100 * tax / nullif(taxed, 0), 2)
+  where not exists (
+    select from (select product_id, sum(price * quantity) as amount from unnest(lines) group by 1) goods
+    join app.tax_quotes q on q.id = quote
+    -- A tax of several authorities is rounded several times.
+    where abs((q.item_taxes ->> goods.product_id::text)::numeric - q.tax_amount * goods.amount / nullif(q.subtotal, 0)) > 0.03)
+$$;
+
 /**
  * What a cart comes to, by the store's own prices, offers, cards and tax settings; nothing of it is taken from the caller.
  * Offers that don't apply take nothing off, and `refusals` says why.
@@ -411,7 +422,9 @@ begin
   return jsonb_build_object(
     'subtotal', subtotal, 'subtotal_before_tax', subtotal - case when rates.prices_include_tax then taxation.tax else 0 end,
     'tax', taxation.tax,
-    'tax_rate', case when rates.auto_calculate_tax is false then 0 else coalesce(rates.default_tax_rate, 0) end,
+    'tax_rate', case when taxation.quote is not null
+        then app.quoted_rate(taxation.quote, lines, taxation.tax, before_gift - taxation.tax)
+      when rates.auto_calculate_tax is false then 0 else coalesce(rates.default_tax_rate, 0) end,
     'prices_include_tax', coalesce(rates.prices_include_tax, false),
     'promotion_discount', subtotal - after_promotions.net, 'campaign_discount', after_promotions.net - after_campaigns.net,
     'automation_discount', after_reward.reward, 'gift_card_discount', gift, 'before_gift', before_gift, 'total', before_gift - gift,
@@ -443,7 +456,7 @@ begin
 end $$;
 select app.callable('compute_checkout_totals');
 comment on function compute_checkout_totals is '{{
-  subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
+  subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number | null; prices_include_tax: boolean
   promotion_discount: number; campaign_discount: number; automation_discount: number; gift_card_discount: number
   before_gift: number; total: number; gift_card_valid: boolean | null; gift_card_reason: string | null
   promotion_discounts: { promotion_id: string; discount: number }[]; campaign_discounts: { campaign_id: string; discount: number }[]

@@ -405,6 +405,27 @@ test('a quoted tax falls with the discounts, and the sale is charged the same', 
   )
 })
 
+test('a quoted tax is named with its rate where all goods have the same', async () => {
+  const [bread, soap] = [await goods(50, 5), await goods(100, 5)]
+  await backend.database.query(
+    `insert into integration_settings (store_id, avalara_enabled) values ($1, true)
+     on conflict (store_id) do update set avalara_enabled = true`,
+    [shop.id],
+  )
+  const quote = async (breadTax: number, soapTax: number) => {
+    const tax = breadTax + soapTax
+    await backend.database.query(
+      `insert into app.tax_quotes (store_id, document, digest, item_codes, subtotal, tax_amount, item_taxes)
+       values ($1, '{}', 'rates', $2, 150, $3, $4)`,
+      [shop.id, [bread.product, soap.product], tax, { [bread.product]: breadTax, [soap.product]: soapTax }],
+    )
+    const items = [bread, soap].map(({ variant }) => ({ variant_id: variant, quantity: 1 }))
+    return ask({ items, avalara_tax_amount: tax })
+  }
+  expect(await quote(4, 8)).toMatchObject({ tax: 12, tax_rate: 8 })
+  expect(await quote(0, 8)).toMatchObject({ tax: 8, tax_rate: null })
+})
+
 describe('money that came in', () => {
   test('buys one sale, whichever of its names is given', async () => {
     const item = await goods(10, 5)

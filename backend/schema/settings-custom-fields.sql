@@ -62,10 +62,14 @@ create function app.custom_field_editors(kind text) returns text[] language sql 
     when kind = 'sales' then '{view_sales,create_sales}' end
 $$;
 
-/** The permissions that allow reading the values: those of the records, some of which not all staff may see. */
+/** The permissions that allow reading the values: those of the page that shows the records. All staff see products. */
 create function app.custom_field_readers(kind text) returns text[] language sql stable as $$
-  select case when kind = 'expenses' then '{view_expenses}' when kind in ('returns', 'b2b_buyer_accounts') then app.custom_field_editors(kind)
-    when kind in ('customers', 'customer_addresses') then app.permissions_to('see_customers') else '{}' end
+  select case
+    when kind in ('products', 'product_variants') then '{}'::text[]
+    when kind in ('customers', 'customer_addresses') then app.permissions_to('see_customers')
+    when kind in ('online_orders', 'online_order_items') then '{view_ecommerce}'
+    when kind = 'expenses' then '{view_expenses}'
+    else app.custom_field_editors(kind) end
 $$;
 
 /** The custom fields of a record type, with the values of one record if its id is given. */
@@ -101,7 +105,7 @@ comment on function custom_field_values_of_kind is '{{ entity_id: string; field_
 create function custom_fields_missing_required(p_store_id uuid, p_entity_type text, p_entity_id uuid, p_environment text default 'production')
 returns json language plpgsql stable security definer set search_path = public as $$
 begin
-  perform app.require(p_store_id);
+  perform app.require(p_store_id, variadic app.custom_field_readers(p_entity_type));
   return (select coalesce(json_agg(json_build_object('field_name', d.field_name, 'field_label', d.field_label) order by d.display_order, d.created_at), '[]')
     from custom_field_definitions d
     where d.store_id = p_store_id and d.entity_type = p_entity_type and d.environment = p_environment and d.is_active and d.is_required
@@ -148,6 +152,7 @@ declare
   refusal text;
   is_there boolean;
 begin
+  perform app.require(p_store_id, variadic app.custom_field_readers(p_entity_type));
   perform app.require(p_store_id, variadic app.custom_field_editors(p_entity_type));
   select * into field from custom_field_definitions where store_id = p_store_id and entity_type = p_entity_type and field_name = p_field_name
     and environment = 'production' and is_active;

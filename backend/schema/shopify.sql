@@ -32,6 +32,8 @@ create table app.shopify_stock (
   awaits_echo boolean not null default false,
   -- Our count has yet to be replaced by Shopify's, which is no sale.
   adopts boolean not null default false,
+  -- The sales channel made the item, and nobody has counted it in the shop yet.
+  is_uncounted boolean not null default false,
   unique (source_id, inventory_item_id)
 );
 
@@ -150,10 +152,10 @@ begin
   loop
     delete from app.shopify_stock
     where variant_id = item.variant_id or (source_id = source and inventory_item_id = item.inventory_item_id);
-    insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed, is_due, adopts)
+    insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed, is_due, adopts, is_uncounted)
     values (item.variant_id, store, source, item.inventory_item_id,
       case when item.is_adopted then item.stock else item.available end, item.stock <> item.available,
-      item.is_adopted and item.stock <> item.available);
+      item.is_adopted and item.stock <> item.available, coalesce(item.is_uncounted, false));
   end loop;
 end $$;
 
@@ -224,7 +226,7 @@ begin
       'Blocked: reconnect Shopify to grant inventory write access.');
   end if;
   update app.shopify_stock set agreed = theirs, is_due = needed_write is not null, origin = null, sending = needed_write,
-    awaits_echo = false, adopts = false
+    awaits_echo = false, adopts = false, is_uncounted = false
   where variant_id = variant;
   return needed_write;
 end $$;

@@ -97,6 +97,13 @@ create constraint trigger emit_removed after delete on shopping_carts initially 
   when (old.environment = 'production' and app.has_consumer(old.store_id, 'cart.updated'))
   execute function app.emit_cart();
 
+/** Has paid for a cart's line without the shop's page hearing of it, say on a phone after the payment window had closed. */
+create function app.unheard_checkouts(line shopping_carts) returns setof app.shop_checkouts language sql stable as $$
+  select k.* from app.shop_checkouts k
+  where k.shopper_id = line.customer_id and k.status = 'paid' and k.created_at >= line.updated_at and exists (
+    select from jsonb_array_elements(k.request -> 'items') item where (item ->> 'variant_id')::uuid = line.variant_id)
+$$;
+
 /** Announces up to `most` carts that have been idle for a day, each once. Returns how many. */
 create function app.emit_abandoned_carts(most integer) returns integer
 language plpgsql set search_path = public as $$
@@ -104,12 +111,8 @@ declare
   cart record;
   cart_count integer := 0;
 begin
-  -- Paid for without the shop's page hearing of it, say on a phone after the payment window had closed.
   delete from shopping_carts c
-  where c.updated_at <= app.now() - interval '24 hours' and exists (
-    select from app.shop_checkouts k, jsonb_array_elements(k.request -> 'items') item
-    where k.shopper_id = c.customer_id and k.status = 'paid' and k.created_at >= c.updated_at
-      and (item ->> 'variant_id')::uuid = c.variant_id);
+  where c.updated_at <= app.now() - interval '24 hours' and exists (select from app.unheard_checkouts(c));
   -- A session that was emptied starts a new cart.
   delete from cart_abandoned_emitted e
   where not exists (select from shopping_carts c where c.store_id = e.store_id and c.session_id = e.session_id);

@@ -832,6 +832,12 @@ begin
     and upper(paid_currency) = checkout.currency) is not true then
     update app.checkout_payments set status = 'refund_due' where reference = paid_reference;
     perform app.enqueue('storefront.refund-payment', jsonb_build_object('reference', paid_reference));
+    -- Else a store that marked its order as paid for this would ship it unpaid. What came back is settled.
+    for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
+      perform app.move_order(o.id, null, 'failed')
+      where checkout.status <> 'paid' and o.payment_status = 'paid' and app.is_marked_for(o, paid_moment)
+        and not exists (select from returns where online_order_id = o.id and status = 'processed');
+    end loop;
     perform app.tell_of_returned_payment(checkout, app.amount_text(upper(paid_currency), paid_minor / 100));
     return 'refund_due';
   end if;

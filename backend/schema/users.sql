@@ -137,7 +137,7 @@ begin
   insert into audit_log (store_id, actor_id, actor_type, actor_email, action, summary, entity_type, entity_id,
     entity_label, source)
   select new.store_id, w.id, w.type, w.email, 'roles.update', difference, 'roles', new.id, new.label, 'admin'
-  from app.actor() w where w.id is not null and difference <> '';
+  from app.actor(new.store_id) w where w.id is not null and difference <> '';
   return null;
 end $$;
 create trigger audit_permissions after update of permissions on roles for each row

@@ -89,3 +89,15 @@ export async function storeOfCaller(
   if (!answer?.may) throw new HttpError('forbidden', 'You may not do this in this store.', 403)
   return String(storeId)
 }
+
+/** One of `ACTIONS`, or what it takes otherwise: one of the permissions, and that of its page. */
+export interface Action {
+  permissions: readonly string[]
+  page?: string | null
+}
+
+/** Returns the store's id if the signed-in caller may do the action there, and refuses otherwise. */
+export async function storeForAction(call: EdgeCall, storeId: unknown, action: Action): Promise<string> {
+  if (action.page) await storeOfCaller(call, storeId, action.page)
+  return storeOfCaller(call, storeId, ...action.permissions)
+}

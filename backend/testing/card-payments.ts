@@ -3,7 +3,15 @@ import { openStandIn } from './stand-in.ts'
 
 type Intent = Pick<
   Stripe.PaymentIntent,
-  'id' | 'status' | 'client_secret' | 'amount' | 'amount_received' | 'currency' | 'payment_method'
+  | 'id'
+  | 'status'
+  | 'client_secret'
+  | 'amount'
+  | 'amount_received'
+  | 'currency'
+  | 'payment_method'
+  | 'customer'
+  | 'metadata'
 >
 type Refund = Pick<Stripe.Refund, 'amount' | 'status' | 'payment_intent' | 'metadata'>
 
@@ -32,11 +40,16 @@ export async function openCardPayments() {
         status: form.payment_method ? 'requires_confirmation' : 'requires_payment_method',
         client_secret: `${id}_secret_test`,
         payment_method: form.payment_method ?? null,
+        customer: form.customer ?? null,
+        metadata: { ad_booking_id: form['metadata[ad_booking_id]'] ?? '' },
       }
       byKey.set(headers['idempotency-key'] ?? id, intent)
       intents.set(intent.id, intent)
       return intent
     },
+    'GET /v1/payment_intents': ({ query }) => ({
+      data: [...intents.values()].filter(({ customer }) => customer === query.customer),
+    }),
     'GET /v1/payment_intents/:id': (_, { id = '' }) => intents.get(id) ?? refusal('No such payment'),
     'POST /v1/payment_intents/:id/cancel': (_, { id = '' }) => {
       const intent = intents.get(id)
@@ -104,6 +117,8 @@ export async function openCardPayments() {
       [...intents.values()]
         .filter((intent) => intent.payment_method === `pm_${setupId}`)
         .map((intent) => intent.amount_received),
+    /** A day later it knows no idempotency key any more. */
+    forgetKeys: () => byKey.clear(),
     /** The merchant pays in the card form. Returns the payment's id. */
     pay(clientSecret: string): string {
       const intent = intents.get(clientSecret.replace(/_secret_.*/, ''))

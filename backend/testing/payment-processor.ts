@@ -130,6 +130,15 @@ export async function openPaymentProcessor() {
       const payment = payments.get(id)
       return payment ? shown(payment) : refusal()
     },
+    'GET /v1/charges': ({ query }) => ({
+      data: [...payments.values()]
+        .filter(({ group, received }) => group === query.transfer_group && received)
+        .map(({ id, received, refunded }) => ({
+          payment_intent: id,
+          paid: true,
+          refunded: refunded === received,
+        })),
+    }),
     'GET /v1/disputes': ({ query }) => {
       const { amount, chargeback } = payments.get(query.payment_intent ?? '') ?? {}
       return { data: chargeback ? [{ amount, status: chargeback }] : [] }

@@ -18,6 +18,7 @@ interface Request {
   query: string
   variables: {
     location: string
+    ids: string[]
     after: string | null
     key: string
     input: { quantities: [{ locationId: string; quantity: number; changeFromQuantity: number }] }
@@ -34,6 +35,7 @@ export async function openShopify() {
     currency: 'KES',
     /** Of TEA-1. */
     handle: 'tea',
+    isTracked: true,
     /** Further untracked products, each on a page of its own. */
     more: [] as { sku: string; handle: string; status?: string; barcode?: string }[],
     /** Seconds that a token lasts. */
@@ -44,7 +46,7 @@ export async function openShopify() {
   const handledKeys = new Set<string>()
   const itemAt = (location: string) => ({
     id: 'gid://shopify/InventoryItem/1',
-    tracked: true,
+    tracked: shop.isTracked,
     inventoryLevel: { quantities: [{ quantity: shop.levels[location] ?? 0 }] },
   })
   const variantAt = (location: string): ShopifyVariant => ({
@@ -81,13 +83,19 @@ export async function openShopify() {
       if (additional) {
         const { sku, handle, status = 'ACTIVE', barcode = null } = additional
         Object.assign(variant, { sku, barcode })
-        variant.inventoryItem.tracked = false
+        Object.assign(variant.inventoryItem, { id: `gid://shopify/InventoryItem/${sku}`, tracked: false })
         Object.assign(variant.product, { id: sku, title: sku, handle, status })
       }
       const pageInfo = { hasNextPage: page < shop.more.length, endCursor: String(page + 1) }
       return { shop: { currencyCode: shop.currency }, productVariants: { pageInfo, nodes: [variant] } }
     },
-    Levels: ({ location }) => ({ nodes: [itemAt(location)] }),
+    Levels: ({ location, ids }) => ({
+      nodes: ids.map((id) => (id === itemAt(location).id ? itemAt(location) : null)),
+    }),
+    Track({ location }) {
+      shop.isTracked = true
+      return { inventoryItemUpdate: { inventoryItem: itemAt(location) } }
+    },
     SetQuantity({ key, input }) {
       const [{ locationId, quantity, changeFromQuantity }] = input.quantities
       if (handledKeys.has(key)) return { inventorySetQuantities: { userErrors: [] } }

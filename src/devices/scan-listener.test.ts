@@ -177,3 +177,20 @@ test('two codes without an end that a busy page gets round to at once are two', 
   expect(codes).toEqual(['4006381333931', '6001000000001'])
   scanner.stop()
 })
+
+test('a code that a busy page heard late is not lost when the next page opens', () => {
+  const codes: string[] = []
+  const listen = () => listenForScans({}, { onScan: (code) => codes.push(code), onScanning: () => undefined })
+  const scanner = listen()
+  const pressedAt = performance.now()
+  for (const [at, key] of [...'4006381333931'].entries()) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    document.body.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: pressedAt + 10 * at }))
+    vi.advanceTimersByTime(150)
+  }
+  scanner.stop()
+  const next = listen()
+  vi.advanceTimersByTime(1000)
+  expect(codes).toEqual(['4006381333931'])
+  next.stop()
+})

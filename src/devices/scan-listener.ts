@@ -73,8 +73,11 @@ const startBurst = (firstKeyAt = 0): Burst => ({
   places: [],
 })
 
-/** A page may give way to the next amid a code, whose other keys that one's listener hears. */
-let cutOff: Burst | null = null
+/**
+ * A page may give way to the next amid a code, whose other keys that one's listener hears. A busy page hears keys long
+ * after they were pressed.
+ */
+let cutOff: { burst: Burst; heardAt: number } | null = null
 
 /** The scanner has ended a code with its key, so that a silence isn't yet the end. It is the same one on the next page. */
 let sendsSuffix = false
@@ -95,6 +98,7 @@ export function listenForScans(
 ) {
   let burst = startBurst()
   let scannedAt = Number.NEGATIVE_INFINITY
+  let heardAt = 0
   let end: ReturnType<typeof setTimeout> | undefined
 
   const codeOf = (text: string) => (prefix && text.startsWith(prefix) ? text.slice(prefix.length) : text)
@@ -200,13 +204,15 @@ export function listenForScans(
     }
     burst.text += event.key
     burst.lastKeyAt = event.timeStamp
+    heardAt = performance.now()
     awaitEnd()
   }
 
   // Before the controls of the page, so that a scan's last key never presses one.
   window.addEventListener('keydown', onKeyDown, true)
-  if (cutOff && performance.now() - cutOff.lastKeyAt < LONGEST_PAUSE_MS) {
-    burst = cutOff
+  if (cutOff && performance.now() - cutOff.heardAt < LONGEST_PAUSE_MS) {
+    burst = cutOff.burst
+    heardAt = cutOff.heardAt
     awaitEnd()
   }
   cutOff = null
@@ -215,7 +221,7 @@ export function listenForScans(
     finish,
     stop() {
       window.removeEventListener('keydown', onKeyDown, true)
-      if (burst.text) cutOff = burst
+      if (burst.text) cutOff = { burst, heardAt }
       reset()
     },
   }

@@ -140,11 +140,32 @@ test('a failed posting shows on the queue and is retried there', async ({ page }
   await expect.poll(status, { timeout: 60_000 }).toBe('failed')
 
   await openTab(page, 'Trial Balance')
-  await expect(page.getByText('1 transaction did not reach the ledger')).toBeVisible()
+  const notice = page.getByText('1 transaction did not reach the ledger')
+  await expect(notice).toBeVisible()
   await press(page, 'Review')
   await expect(row(page, sale.slice(0, 8))).toHaveText(/failed.*10\/10.*The ledger is locked/)
   await expectAccessible(page)
   await page.unroute(posting)
+
+  await openTab(page, 'Journal Entries')
+  await press(page, 'Write your first entry')
+  await page.getByLabel('Reference Type').selectOption('Closing Entry')
+  await page.getByPlaceholder('Describe the journal entry...').fill('The year')
+  for (const [number, account, side] of [
+    [1, '4001 - Sales Revenue', 'Debit'],
+    [2, '3002 - Retained Earnings', 'Credit'],
+  ] as const) {
+    const line = page.getByRole('group', { name: `Line ${number}` })
+    await line.getByLabel('Account').selectOption(account)
+    await line.getByLabel(side).fill('90')
+  }
+  await press(page, 'Create Entry')
+  await expect(page.getByText('The books still lack 1 of the transactions')).toBeVisible()
+
+  await page.goto('/reports?tab=profit')
+  await expect(notice).toBeVisible()
+  await expectAccessible(page)
+  await page.getByRole('link', { name: 'Review' }).click()
   await press(page, 'Retry')
   await expect(page.getByText('1 transaction failed accounting processing')).toBeHidden()
   await expectBooks(store, sale, SALE_LINES)

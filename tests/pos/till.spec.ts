@@ -48,6 +48,23 @@ test('a new store accepts cash at its first sale; a cashier reads whom to ask', 
   await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeEnabled()
 })
 
+test('long codes are heard after a click elsewhere, and of two units the one put back is not sold', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const units = ['356938035643801', '356938035643802', 'IMEI-03']
+  await shelve(store, [{ name: 'Phone', price: 200, units }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  for (const [at, code] of units.slice(0, 2).entries()) {
+    await scan(page, code)
+    await expect(cart(page).getByLabel('Quantity of Phone')).toHaveValue(String(at + 1))
+  }
+  await cart(page).getByRole('button', { name: 'One less: Phone' }).click()
+  await scan(page, 'IMEI-03')
+  await expect(cart(page)).toContainText('356938035643801, IMEI-03')
+})
+
 test('a sale begins with all that is scanned on another page while the till opens', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [
@@ -138,6 +155,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expectStock(store, goods('Soap'), 7)
   await expectStock(store, goods('Drill'), 1)
   await scan(page, 'UNIT0002')
+  await expect(page.getByText('Sold, or kept for an online order')).toBeVisible()
   await expect(page.getByText('Barcode: UNIT0002')).toBeVisible()
   const { data: units } = await store.client
     .from('barcode_inventory')
@@ -156,7 +174,9 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(cart(page)).toContainText('KSh 4,000.00')
 })
 
-test('what is scanned while the receipt is still being printed is the next customer’s', async ({ page }) => {
+test('what is scanned while a sale is recorded and its receipt printed is the next customer’s', async ({
+  page,
+}) => {
   const store = await openTill()
   await shelve(store, [
     { name: 'Soap', price: 100, barcode: '6001000000001' },
@@ -166,12 +186,25 @@ test('what is scanned while the receipt is still being printed is the next custo
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   await scan(page, '6001000000001')
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
-  const printing = new Promise<Route>((hold) => page.route('**/printer_settings?*', hold, { times: 1 }))
-  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  const next = (address: string) => new Promise<Route>((hold) => page.route(address, hold, { times: 1 }))
+  const complete = page.getByRole('button', { name: 'Complete Payment' })
+  const refused = next('**/rpc/create_pos_sale')
+  await complete.click()
+  const refusedSale = await refused
+  await scan(page, '4711')
+  await refusedSale.fulfill({ status: 400, json: { code: 'P0001', message: 'Not now.' } })
+  await expect(page.getByText('What was scanned since was not added')).toBeVisible()
+
+  const recording = next('**/rpc/create_pos_sale')
+  const printing = next('**/printer_settings?*')
+  await complete.click()
+  const sale = await recording
+  await scan(page, '4711', '6001000000001')
+  await sale.continue()
   const settings = await printing
-  await scan(page, '4711', '4711')
+  await scan(page, '4711')
   await settings.continue()
-  await expect(cart(page)).toContainText('KSh 40.00')
+  await expect(cart(page)).toContainText('KSh 140.00')
   expect(await lastSale(store)).toMatchObject({ total: 100 })
 })
 

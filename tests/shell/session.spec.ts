@@ -126,7 +126,7 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
   expect((await store.client.from('customers').select('name')).data).toEqual([{ name: 'Ada' }])
 })
 
-test('a page stays its person’s until it is loaded anew, and leaves alone who has signed in beside it', async ({
+test('a tab stays its person’s, also loaded anew, and leaves alone who has signed in beside it', async ({
   page,
 }) => {
   const store = await openStore()
@@ -147,7 +147,15 @@ test('a page stays its person’s until it is loaded anew, and leaves alone who 
   await expect(form.getByPlaceholder('Enter customer name')).toHaveValue('Ada')
 
   page.on('dialog', (question) => question.accept())
-  await page.reload()
+  await page.goto('/profile')
+  await page.getByLabel('Name').fill('Kip Renamed')
+  // Saving reloads the page.
+  await page.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(page.getByRole('button', { name: 'Account of Kip Renamed' })).toBeVisible()
+  await page.getByRole('button', { name: 'Account of Kip Renamed' }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page).toHaveURL(/\/login/)
+  await page.goto('/customers')
   await expect(page.getByRole('button', { name: 'Account of Ada Owner' })).toBeVisible()
 })
 
@@ -195,9 +203,10 @@ test('two tabs of one person go on for hours after somebody else has signed in b
   await signIn(page, await hireCashier(store), '/customers')
   const second = await page.context().newPage()
   await second.goto('/customers')
-  const form = await fillInCustomer(second)
   const beside = await page.context().newPage()
   await signInWithForm(beside, store, '/customers')
+  await second.reload()
+  const form = await fillInCustomer(second)
 
   // The second tab lies behind the first, and would come with a token from before both renewals.
   await letTokenExpire(page)

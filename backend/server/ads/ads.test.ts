@@ -296,6 +296,17 @@ test('a rule raises no budget before there is a cap, which counts in the currenc
   expect(account.budget).toBe(1100)
 })
 
+test('a budget is raised no further than the cap lasts for a whole month', async () => {
+  const { account, call, restock } = await openStore('google')
+  await restock()
+  await call('save_autonomous', { config: { enabled: true, max_monthly_spend_usd: 1000 } })
+  account.budget = 27
+  for (const budget of [29.7, 29.7]) {
+    await later('25 hours')
+    expect(account).toMatchObject({ campaign: 'ENABLED', budget })
+  }
+})
+
 test('a budget whose raise was made without an answer is raised once a day all the same', async () => {
   const { account, call, restock } = await openStore('google')
   await restock()

@@ -26,6 +26,7 @@ export interface Review {
 const NEW_ACCOUNT_DAILY_USD = 50
 /** A platform may spend twice a daily budget in one day. */
 const OVERDELIVERY = 2
+const LONGEST_MONTH = 31
 
 export const productsOf = (review: Review, ad: Ad) =>
   review.products.filter(({ id }) => ad.productIds.includes(id))
@@ -88,6 +89,8 @@ export function judgeBudget(review: Review, campaign: Campaign, { from, to, usd 
     const { spent, daily } = totalsOf(review)
     const days = Math.max(review.daysLeft, OVERDELIVERY)
     if (cap && (spent + (daily + to - from) * days) * usd > cap) return 'refuse'
+    // At the end of a month much of the cap may be left, but the next month begins with this budget.
+    if (cap && (daily + to - from) * (LONGEST_MONTH + OVERDELIVERY) * usd > cap) return 'refuse'
     if (breaksHardLimit(review, campaign)) return 'refuse'
     if (to * usd > (threshold ?? Infinity)) return 'hold'
     if (review.isNewAccount && to * usd > NEW_ACCOUNT_DAILY_USD) return 'hold'

@@ -1,23 +1,20 @@
 import * as z from 'zod'
 import { ACTIONS } from '../../../src/foundation/backend/database.ts'
 import type { Queries } from '../database/database.ts'
-import { HttpError } from '../edge-function.ts'
+import { type Action, HttpError } from '../edge-function.ts'
 
 const MOST_PRODUCTS = 100
 
-/** The records that media is made for, with the permissions of those who edit them. */
+/** The records that media is made for, with what editing them takes. */
 const TARGETS = {
-  product_id: { table: 'products', permissions: ['manage_inventory'] },
-  variant_id: { table: 'product_variants', permissions: ['manage_inventory'] },
-  bulk_product_ids: { table: 'products', permissions: ['manage_inventory'] },
-  promotion_id: { table: 'promotions', permissions: [...ACTIONS.change_campaigns.permissions] },
-  campaign_id: { table: 'campaigns', permissions: [...ACTIONS.change_campaigns.permissions] },
-  collection_id: {
-    table: 'product_collections',
-    permissions: [...ACTIONS.change_product_collections.permissions],
-  },
-  post_id: { table: 'cms_posts', permissions: ['manage_cms'] },
-  lookbook_id: { table: 'cms_lookbooks', permissions: ['manage_cms'] },
+  product_id: { table: 'products', ...ACTIONS.change_products },
+  variant_id: { table: 'product_variants', ...ACTIONS.change_products },
+  bulk_product_ids: { table: 'products', ...ACTIONS.change_products },
+  promotion_id: { table: 'promotions', ...ACTIONS.change_campaigns },
+  campaign_id: { table: 'campaigns', ...ACTIONS.change_campaigns },
+  collection_id: { table: 'product_collections', ...ACTIONS.change_product_collections },
+  post_id: { table: 'cms_posts', ...ACTIONS.change_content },
+  lookbook_id: { table: 'cms_lookbooks', ...ACTIONS.change_content },
 }
 type TargetKind = keyof typeof TARGETS
 
@@ -94,7 +91,7 @@ export interface Subject {
 
 const kindOf = ({ target }: MediaRequest) => Object.keys(target)[0] as TargetKind
 
-export const permissionsFor = (request: MediaRequest) => TARGETS[kindOf(request)].permissions
+export const actionFor = (request: MediaRequest): Action => TARGETS[kindOf(request)]
 
 /** The store's records that the request names. */
 export async function subjectsOf(

@@ -35,6 +35,8 @@ export interface FeedItem {
   salePeriod?: string
   /** The last row of a feed whose end may be missing: "19" may be all that came of 1990. */
   mayBeCut?: boolean
+  /** The selling price, where only the feed's others have told how to read it. */
+  doubtfulPrice?: DoubtfulPrice
 }
 
 export interface RowError {
@@ -284,25 +286,43 @@ async function doubtIn(
   return isWrittenByHand ? { mark, means: 'unclear' } : ofPrograms
 }
 
-/** Writes the prices that can be read in two ways so that they can't. */
-function settlePrices(columns: Columns, { mark, means }: Doubt) {
+const IN_TWO_WAYS = /^[^\d.,]*([1-9]\d{0,2})([.,])(\d{3})(?![\d.,])/
+
+/** A price that can be read in two ways. */
+interface DoubtfulPrice {
+  reason: string
+  readings: [whole: number, withDecimals: number]
+}
+
+function doubtfulPrice(price: string, mark: Doubt['mark']): DoubtfulPrice | undefined {
+  const [, thousands, markUsed, rest] = IN_TWO_WAYS.exec(price) ?? []
+  if (markUsed !== mark) return undefined
+  const decimals = Number(`${thousands}.${rest}`)
+  return {
+    reason: `The price ${price} can be read in two ways. Write it as ${thousands}${rest}.00 or ${decimals.toFixed(2)}.`,
+    readings: [Number(`${thousands}${rest}`), decimals],
+  }
+}
+
+/** Writes the prices that can be read in two ways so that they can't, and returns the selling price if it was one. */
+function settlePrices(columns: Columns, { mark, means }: Doubt): DoubtfulPrice | undefined {
+  let sellingPrice: DoubtfulPrice | undefined
   for (const name of PRICES) {
     const value = columns.get(name)
     if (typeof value !== 'string') continue
     const price = line(value)
+    const doubtful = doubtfulPrice(price, mark)
     if (means === 'unclear') {
-      const [, thousands, rest] = /^[^\d.,]*([1-9]\d{0,2})[.,](\d{3})(?![\d.,])/.exec(price) ?? []
-      if (!thousands || !price.includes(mark)) continue
-      const decimals = Number(`${thousands}.${rest}`)
-      refuse(
-        `The price ${price} can be read in two ways. Write it as ${thousands}${rest}.00 or ${decimals.toFixed(2)}.`,
-      )
+      if (doubtful) refuse(doubtful.reason)
+      continue
     }
+    if (SELLING_PRICES.includes(name)) sellingPrice ??= doubtful
     if (means === 'thousands' && mark === '.')
       columns.set(name, price.replace(/(?<=[1-9]\d{0,2}(\.\d{3})*)\.(?=\d{3}(?!\d))/g, ''))
     if (means === 'decimals' && mark === ',' && price.includes(','))
       columns.set(name, price.replaceAll('.', '').replace(',', '.'))
   }
+  return sellingPrice
 }
 
 /** Takes out the prices that name another currency than the store's, and returns that currency. */
@@ -560,9 +580,9 @@ export async function readRecords(
         if (columns.has('feed_is_cut')) refuse(CUT_ROW)
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
-        settlePrices(columns, doubt)
+        const doubtful = settlePrices(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
-        const item = itemOf(columns, row, sku)
+        const item = { ...itemOf(columns, row, sku), ...(doubtful && { doubtfulPrice: doubtful }) }
         const dates = item.salePeriod ? [] : saleDatesIn(columns)
         if (dates.length > 0) {
           saleDates.set(item, dates)

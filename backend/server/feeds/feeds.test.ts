@@ -426,6 +426,20 @@ test.each([
 )
 
 test.each([
+  ['90.505', 90.5],
+  ['90.505', 85_000],
+  ['1.250', 1200],
+  ['1.250', 1.2],
+])('a whole-priced feed’s %s changes a price of %s only if it is near it', async (written, present) => {
+  const { sync, catalogue } = await openStore()
+  await sync(`sku,name,price\nA,Tea,${present.toFixed(2)}\nB,Mug,900`)
+  const { errors } = await sync(`sku,name,price\nA,Tea,${written}\nB,Mug,950`)
+  const price = Number(written.replace('.', ''))
+  expect((await catalogue()).map((row) => row.price)).toEqual([present < 100 ? present : price, 950])
+  expect(errors).toHaveLength(present < 100 ? 1 : 0)
+})
+
+test.each([
   ['Date sale price starts', 'Date sale price ends'],
   ['special_price_from_date', 'special_price_to_date'],
 ])('a sale price counts between the days in "%s" and "%s"', async (...columns) => {

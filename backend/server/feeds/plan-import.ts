@@ -234,6 +234,19 @@ function dropZeroPrices(items: FeedItem[], existing: ReadonlyMap<string, Existin
   if (first) errors.push({ row: first.row, sku: first.sku, reason })
 }
 
+/** A feed of whole prices may have one with three decimals. The price that the product has tells which it is. */
+function dropMisreadPrices(items: FeedItem[], existing: ReadonlyMap<string, Existing>, errors: RowError[]) {
+  for (const { row, sku, product, variant, doubtfulPrice } of items) {
+    const present = Number(existing.get(sku)?.variant.price)
+    if (!doubtfulPrice || !(present > 0)) continue
+    const distanceTo = (price: unknown) => Math.abs(Math.log(Number(price) / present))
+    if (doubtfulPrice.readings.every((price) => distanceTo(price) >= distanceTo(variant.price))) continue
+    for (const field of ['price', 'cost_price']) delete variant[field]
+    for (const field of ['online_price', 'online_sale_price']) delete product[field]
+    errors.push({ row, sku, reason: doubtfulPrice.reason })
+  }
+}
+
 const PRICES = ['price', 'online_price', 'online_sale_price']
 
 /** The SKUs whose price was changed here since the last run, and is replaced by the source's, which hasn't changed. */
@@ -265,7 +278,10 @@ export function planImport(
   const errors: RowError[] = []
   const grownIds = new Set<string>()
   let updatedCount = 0
-  if (rules.listsAll) dropZeroPrices(products.flat(), bySku, errors)
+  if (rules.listsAll) {
+    dropZeroPrices(products.flat(), bySku, errors)
+    dropMisreadPrices(products.flat(), bySku, errors)
+  }
   // A feed may list the sizes of a product without saying that they belong together, or only some of them.
   const sizes = new Map<string, FeedItem[]>()
   const raisedIds = new Set<string>()

@@ -158,6 +158,8 @@ test('each refund of an order counts with what it gave back', async () => {
     .filter(({ unique_id }) => unique_id.startsWith('order.refunded'))
   expect(refunds.map(({ value }) => value).sort()).toEqual([10, 25, 65])
   expect(new Set(refunds.map(({ unique_id }) => unique_id)).size).toBe(3)
+  // Klaviyo may have been told of the order's refund before it was told of each.
+  expect(refunds.find(({ value }) => value === 10).unique_id).toBe(`order.refunded:${order}`)
 })
 
 test('an outage is retried, a refusal is not, and a customer without an address is skipped', async () => {

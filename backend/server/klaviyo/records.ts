@@ -22,6 +22,8 @@ export type EventType = keyof typeof EVENT_TYPES
 
 export interface KlaviyoRecord {
   id: string
+  /** What its events go by at Klaviyo. */
+  event_id: string
   time: string
   name: string | null
   email: string | null
@@ -47,9 +49,13 @@ export const hasOrderedOnline = (customerId: string) =>
 /** A sale's customer, or the record itself. */
 const CUSTOMER_ID = 'coalesce((select s.customer_id from sales s where s.id = r.id), r.id)'
 
+/** Klaviyo knows the first refund of an order by the order's id: it was told of no others once. */
+const EVENT_ID = `coalesce((select f.online_order_id from refunds f where f.id = r.id and not exists (
+  select from refunds e where e.online_order_id = f.online_order_id and (e.created_at, e.id) < (f.created_at, f.id))), r.id)`
+
 export function readRecords({ backend, storeId }: Connection, type: EventType, ids: string[]) {
   return backend.database.query<KlaviyoRecord>(
-    `select id, to_json(created_at) as time, name, email, phone, value::float8, properties, ${STORE_CURRENCY} as currency,
+    `select id, ${EVENT_ID} as event_id, to_json(created_at) as time, name, email, phone, value::float8, properties, ${STORE_CURRENCY} as currency,
        case when kind in ('customer', 'sale') and not ${hasOrderedOnline(CUSTOMER_ID)} then ${STORE_COUNTRY} end as country
      from app.klaviyo_records r where store_id = $1 and kind = $2 and id = any ($3::text::uuid[])`,
     [storeId, EVENT_TYPES[type].kind, `{${ids.join()}}`],
@@ -85,7 +91,7 @@ export const profileOf = (record: KlaviyoRecord, properties?: object) => ({
 /** Klaviyo keeps one event for each `unique_id`, so neither a retry nor a backfill counts anything twice. */
 export const eventOf = (type: EventType, record: KlaviyoRecord, time = record.time) => ({
   metric: { data: { type: 'metric' as const, attributes: { name: EVENT_TYPES[type].metric } } },
-  unique_id: `${type}:${record.id}`,
+  unique_id: `${type}:${record.event_id}`,
   time,
   properties: record.properties,
   ...(record.value !== null && { value: record.value, value_currency: record.currency }),

@@ -1,12 +1,10 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { EdgeCall } from '../edge-function.ts'
+import type { Action, EdgeCall } from '../edge-function.ts'
 
 /** The default export of `notifications/TYPE.ts`: one type of mail that a store's staff can have sent. */
-export interface EmailNotification {
-  /** The caller needs one of these in the store. */
-  permissions: string[]
+export interface EmailNotification extends Action {
   /** Validates `call.body` and sends the mail. What it returns is the function's answer. */
   send(call: EdgeCall, storeId: string): Promise<unknown>
 }

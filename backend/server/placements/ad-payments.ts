@@ -99,6 +99,16 @@ async function checkCard(backend: Backend, bid: Bid): Promise<void> {
   await releaseHold(backend, bid.id)
 }
 
+/** A restored backup doesn't know of it, and an idempotency key lasts a day. */
+async function findCharge(backend: Backend, bid: Bid, customer: string | null): Promise<Intent | undefined> {
+  if (!customer) return undefined
+  const { data } = await callStripe<{ data: (Intent & Pick<Stripe.PaymentIntent, 'metadata'>)[] }>(
+    backend,
+    `payment_intents?customer=${customer}`,
+  )
+  return data.find(({ metadata }) => metadata.ad_booking_id === bid.id)
+}
+
 /**
  * Charges a bid that won, or finds out whether one was charged that has ended meanwhile. The payment is stored before it
  * is confirmed, so that no repeat charges twice.
@@ -120,13 +130,13 @@ async function chargeWinner(backend: Backend, bid: Bid): Promise<void> {
       'automatic_payment_methods[allow_redirects]': 'never',
       'metadata[ad_booking_id]': bid.id,
     }
-    const payment = await callStripe<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`).catch(
-      (failure) => {
+    const payment =
+      (await findCharge(backend, bid, customer)) ??
+      (await callStripe<Intent>(backend, 'payment_intents', form, `ad-bid-${bid.id}`).catch((failure) => {
         // Such as an amount too small for a card, which would hold up the auction for as long as the booking runs.
         if (isRefused(failure)) return null
         throw failure
-      },
-    )
+      }))
     if (!payment) {
       await database.query('select app.decline_ad_bid($1)', [bid.id])
       return

@@ -125,12 +125,14 @@ export async function fetchShopifyCatalogue(backend: Backend, source: Source) {
       const { sku, stock } = record
       records.push(record)
       if (isCopy(variant)) copiedSkus.push(sku)
-      if (stock !== undefined && !levels.has(sku))
+      // Shopify doesn't count what the sales channel made until the first count comes from here.
+      const available = stock ?? (isCopy(variant) ? 0 : undefined)
+      if (available !== undefined && !levels.has(sku))
         levels.set(sku, {
           sku,
           inventory_item_id: variant.inventoryItem.id,
-          available: Math.max(stock, 0),
-          is_uncounted: stock === 0 && isCopy(variant),
+          available: Math.max(available, 0),
+          is_uncounted: available === 0 && isCopy(variant),
         })
     }
     after = productVariants.pageInfo.hasNextPage ? productVariants.pageInfo.endCursor : null

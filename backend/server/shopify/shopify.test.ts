@@ -227,16 +227,24 @@ test('the copy of a product that the sales channel made in the shop changes noth
   ).toEqual([{ name: 'Pot', is_online_enabled: true, price: 8, barcode: 'OWN-1' }])
 })
 
-test('a product that the sales channel made in the shop gets its first count from here', async () => {
-  const { shopify, connect, rows, counts } = await openStore()
-  await rows(`with product as (insert into products (store_id, name) values ($1, 'Tea') returning id),
+test.each([
+  ['counts', true],
+  ["doesn't count", false],
+])(
+  'a product that the sales channel made in the shop, which %s it, gets its first count from here',
+  async (_, isTracked) => {
+    const { shopify, connect, rows, counts } = await openStore()
+    await rows(`with product as (insert into products (store_id, name) values ($1, 'Tea') returning id),
       variant as (insert into product_variants (store_id, product_id, sku, name, price) select $1, id, 'TEA-1', 'Tin', 5 from product returning id)
     insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 12 from variant`)
-  shopify.handle = handleOf('TEA-1')
-  shopify.levels[FLOOR] = 0
-  await connect()
-  expect(await counts()).toEqual([12, 12])
-})
+    shopify.handle = handleOf('TEA-1')
+    Object.assign(shopify, { isTracked })
+    shopify.levels[FLOOR] = 0
+    await connect()
+    expect(await counts()).toEqual([12, 12])
+    expect(shopify.isTracked).toBe(true)
+  },
+)
 
 test('what is sold after an import broke off stays sold', async () => {
   const { shopify, connect, sell, counts, rows } = await openStore()

@@ -9,6 +9,9 @@ const LEVELS = `query Levels($ids: [ID!]!, $location: ID!) { nodes(ids: $ids) { 
 const SET_QUANTITY = `mutation SetQuantity($input: InventorySetQuantitiesInput!, $key: String!) {
   inventorySetQuantities(input: $input) @idempotent(key: $key) { userErrors { code message } }
 }`
+const TRACK = `mutation Track($id: ID!, $location: ID!) {
+  inventoryItemUpdate(id: $id, input: { tracked: true }) { inventoryItem { ${INVENTORY_ITEM_FIELDS} } }
+}`
 
 interface Write {
   key: string
@@ -20,6 +23,7 @@ interface Link {
   variant_id: string
   inventory_item_id: string
   sending: Write | null
+  is_uncounted: boolean
 }
 
 /** Compare-and-set, so that a sale in the shop since the count was read is not overwritten. */
@@ -52,11 +56,28 @@ async function send(backend: Backend, source: Source, link: Link, { key, from, t
   ])
 }
 
+/** What the sales channel made is sold without end in the shop until Shopify is told to count it. */
+function startCounting(backend: Backend, source: Source, item: InventoryItem): Promise<InventoryItem | null> {
+  return callSourceShop<{ inventoryItemUpdate: { inventoryItem: InventoryItem | null } }>(
+    backend,
+    source,
+    TRACK,
+    { id: item.id, location: source.synced_location_id },
+  ).then(
+    (answer) => answer.inventoryItemUpdate.inventoryItem,
+    (error: unknown) => {
+      // The other products' stock must not wait for it.
+      if (error instanceof ProviderError && !error.isTemporary) return item
+      throw error
+    },
+  )
+}
+
 /** Brings a batch of due variants in step, both ways. Returns whether there were any. */
 export async function syncStock(backend: Backend, source: Source): Promise<boolean> {
   const { database } = backend
   const links = await database.query<Link>(
-    `select variant_id, inventory_item_id, sending from app.shopify_stock where source_id = $1 and is_due
+    `select variant_id, inventory_item_id, sending, is_uncounted from app.shopify_stock where source_id = $1 and is_due
      order by origin is null, awaits_echo desc limit ${BATCH_SIZE}`,
     [source.id],
   )
@@ -67,9 +88,12 @@ export async function syncStock(backend: Backend, source: Source): Promise<boole
     location: source.synced_location_id,
   })
   for (const [at, link] of links.entries()) {
+    let item = nodes[at]
+    if (link.is_uncounted && item?.inventoryLevel && !item.tracked && !source.needs_write_inventory)
+      item = await startCounting(backend, source, item)
     const [turn] = await database.query<{ owed: Write | null }>(
       'select app.take_shopify_count($1, $2, $3) as owed',
-      [link.variant_id, availableOf(nodes[at]) ?? null, !source.needs_write_inventory],
+      [link.variant_id, availableOf(item) ?? null, !source.needs_write_inventory],
     )
     if (turn?.owed) await send(backend, source, link, turn.owed)
   }

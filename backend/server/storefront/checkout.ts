@@ -100,6 +100,29 @@ async function refuseBoughtItems(backend: Backend, key: string, { items }: Multi
   if (bought?.items) throw alreadyPaid(bought.items)
 }
 
+/** The same for an account's cart, once: the goods may have been paid for on another device. */
+async function refuseBoughtElsewhere(
+  backend: Backend,
+  key: string,
+  { items }: MultiStoreOrderRequest,
+  userId: string | null,
+) {
+  const [bought] = await backend.database.query<{ items: string | null }>(
+    `with told as (
+       update shopping_carts c set updated_at = now()
+       where customer_id = ${SHOPPER} and exists (
+           select from jsonb_array_elements($3::text::jsonb) wanted where (wanted ->> 'variant_id')::uuid = c.variant_id)
+         and exists (
+           select from app.unheard_checkouts(c) k, app.orders_of_checkout(k.id) o
+           join online_order_items i on i.order_id = o.id
+           where k.request_key <> $1 and i.variant_id = c.variant_id and app.is_bought(o))
+       returning product_id)
+     select string_agg(distinct name, ', ') as items from products where id in (select product_id from told)`,
+    [key, userId, JSON.stringify(items)],
+  )
+  if (bought?.items) throw alreadyPaid(bought.items)
+}
+
 /** Finds out whether orders that are about to be replaced have been paid after all. */
 async function settleEarlierAttempts(
   backend: Backend,
@@ -124,7 +147,9 @@ async function settleEarlierAttempts(
         from app.orders_of_checkout($1::uuid) o join online_order_items i on i.order_id = o.id where app.is_bought(o))`,
       [id],
     )
-    if (items) throw alreadyPaid(items)
+    if (!items) continue
+    await refuseBoughtElsewhere(backend, key, request, userId)
+    throw alreadyPaid(items)
   }
 }
 
@@ -138,6 +163,7 @@ export async function placeCheckout(
   requireProcessor(backend)
   await refuseBoughtItems(backend, key, request)
   await settleEarlierAttempts(backend, key, request, userId)
+  await refuseBoughtElsewhere(backend, key, request, userId)
   await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()
   const order = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(

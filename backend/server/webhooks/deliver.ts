@@ -7,6 +7,8 @@ import { OutboundError } from '../outbound/outbound-error.ts'
 import { readSecret } from '../vault.ts'
 
 const KEPT_CHARACTERS = 4000
+/** An outage; single events may also fail by themselves. */
+const FAILURES_OF_OUTAGE = 3
 
 export interface Attempt {
   success: boolean
@@ -70,6 +72,10 @@ export async function deliver(
     const [earlierDelivery] = await inside.query('select from webhook_deliveries where id = $1', [id])
     if (earlierDelivery) return
     // The endpoint's row lock also keeps two attempts from taking the same number.
+    const [endpoint] = await inside.query<{ consecutive_failures: number }>(
+      'select consecutive_failures from webhook_endpoints where id = $1 for update',
+      [endpointId],
+    )
     await inside.query(
       `update webhook_endpoints set ${
         attempt.success
@@ -86,6 +92,16 @@ export async function deliver(
        from webhook_events e where e.id = $1`,
       [eventId, endpointId, attempt.status_code, attempt.response_body, latency, attempt.success, id],
     )
+    // The receiver is back, but the next try of what it missed may be a day away. It is one more, not one of the twelve: a
+    // receiver that is only overloaded will refuse most of them again.
+    if (attempt.success && endpoint && endpoint.consecutive_failures > FAILURES_OF_OUTAGE)
+      await inside.query(
+        `update app.jobs set run_at = app.now(),
+           payload = payload || jsonb_build_object('failures', (payload ->> 'failures')::integer - 1)
+         where name = 'webhooks.deliver' and lease is null and run_at > app.now() + interval '1 hour'
+           and payload ->> 'endpointId' = $1`,
+        [endpointId],
+      )
   }
   await throughOutage(() => database.transaction(record))
   return attempt

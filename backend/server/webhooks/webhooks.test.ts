@@ -105,6 +105,23 @@ test('a short outage of a busy store loses nothing and disables nothing', async 
   expect(await state()).toMatchObject({ enabled: true, consecutive_failures: 0 })
 })
 
+test('what a receiver missed arrives as soon as it accepts something again', async () => {
+  const { receiver, addProduct } = await subscribe()
+  receiver.failNext('down', 8)
+  await addProduct('Tea')
+  await addProduct('Milk')
+  for (const wait of ['2 minutes', '6 minutes', '31 minutes']) {
+    await moveClock(backend, wait)
+    await runJobs(backend)
+  }
+  await addProduct('Salt')
+  expect(receiver.requests.slice(8).map(({ json }) => Object(json).data.name)).toEqual([
+    'Salt',
+    'Tea',
+    'Milk',
+  ])
+})
+
 test('a manual retry ends the automatic ones, and a test event stays out of the live log', async () => {
   const { client, receiver, endpoint, admin, addProduct, attempts } = await subscribe()
   receiver.failNext('down')

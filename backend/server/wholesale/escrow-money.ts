@@ -46,6 +46,8 @@ interface Payment {
   returned: number
   /** Whether the supplier has got its share. */
   isPaidOut: boolean
+  /** What was transferred to it, in the smallest unit of the currency in which the platform has received the payment. */
+  transferred: number
   /** The buyer's bank has taken the payment back, and may yet return it. */
   isContested: boolean
 }
@@ -103,7 +105,10 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
   const returnedAmount = intent ? Math.min(intent.amount, returnedOf(intent) + (chargeback?.taken ?? 0)) : 0
   const transfers =
     isTaken && !isDirect
-      ? await callProcessor<{ data: unknown[] }>(backend, `transfers?transfer_group=${groupOf(escrow)}`)
+      ? await callProcessor<{ data: Pick<Stripe.Transfer, 'amount'>[] }>(
+          backend,
+          `transfers?transfer_group=${groupOf(escrow)}`,
+        )
       : { data: [] }
   return {
     session,
@@ -113,6 +118,7 @@ export async function readPayment(backend: Backend, escrow: Escrow): Promise<Pay
     isDirect,
     returned: returnedAmount,
     isPaidOut: transfers.data.length > 0 || (isTaken && isDirect && returnedAmount < intent.amount),
+    transferred: transfers.data.reduce((sum, { amount }) => sum + Number(amount), 0),
     isContested: chargeback?.isContested ?? false,
   }
 }
@@ -149,7 +155,9 @@ function nextStep(escrow: Escrow, payment: Payment): Step | null {
       409,
     )
   }
-  if (isWhole && payment.isPaidOut && !isDirect) {
+  // A restored backup doesn't know what the supplier has got since.
+  const share = receivedPart(escrow, intent, intent.amount - due).amount
+  if (payment.isPaidOut && !isDirect && (isWhole || payment.transferred !== share)) {
     throw new Refusal('already_released', 'The supplier has been paid already.', 409)
   }
   if (!isWhole && !payment.isPaidOut) return ['transfers', transferOf(escrow, intent, intent.amount - due)]
@@ -164,18 +172,25 @@ function nextStep(escrow: Escrow, payment: Payment): Step | null {
   ]
 }
 
-function transferOf(escrow: Escrow, { amount, latest_charge: charge }: Intent, share: number) {
+/** A part of a payment, in the currency in which the platform has received it: a transfer is made in that. */
+function receivedPart(escrow: Escrow, { amount, latest_charge: charge }: Intent, part: number) {
+  const currency = escrow.currency.toLowerCase()
+  const balanceEntry = charge?.balance_transaction
+  return !balanceEntry || balanceEntry.currency === currency
+    ? { amount: part, currency }
+    : { amount: Math.floor((balanceEntry.amount * part) / amount), currency: balanceEntry.currency }
+}
+
+function transferOf(escrow: Escrow, intent: Intent, share: number) {
   if (!escrow.account)
     throw new Refusal('no_payout_account', 'This supplier cannot receive payments yet.', 409)
-  // A transfer is made in the currency in which the platform has received the payment.
-  const balanceEntry = charge?.balance_transaction
-  const isSame = !balanceEntry || balanceEntry.currency === escrow.currency.toLowerCase()
+  const { amount, currency } = receivedPart(escrow, intent, share)
   return {
-    amount: String(isSame ? share : Math.floor((balanceEntry.amount * share) / amount)),
-    currency: isSame ? escrow.currency.toLowerCase() : balanceEntry.currency,
+    amount: String(amount),
+    currency,
     destination: escrow.account,
     transfer_group: groupOf(escrow),
-    ...(charge && { source_transaction: charge.id }),
+    ...(intent.latest_charge && { source_transaction: intent.latest_charge.id }),
   }
 }
 

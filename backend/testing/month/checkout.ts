@@ -61,7 +61,7 @@ export async function openCheckout(
     const details = buildPaymentDetails(
       { method, cashAmount: String(Math.ceil(totals.total)), phoneNumber: '' },
       { provider: method, reference: payment?.transaction_id ?? null, c2bPaymentId: payment?.id },
-      { checkoutKey, ...refreshed, taxRate: null, offers, freeItems },
+      { checkoutKey, ...refreshed, offers, freeItems },
     )
     return createPosSale(storeId, cart, method, details, customer, ACTOR)
   }

@@ -271,8 +271,6 @@ export async function openEvents(
   }
 
   async function markUnpaid(order: Order) {
-    // Goods that came back were paid for.
-    if ((await statesOf([order])).some(({ units_back }) => units_back)) return
     if (await change({ payment_status: 'pending' })(order)) order.isPaidToStore = false
   }
 

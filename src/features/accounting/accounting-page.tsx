@@ -1,8 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import { formatCount, plural } from '@/foundation/text/plural'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { MissingPostings } from '@/shared/reports/missing-postings'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
@@ -47,8 +47,6 @@ function Books({ storeId }: { storeId: string }) {
   const [tab, setTab] = useTabParam(TABS)
   const counts = useQuery(queueCountsQuery(storeId))
   const queryClient = useQueryClient()
-  const failedCount = counts.data?.failed ?? 0
-  const waitingCount = (counts.data?.pending ?? 0) + (counts.data?.processing ?? 0)
   const { formatPrice } = useCurrency()
   const { data: openingDifference = 0 } = useQuery(openingDifferenceQuery(storeId))
   const open = (next: typeof tab) => {
@@ -62,36 +60,19 @@ function Books({ storeId }: { storeId: string }) {
         title="General Ledger & Accounting"
         description="Manage accounts, journal entries, ledgers, trial balance, and financial reports."
       />
-      {failedCount > 0 && tab !== 'transactions' && (
-        <Notice
-          tone="danger"
-          title={`${formatCount(failedCount, 'transaction')} did not reach the ledger`}
-          action={
+      {tab !== 'transactions' && (
+        <MissingPostings
+          failed={counts.data?.failed ?? 0}
+          waiting={(counts.data?.pending ?? 0) + (counts.data?.processing ?? 0)}
+          figures="Balances and reports on this page"
+          review={
             <Button size="sm" onClick={() => open('transactions')}>
               Review
             </Button>
           }
-        >
-          Balances and reports on this page exclude {plural(failedCount, 'it', 'them')} until the posting
-          succeeds.
-        </Notice>
-      )}
-      {waitingCount > 0 && tab !== 'transactions' && (
-        <Notice
-          title={`${formatCount(waitingCount, 'transaction')} ${plural(waitingCount, 'is', 'are')} not in the ledger yet`}
-          action={
-            <Button
-              size="sm"
-              busy={counts.isFetching}
-              onClick={() => queryClient.invalidateQueries({ queryKey: [storeId, ...BOOKS] })}
-            >
-              Refresh
-            </Button>
-          }
-        >
-          Balances and reports on this page exclude {plural(waitingCount, 'it', 'them')}. Posting goes on
-          while a page is open: refresh until this notice is gone.
-        </Notice>
+          isRefreshing={counts.isFetching}
+          onRefresh={() => queryClient.invalidateQueries({ queryKey: [storeId, ...BOOKS] })}
+        />
       )}
       {openingDifference !== 0 && (
         <Notice tone="warning" title="The two sides of the opening balances differ">

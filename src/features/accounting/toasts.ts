@@ -12,8 +12,8 @@ export const failureToast = (description: string, title = 'Error'): ToastRequest
   variant: 'destructive',
 })
 
-/** Closed books are named as the reason: the bookkeeper can open them again. */
+/** What the books refuse because of other entries is said: the bookkeeper can change that. */
 export const bookingFailure =
   (description: string) =>
   ({ message }: Error): ToastRequest =>
-    failureToast(message.startsWith('The books are closed') ? message : description)
+    failureToast(message.startsWith('The books ') ? message : description)

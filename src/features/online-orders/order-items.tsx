@@ -1,8 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { formatCount } from '@/foundation/text/plural'
+import { formatCount, plural } from '@/foundation/text/plural'
 import { itemNameOf } from '@/services/online-orders/item-name'
-import { type OnlineOrder, promotionNamesQuery } from '@/services/online-orders/online-orders-service'
+import {
+  type OnlineOrder,
+  orderUnitsQuery,
+  promotionNamesQuery,
+} from '@/services/online-orders/online-orders-service'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { deductionsOf, promotionIdsOf } from './order-amounts'
 
@@ -10,6 +14,7 @@ import { deductionsOf, promotionIdsOf } from './order-amounts'
 export function OrderItems({ order }: { order: OnlineOrder }) {
   const { formatPrice } = useCurrency()
   const { data: promotionNames } = useQuery(promotionNamesQuery(order.store_id, promotionIdsOf(order)))
+  const { data: units = [] } = useQuery(orderUnitsQuery(order))
   // Today's catalogue price doesn't tell what a rule took off then.
   const ruledCount = order.items.filter(({ pricing_rule_id }) => pricing_rule_id).length
   const tax = order.tax_amount ?? 0
@@ -45,6 +50,7 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
           <tbody>
             {order.items.map((item) => {
               const image = item.variant?.image || item.product?.image
+              const codes = units.flatMap((unit) => (unit.variant_id === item.variant_id ? unit.barcode : []))
               return (
                 <tr key={item.id} className="border-line-soft border-b">
                   <td className="flex items-center gap-3 py-2">
@@ -54,6 +60,9 @@ export function OrderItems({ order }: { order: OnlineOrder }) {
                         {itemNameOf(item.product_name, item.variant?.name)}
                       </p>
                       <p className="text-ink-faint text-xs">{`${item.product_sku || '—'} · ${formatPrice(item.unit_price)} each`}</p>
+                      {codes.length > 0 && (
+                        <p className="text-xs">{`${plural(codes.length, 'Unit')} for this customer: ${codes.join(', ')}`}</p>
+                      )}
                     </div>
                   </td>
                   <td className="px-3 text-end">{item.quantity}</td>

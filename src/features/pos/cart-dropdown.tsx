@@ -54,6 +54,9 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
               <span className="wrap-anywhere">{`SKU: ${line.sku}`}</span>
               <span className="shrink-0 tabular-nums">{`• ${formatPrice(line.price)}`}</span>
             </p>
+            {line.scannedBarcodes && (
+              <p className="wrap-anywhere text-ink-soft">{line.scannedBarcodes.join(', ')}</p>
+            )}
           </div>
           <div className="mt-0.5 text-center">
             <QuantityStepper

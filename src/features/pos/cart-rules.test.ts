@@ -32,6 +32,11 @@ test.each([
   expect(setQuantity([mug()], 'mug', quantity, row)).toEqual(expected)
 })
 
+test('a unit that was put back can be scanned again, and isn’t sold for the one that took its place', () => {
+  const units = (...codes: string[]) => mug({ ...coded, quantity: codes.length, scannedBarcodes: codes })
+  expect(setQuantity([units('A', 'B')], 'mug', 1, mug())).toEqual({ cart: [units('A')] })
+})
+
 test('a cart that waited shows the prices of today', () => {
   const shelves = new Map([['mug', mug({ price: 130 })]])
   const unlisted = mug({ variant_id: 'jar', price: 5 })

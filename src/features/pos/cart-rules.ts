@@ -65,5 +65,12 @@ export function setQuantity(
 ): CartChange {
   if (quantity <= 0) return { cart: cart.filter(({ variant_id }) => variant_id !== variantId) }
   if (row && quantity > row.stock) return noMoreThan(row, row.stock)
-  return { cart: cart.map((line) => (line.variant_id === variantId ? { ...line, quantity } : line)) }
+  return {
+    cart: cart.map((line) => {
+      if (line.variant_id !== variantId) return line
+      // A unit that was taken out again can be scanned again, or another in its place.
+      const scannedBarcodes = line.scannedBarcodes?.slice(0, quantity)
+      return { ...line, quantity, ...(scannedBarcodes && { scannedBarcodes }) }
+    }),
+  }
 }

@@ -17,10 +17,8 @@ export function handToTill(scan: HandedScan): void {
   takeScans?.()
 }
 
-/** When the till doesn't open: they are no part of the next cart. */
-export function dropHandedScans(): void {
-  waitingScans.length = 0
-}
+/** When the till doesn't open: they are no part of the next cart. Returns whether there were any. */
+export const dropHandedScans = (): boolean => waitingScans.splice(0).length > 0
 
 /** Takes what was scanned on other pages, in that order. */
 export function useHandedScans(storeId: string | null, add: (scan: HandedScan) => void): void {

@@ -16,8 +16,8 @@ import { CartDropdown } from './cart-dropdown'
 import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
 import { useStoreFacts } from './checkout/use-store-facts'
-import { focusOn, focusOnArrival } from './focus'
-import { dropHandedScans, useHandedScans } from './handed-scans'
+import { focusOn, focusOnArrival, useFocusAfterClicks } from './focus'
+import { useHandedScans } from './handed-scans'
 import { LastSaleSummary } from './last-sale-summary'
 import { MessageBanner } from './message-banner'
 import { CHECKOUT, type CheckoutHandOff, type NewSaleState } from './navigation-state'
@@ -57,6 +57,7 @@ function NewSale() {
   useCheckoutAhead(items.length > 0)
 
   useEffect(() => focusOnArrival(searchField.current), [])
+  useFocusAfterClicks(searchField)
   useEffect(prepareBeep, [])
 
   useHandedScans(storeId, ({ product, code }) => void cart.add(product, code))
@@ -233,9 +234,6 @@ function NewSale() {
 export default function NewSalePage() {
   const memory = useSaleMemory()
   const [isHeld] = useState(() => heldSale(memory.recall()) !== undefined)
-  useEffect(() => {
-    if (isHeld) dropHandedScans()
-  }, [isHeld])
   // The cart's payment is in progress or complete.
   return isHeld ? <Navigate replace to={CHECKOUT} /> : <NewSale />
 }

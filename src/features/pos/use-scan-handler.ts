@@ -1,5 +1,6 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { describeUnsoldCode } from '@/services/products/barcode-units'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { useProductChoice } from '@/shared/products/use-product-choice'
@@ -37,7 +38,10 @@ export function useScanHandler(
       const codeRows = isSure || !storeId ? (codeMatches ?? []) : await getProductsByBarcode(code, storeId)
       // Some shops print the SKU on their labels.
       const scannedRows = codeRows.length > 0 ? codeRows : findBySku(products, code)
-      if (scannedRows.length === 0) return fail('Product not found', `Barcode: ${code}`)
+      if (scannedRows.length === 0) {
+        const { title, description } = await describeUnsoldCode(code, storeId)
+        return fail(title, description)
+      }
       const row = await choose(scannedRows)
       if (row) await addScanned(row, code)
     } catch (error) {

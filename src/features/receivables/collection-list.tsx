@@ -2,10 +2,14 @@ import { Banknote, FileText, FileX, Pencil, Trash2 } from 'lucide-react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { Collection } from '@/services/receivables/receivables-service'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { CollectionStatusBadge } from './collection-status-badge'
 import type { CollectionActions } from './use-collection-actions'
+
+/** Amount and status have no columns of their own there. */
+const ON_TABLETS = 'hidden md:max-xl:block'
 
 const customerOf = (row: Collection) => row.customer_name ?? 'N/A'
 const statusOf = (row: Collection) => <CollectionStatusBadge status={row.status} />
@@ -30,7 +34,13 @@ export function CollectionList({
         </div>
       ),
     },
-    { key: 'amount', header: 'Amount', numeric: true, cell: (row) => formatPrice(row.amount) },
+    {
+      key: 'amount',
+      header: 'Amount',
+      numeric: true,
+      tablet: 'hidden',
+      cell: (row) => formatPrice(row.amount),
+    },
     {
       key: 'balance',
       header: 'Balance',
@@ -39,7 +49,12 @@ export function CollectionList({
         <>
           <p className="font-medium text-ink">{formatPrice(balance)}</p>
           {amount_paid > 0 && (
-            <p className="text-ink-faint text-xs">{`${Math.round((amount_paid / amount) * 100)}% paid`}</p>
+            <>
+              <p className="text-ink-faint text-xs md:max-xl:hidden">
+                {`${Math.round((amount_paid / amount) * 100)}% paid`}
+              </p>
+              <p className={cn(ON_TABLETS, 'text-ink-faint text-xs')}>{`of ${formatPrice(amount)}`}</p>
+            </>
           )}
         </>
       ),
@@ -48,12 +63,18 @@ export function CollectionList({
       key: 'due',
       header: 'Due Date',
       className: 'whitespace-nowrap text-ink-soft',
-      cell: (row) => formatStoreDate(row.due_date),
+      cell: (row) => (
+        <>
+          {formatStoreDate(row.due_date)}
+          <div className={ON_TABLETS}>{statusOf(row)}</div>
+        </>
+      ),
     },
-    { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
+    { key: 'status', header: 'Status', mobile: 'hidden', tablet: 'hidden', cell: statusOf },
     {
       key: 'reference',
       header: 'Reference',
+      tablet: 'hidden',
       className: 'whitespace-nowrap text-ink-soft',
       cell: (row) => row.reference_number || 'N/A',
     },

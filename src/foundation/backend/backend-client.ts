@@ -27,6 +27,7 @@ import { desktopSessionStorage, phoneSessionStorage } from '@/foundation/runtime
 import { settings } from '@/foundation/runtime/settings'
 import { getShellKind } from '@/foundation/runtime/shell-kind'
 import type { AuthUser } from '@/foundation/users/auth-user'
+import { readStoredUser } from '@/foundation/users/stored-user'
 
 /** The row limit of every list read. */
 export const DEFAULT_QUERY_CAP = 10_000
@@ -90,7 +91,11 @@ export function escapeOrTerm(value: string | null | undefined): string {
   return (value ?? '').replace(/[,()*]/g, '').trim()
 }
 
-const SESSION_STORAGE = { phone: phoneSessionStorage, desktop: desktopSessionStorage, browser: undefined }
+const SESSION_STORAGE = {
+  phone: phoneSessionStorage,
+  desktop: desktopSessionStorage,
+  browser: hasOwnEntries() ? pageStorage : undefined,
+}
 export const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 /** Sent for a session that has expired and couldn't be renewed, since a visitor's response would differ. */
 const EXPIRED_TOKEN = 'expired'
@@ -143,6 +148,7 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
     // Queries try again themselves. With the client's own attempts a page would wait a quarter of a minute to say why.
     super(`${address}/rest/v1`, { headers, schema: 'public', fetch: authorised, retry: false })
     this.auth = auth
+    if (hasOwnEntries()) this.#followOwnTabs(readStoredUser()?.id)
     this.openAside = async (tokens) => {
       const aside = new AuthClient({
         ...connection,
@@ -240,9 +246,15 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
     })
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['storage'] = pageStorage
+    this.#followOwnTabs(user.id)
+    // It hears of a sign-in before the page does, and has taken over that person's token.
+    void this.#realtime?.then((client) => client.setAuth())
+  }
+
+  #followOwnTabs(userId: string | undefined): void {
     // Neither session's end is the other's. The person's own tabs go on with one session, which each renewal replaces: whoever
     // came later with the former one would end it for all.
-    this.#followTabs(`${SESSION_KEY}:${user.id}`, ({ event, session }) => {
+    this.#followTabs(`${SESSION_KEY}:${userId}`, ({ event, session }) => {
       if (event === 'TOKEN_REFRESHED') pageStorage.setItem(SESSION_KEY, JSON.stringify(session))
       else if (event === 'SIGNED_OUT') pageStorage.removeItem(SESSION_KEY)
       else return false

@@ -1649,7 +1649,7 @@ export interface Database {
   by_month: { month: string; amount: number }[]
 } }
       compute_checkout_totals: { Args: { p_store_id: string | null; p_input: Json | null }; Returns: {
-  subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number; prices_include_tax: boolean
+  subtotal: number; subtotal_before_tax: number; tax: number; tax_rate: number | null; prices_include_tax: boolean
   promotion_discount: number; campaign_discount: number; automation_discount: number; gift_card_discount: number
   before_gift: number; total: number; gift_card_valid: boolean | null; gift_card_reason: string | null
   promotion_discounts: { promotion_id: string; discount: number }[]; campaign_discounts: { campaign_id: string; discount: number }[]
@@ -2160,6 +2160,7 @@ export interface Database {
   discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
+  failed_postings: number; waiting_postings: number
 } | null }
       store_starter_subcategories: { Args: { p_store_id: string | null }; Returns: {
   category: string; template_name: string

@@ -21,21 +21,43 @@ export function namespacedKey(namespace: string, name: string): string {
 
 const keyOf = (name: LocalName) => namespacedKey(storageNamespace(), name)
 
+const OWN_KEY = namespacedKey(storageNamespace(), 'own_entries')
+
 /**
- * A page belongs to its person until they sign out or load it anew; what the browser stores belongs to whoever signed in
- * last. While that is somebody else, the page reads and writes these entries in place of the stored ones.
+ * A tab belongs to its person until they sign out; what the browser stores belongs to whoever signed in last. While that is
+ * somebody else, the tab reads and writes these entries in place of the stored ones.
  */
-let ownEntries: Map<string, string> | null = null
+let ownEntries = entriesBeforeReload()
+
+function entriesBeforeReload(): Map<string, string> | null {
+  try {
+    const kept = sessionStorage.getItem(OWN_KEY)
+    return kept ? new Map(Object.entries<string>(JSON.parse(kept))) : null
+  } catch {
+    return null
+  }
+}
+
+/** Once its person has signed out, the next page of the tab is that of whoever signed in last. */
+function keepForReload(): void {
+  try {
+    if (ownEntries?.has(keyOf('user')))
+      sessionStorage.setItem(OWN_KEY, JSON.stringify(Object.fromEntries(ownEntries)))
+    else sessionStorage.removeItem(OWN_KEY)
+  } catch {}
+}
 
 export const pageStorage = {
   getItem: (key: string) => (ownEntries ? (ownEntries.get(key) ?? null) : localStorage.getItem(key)),
   setItem(key: string, value: string) {
-    if (ownEntries) ownEntries.set(key, value)
-    else localStorage.setItem(key, value)
+    if (!ownEntries) return localStorage.setItem(key, value)
+    ownEntries.set(key, value)
+    keepForReload()
   },
   removeItem(key: string) {
-    if (ownEntries) ownEntries.delete(key)
-    else localStorage.removeItem(key)
+    if (!ownEntries) return localStorage.removeItem(key)
+    ownEntries.delete(key)
+    keepForReload()
   },
 }
 
@@ -55,17 +77,19 @@ export function keepOwnEntries(entries: Partial<Record<LocalName, string>>): voi
   ownEntries = new Map()
   for (const [name, value] of Object.entries(entries))
     ownEntries.set(namespacedKey(storageNamespace(), name), value)
+  keepForReload()
 }
 
 /** The stored entries are those of the page's person again. */
 export function dropOwnEntries(): void {
   ownEntries = null
+  keepForReload()
 }
 
 /** Somebody has signed in on this page, and is the last to have done so. */
 export function storeOwnEntries(): void {
   const entries = ownEntries ?? []
-  ownEntries = null
+  dropOwnEntries()
   removeLocal('current_store', 'current_store_data', 'all_stores_data')
   try {
     for (const [key, value] of entries) localStorage.setItem(key, value)
@@ -75,8 +99,10 @@ export function storeOwnEntries(): void {
 /** Removes what is stored for the page's person, except the entries that are `kept`. */
 export function clearLocal(isKept: (key: string) => boolean): void {
   try {
-    if (ownEntries) ownEntries.clear()
-    else for (const key of Object.keys(localStorage)) if (!isKept(key)) localStorage.removeItem(key)
+    if (ownEntries) {
+      ownEntries.clear()
+      keepForReload()
+    } else for (const key of Object.keys(localStorage)) if (!isKept(key)) localStorage.removeItem(key)
   } catch {}
 }
 

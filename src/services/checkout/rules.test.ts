@@ -23,7 +23,7 @@ import {
   usualPaymentMethod,
   withPayment,
 } from './tenders.ts'
-import { EMPTY_CHECKOUT_TOTALS, shownTaxRate, toCheckoutTotals } from './totals.ts'
+import { EMPTY_CHECKOUT_TOTALS, toCheckoutTotals } from './totals.ts'
 
 /** Fixtures with only the fields that the rules read. */
 const part = <Whole>(fields: Partial<Whole>) => fields as Whole
@@ -31,13 +31,6 @@ const line = (id: string, fields: Partial<CartItem> = {}) =>
   part<CartItem>({ id, variant_id: `${id}-variant`, name: id, price: 10, quantity: 1, ...fields })
 const promotion = (id: string, fields: Partial<Promotion> = {}) =>
   part<Promotion>({ id, name: id, type: 'discount', value: '10', ...fields })
-
-test('the store’s own rate is shown only beside a tax that was worked out with it', () => {
-  const totals = { ...EMPTY_CHECKOUT_TOTALS, tax: 8.25, taxRate: 16, beforeGift: 108.25 }
-  const automatic = { tax_amount: 8.25, breakdown: null, tax_source: 'automatic' } as const
-  expect(shownTaxRate(totals, automatic)).toBe(8.25)
-  expect(shownTaxRate(totals, null)).toBe(16)
-})
 
 // A Friday, 22:30 in Nairobi.
 const NOW = new Date('2026-01-30T19:30:00Z')
@@ -225,9 +218,8 @@ describe('tenders', () => {
 
   const figures = {
     checkoutKey: 'key',
-    totals: { ...EMPTY_CHECKOUT_TOTALS, total: 20 },
+    totals: { ...EMPTY_CHECKOUT_TOTALS, total: 20, taxRate: 16 },
     tax: null,
-    taxRate: 16,
     offers: { appliedPromotions: [], appliedCampaigns: [], automationRule: null, giftCard: null },
     freeItems: [],
   }

@@ -41,8 +41,8 @@ export interface PosPaymentDetails {
   campaignDiscount: number
   automationDiscount: number
   giftCardDiscount: number
-  /** The store's usual rate, in percent. */
-  taxRate: number
+  /** In percent; null where the goods have different rates. */
+  taxRate: number | null
   taxBreakdown: Json | null
   taxSource: string | null
   giftCardId: string | null

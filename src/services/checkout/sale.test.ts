@@ -125,7 +125,6 @@ async function checkOut(
     {
       checkoutKey,
       ...computed,
-      taxRate: 0,
       offers: all,
       freeItems: rules.buildFreeItems(cart, all.appliedPromotions),
     },

@@ -134,8 +134,6 @@ export interface SaleFigures {
   checkoutKey: string
   totals: CheckoutTotals
   tax: AutomaticTax | null
-  /** Shown beside the tax, in percent. */
-  taxRate: number | null | undefined
   offers: ChosenOffers
   freeItems: FreeItem[]
 }
@@ -158,7 +156,7 @@ function tenderFields(tender: TenderInput, total: number) {
 export function buildPaymentDetails(
   tender: TenderInput,
   confirmation: Confirmation,
-  { checkoutKey, totals, tax, taxRate, offers, freeItems }: SaleFigures,
+  { checkoutKey, totals, tax, offers, freeItems }: SaleFigures,
 ): PosPaymentDetails {
   const named = ({ id, name, type }: { id: string; name: string; type: string | null }) => ({
     id,
@@ -178,7 +176,7 @@ export function buildPaymentDetails(
     campaignDiscount: totals.campaignDiscount,
     automationDiscount: totals.automationDiscount,
     giftCardDiscount: totals.giftCardDiscount,
-    taxRate: taxRate ?? 0,
+    taxRate: totals.taxRate,
     taxBreakdown: tax?.breakdown ?? null,
     taxSource: tax?.tax_source ?? null,
     giftCardId: offers.giftCard?.id ?? null,

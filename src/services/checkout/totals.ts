@@ -11,7 +11,8 @@ export interface CheckoutTotals {
   subtotal: number
   subtotalBeforeTax: number
   tax: number
-  taxRate: number
+  /** In percent; null where the goods have different rates. */
+  taxRate: number | null
   pricesIncludeTax: boolean
   promotionDiscount: number
   campaignDiscount: number
@@ -64,13 +65,8 @@ export interface AutomaticTax {
   tax_source: 'automatic'
 }
 
-/** The rate beside the tax, in percent: the one it was computed with, or what a tax that the service worked out comes to. */
-export function shownTaxRate(
-  { tax, taxRate, beforeGift }: CheckoutTotals,
-  automatic: AutomaticTax | null,
-): number {
-  return automatic && beforeGift > tax ? Math.round((10_000 * tax) / (beforeGift - tax)) / 100 : taxRate
-}
+/** The name of a tax with its rate, if it has one. */
+export const taxLabel = (name: string, rate: number | null) => (rate === null ? name : `${name} (${rate}%)`)
 
 export function buildTotalsInput(
   checkoutKey: string,
@@ -109,7 +105,7 @@ export interface TotalsAnswer {
   subtotal: number
   subtotal_before_tax: number
   tax: number
-  tax_rate: number
+  tax_rate: number | null
   prices_include_tax: boolean
   promotion_discount: number
   campaign_discount: number
@@ -134,7 +130,7 @@ export function toCheckoutTotals(
     subtotal: amount(answer.subtotal),
     subtotalBeforeTax: amount(answer.subtotal_before_tax),
     tax: amount(answer.tax),
-    taxRate: amount(answer.tax_rate),
+    taxRate: answer.tax_rate === null ? null : amount(answer.tax_rate),
     pricesIncludeTax: Boolean(answer.prices_include_tax),
     promotionDiscount: amount(answer.promotion_discount),
     campaignDiscount: amount(answer.campaign_discount),

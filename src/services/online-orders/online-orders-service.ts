@@ -247,3 +247,24 @@ export const promotionNamesQuery = (storeId: string, ids: string[]) =>
       return rows.flatMap(({ name }) => name || []).join(', ')
     },
   })
+
+/** The units with codes of their own that an order has taken out of the stock, and that go to its customer. */
+export const orderUnitsQuery = ({
+  store_id: storeId,
+  stock_unit_ids: ids,
+}: Pick<OnlineOrder, 'store_id' | 'stock_unit_ids'>) =>
+  queryOptions({
+    queryKey: [storeId, 'online-orders', 'units', ids],
+    enabled: ids.length > 0,
+    queryFn: async () => {
+      await requireStoreContext(storeId)
+      return unwrap(
+        await backendClient
+          .from('barcode_inventory')
+          .select('variant_id, barcode')
+          .eq('store_id', storeId)
+          .in('id', ids)
+          .order('barcode'),
+      )
+    },
+  })

@@ -4,6 +4,7 @@ import { roundToCents } from '@/foundation/money/money'
 import { newId } from '@/foundation/runtime/new-id'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
 import { recordEvents, runJobs } from '../../../backend/testing/jobs.ts'
+import { returnUnit } from '../../../backend/testing/online-returns.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 
 const backend = await openTestApp()
@@ -13,6 +14,7 @@ const {
   OnlineOrdersService: orders,
   ordersPageQuery,
   orderStatsQuery,
+  orderUnitsQuery,
 } = await import('./online-orders-service')
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
@@ -140,6 +142,13 @@ test('a cancellation frees the coded units that the order took, not those sold s
     variant,
   )
   await orders.updateStatus(id, 'shipped', store)
+  // Whoever packs it reads which of the equal units are meant.
+  const [order] = await orders.getAll(store)
+  if (!order) throw new Error('No order')
+  expect((await new QueryClient().fetchQuery(orderUnitsQuery(order))).map(({ barcode }) => barcode)).toEqual([
+    'U1',
+    'U2',
+  ])
   await sql('select app.take_stock($1, $2, 1)', store, variant)
   await orders.updateStatus(id, 'cancelled', store)
   expect(await stock()).toBe(2)
@@ -313,14 +322,21 @@ test('an order marked paid by mistake leaves the books when that is corrected, a
   expect(await balance('1002')).toBe(0)
   await mark('paid')
   expect(await balance('1002')).toBe(116)
-  const returned = await value(
-    `insert into returns (store_id, online_order_id, status) values ($1, $2, 'processed') returning id`,
-    store,
-    id,
-  )
-  await post('RETURN', returned, 29, '4004', '2300')
   await mark('failed')
   expect(await balance('1002')).toBe(0)
+})
+
+test('an order whose goods came back and were refunded is not marked as unpaid', async () => {
+  const { shop, store, id, balance } = await openOrder()
+  await orders.update(id, { payment_status: 'paid' }, store)
+  const { data } = await returnUnit(backend, shop, id)
+  expect(data?.to_send).toBe(58)
+  await expect(orders.update(id, { payment_status: 'pending' }, store)).rejects.toThrow(
+    'returned and paid back',
+  )
+  await runPostingTick()
+  // One mug of two.
+  expect(await balance('5001')).toBe(20)
 })
 
 test('a partially refunded order counts as a paid one does, unless nobody ever paid it', async () => {

@@ -44,6 +44,15 @@ export async function checkBarcodeAvailability(
   return { available: true, item }
 }
 
+/** What to tell a cashier whose scan finds nothing to sell. Of equal units, the one in hand may be an online order's. */
+export async function describeUnsoldCode(barcode: string, storeId: string | null) {
+  const isUnit = storeId !== null && (await checkBarcodeAvailability(barcode, storeId)).item !== undefined
+  return {
+    title: isUnit ? 'Sold, or kept for an online order: take another one' : 'Product not found',
+    description: `Barcode: ${barcode}`,
+  }
+}
+
 export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise<void> {
   try {
     await refreshProductCatalog(storeId)

@@ -28,8 +28,8 @@ export interface ReceiptData {
   /** The cashier's name. */
   servedByUser?: string
   pricesIncludeTax?: boolean
-  /** In percent. */
-  taxRate?: number
+  /** In percent; null where the goods have different rates. */
+  taxRate?: number | null
   currency?: CurrencyDescriptor
   /** Margins are in points. */
   printerSettings?: Partial<

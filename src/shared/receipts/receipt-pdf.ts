@@ -5,6 +5,7 @@ import { drawWithin } from '@/foundation/files/draw-within'
 import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
 import { settings } from '@/foundation/runtime/settings'
 import { lineAmount } from '@/services/checkout/cart'
+import { taxLabel } from '@/services/checkout/totals'
 import { grey, PageWriter, type TextStyle } from '@/shared/pdf/page-writer'
 import type { ReceiptData, ReceiptItem } from '@/shared/receipts/receipt-data'
 import {
@@ -168,10 +169,10 @@ async function writeTotals(out: PageWriter, receipt: ReceiptData, money: Money) 
     // Offers lower the tax, while a gift card pays it.
     const net = receipt.total + giftCardDiscount - tax
     await writeRow(out, 'Subtotal (excl. VAT):', money(net), { ...part, leading: 12 })
-    await writeRow(out, `VAT (${taxRate}%):`, money(tax), { ...part, leading: 14 })
+    await writeRow(out, `${taxLabel('VAT', taxRate)}:`, money(tax), { ...part, leading: 14 })
   } else {
     await writeRow(out, 'Subtotal:', money(subtotal), ROW)
-    await writeRow(out, `Tax (${taxRate}%):`, money(tax), ROW)
+    await writeRow(out, `${taxLabel('Tax', taxRate)}:`, money(tax), ROW)
     await writeDeductions(offers)
   }
   await writeDeductions({ giftCardDiscount })

@@ -6,6 +6,7 @@ import { handToTill } from '@/features/pos/handed-scans'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrentStore } from '@/foundation/store/use-store'
+import { describeUnsoldCode } from '@/services/products/barcode-units'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import { useProductChoice } from '@/shared/products/use-product-choice'
 import { toast } from '@/ui/toast'
@@ -29,7 +30,10 @@ export function useScanToSale(): ReactNode {
     if (!storeId) return fail('No store selected', 'Please select a store first')
     try {
       const products = await getProductsByBarcode(code, storeId)
-      if (products.length === 0) return fail('Product not found', `Barcode: ${code}`)
+      if (products.length === 0) {
+        const { title, description } = await describeUnsoldCode(code, storeId)
+        return fail(title, description)
+      }
       const product = await choose(products)
       if (!product) return
       toast({

@@ -48,7 +48,7 @@ interface Invoice {
 }
 
 export default {
-  permissions: [...ACTIONS.change_receivables.permissions],
+  ...ACTIONS.change_receivables,
   async send(call, storeId) {
     const { collectionId, recipientEmail, pdfBase64, pdfFilename } = parseBody(call, request).data
     const { database } = call.backend

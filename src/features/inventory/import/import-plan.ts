@@ -4,8 +4,8 @@ import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
-import { differs, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
-import type { ImportRow, RowFixes } from './rows/row-record'
+import { differs, isShortFor, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
+import { type ImportRow, type RowFixes, SHORTENED } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
   /** The variant that has the row's SKU. */
@@ -61,7 +61,8 @@ export const hasUnusedCount = ({ record, given, existing, changedFields }: Plann
 
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
-interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' | 'changedFields'> {
+interface Checked
+  extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
   isDuplicate: boolean
   /** The row adds to a product that has its name and category already. */
   isContinued: boolean
@@ -70,7 +71,7 @@ interface Checked extends Pick<PlannedRow, 'record' | 'unreadable' | 'existing' 
 
 /** Why a row can't be imported. For existing products, required cells may be empty. */
 function validateRowForImport(row: Checked): string | null {
-  const { record, unreadable, existing, changedFields, isDuplicate, isContinued, isCategory } = row
+  const { record, unreadable, shortened, existing, changedFields, isDuplicate, isContinued, isCategory } = row
   if (isDuplicate) return 'Duplicate SKU within this file'
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
@@ -86,6 +87,14 @@ function validateRowForImport(row: Checked): string | null {
   }
   if (!existing && !isContinued && !record.category_id) missingNames.push('category')
   missingNames.push(...unreadable)
+  for (const [field, label] of [
+    ['barcode', 'barcode'],
+    ['gtin', 'GTIN'],
+  ] as const) {
+    const cell = shortened[field]
+    // A product that is there keeps its own.
+    if (cell && !isShortFor(cell, existing?.[field])) missingNames.push(`${label} (${cell} ${SHORTENED})`)
+  }
   if (missingNames.length > 0) return `Missing/invalid required field(s): ${missingNames.join(', ')}`
   if (record.category_id && !isContinued && !isCategory(record.category_id)) {
     return `Category "${record.category_id}" does not exist — choose one for such products in the mapping step`

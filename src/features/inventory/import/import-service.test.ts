@@ -703,6 +703,27 @@ describe('a file about goods that are there', () => {
     expect((await read('SKU,Price\n0071,12\n71,9')).previewed[1]?.existing).toBeNull()
   })
 
+  test.each([
+    ['4.00638E+12', ['price'], null],
+    ['4,00638E+12', ['price'], null],
+    ['4.01E+12', ['price'], null],
+    [
+      '4.00639E+12',
+      ['price'],
+      'barcode (4.00639E+12 is in scientific notation and has lost its last digits)',
+    ],
+  ])('a code that a spreadsheet saved as %s', async (code, changes, problem) => {
+    const stored = { Barcode: '4006381333931', GTIN: '4006381333931' }
+    await service.runImport(await imported([stored]))
+    const { previewed } = await imported([{ Barcode: code, GTIN: '4.00638E+12', Price: 12 }])
+    expect(previewed[0]).toMatchObject({
+      changedFields: changes,
+      problem: problem && expect.stringContaining(problem),
+    })
+    const { previewed: ofNewGoods } = await imported([{ SKU: 'NEW', Barcode: code }])
+    expect(ofNewGoods[0]?.problem).toContain(`barcode (${code}`)
+  })
+
   test('codes that would take the place of a counted stock are a major change', async () => {
     await service.runImport(await imported([{ 'Stock Quantity': 50 }]))
     const { previewed } = await imported([{ 'Stock Quantity': 50, Barcode: '111, 222' }])

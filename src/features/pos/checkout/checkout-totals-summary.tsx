@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
-import type { CheckoutTotals, ChosenOffers } from '@/services/checkout/totals'
+import { type CheckoutTotals, type ChosenOffers, taxLabel } from '@/services/checkout/totals'
 import { cn } from '@/ui/cn'
 
 function Amount({
@@ -25,14 +25,13 @@ interface CheckoutTotalsSummaryProps {
   chosen: ChosenOffers
   /** The totals of prices with tax tell it apart. */
   showsTax: boolean
-  taxRate: number
 }
 
 /** The breakdown of the total; the total itself is shown beside the pay button. */
-export function CheckoutTotalsSummary({ totals, chosen, showsTax, taxRate }: CheckoutTotalsSummaryProps) {
+export function CheckoutTotalsSummary({ totals, chosen, showsTax }: CheckoutTotalsSummaryProps) {
   const { formatPrice } = useCurrency()
   const { giftCard, automationRule } = chosen
-  const tax = <Amount label={`VAT (${taxRate}%)`}>{formatPrice(totals.tax)}</Amount>
+  const tax = <Amount label={taxLabel('VAT', totals.taxRate)}>{formatPrice(totals.tax)}</Amount>
   const less = (amount: number) => <span className="text-success-ink">{`-${formatPrice(amount)}`}</span>
   return (
     <dl className="flex flex-col gap-1.5">

@@ -174,7 +174,6 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
                 totals={totals}
                 chosen={checkout.chosen}
                 showsTax={checkout.taxSettings?.display_tax_breakdown === true}
-                taxRate={checkout.taxRate}
               />
             )
           )}

@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Navigate, useLocation, useNavigate } from 'react-router'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -11,7 +11,7 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
-import { handToTill } from '../handed-scans'
+import { dropHandedScans, handToTill } from '../handed-scans'
 import { type CheckoutHandOff, NEW_SALE } from '../navigation-state'
 import { useProducts } from '../use-products'
 import { SHORTEST_CODE, useScanHandler } from '../use-scan-handler'
@@ -19,7 +19,7 @@ import { CheckoutCustomerPicker } from './checkout-customer-picker'
 import { CheckoutItemsList } from './checkout-items-list'
 import { CheckoutOffersPanel } from './checkout-offers-panel'
 import { PaymentColumn } from './payment-column'
-import { useCheckout } from './use-checkout'
+import { type Checkout, useCheckout } from './use-checkout'
 import { useSaleCompletion } from './use-sale-completion'
 
 /** A code that is too long for a product must not end up as the amount received either. */
@@ -29,23 +29,30 @@ const CARD = 'rounded-xl border border-line bg-surface p-4'
 
 /**
  * A further scan here goes into the cart, unless a payment is already in progress, and into the next one as soon as this
- * sale is recorded. Returns a dialog to render.
+ * sale is being recorded. Returns a dialog to render.
  */
-function useLateScan(isFixed: boolean) {
+function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
   const { notifyError, notifyWarning } = useNotify()
   const { products } = useProducts()
   const memory = useSaleMemory()
-  // While its receipt is being printed.
   const isSold = () => memory.recall().cart.length === 0
+  const onRest = useEffectEvent(() => {
+    if (!isSold() && dropHandedScans()) {
+      notifyWarning('What was scanned since was not added', 'Scan it again after this sale.')
+    }
+  })
+  useEffect(() => {
+    if (!isCompleting) onRest()
+  }, [isCompleting])
   const { handleScan, choiceDialog } = useScanHandler(
     products,
     storeId,
     async (product, code) => {
       if (storeId) handToTill({ storeId, product, code })
       // After a sale the till opens by itself, and shows the change.
-      if (!isSold()) navigate(NEW_SALE, { replace: true })
+      if (!isCompleting && !isSold()) navigate(NEW_SALE, { replace: true })
       return false
     },
     ({ title, description }) => notifyError(title, description),
@@ -54,7 +61,8 @@ function useLateScan(isFixed: boolean) {
     maxLength: LONGEST_CODE,
     minQuickLength: SHORTEST_CODE,
     onScan(code) {
-      if (isFixed && !isSold()) notifyWarning('This was not added', 'Finish or cancel the payment first.')
+      if (isFixed && !isCompleting && !isSold())
+        notifyWarning('This was not added', 'Finish or cancel the payment first.')
       else void handleScan(code)
     },
   })
@@ -68,7 +76,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   const { confirm, dialog } = useConfirmDialog()
   const checkout = useCheckout({ checkoutKey, cartItems, onComplete: completeSale })
   const { isFixed, paid, refund, heldNote } = checkout
-  const choiceDialog = useLateScan(isFixed)
+  const choiceDialog = useLateScan(checkout)
   useUnsavedChangesGuard(isFixed)
   const header = useRef<HTMLElement>(null)
   useEffect(() => {

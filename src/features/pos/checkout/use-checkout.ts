@@ -6,7 +6,6 @@ import { type CartItem, repriceCart } from '@/services/checkout/cart'
 import { buildFreeItems } from '@/services/checkout/offers'
 import { paymentEmail } from '@/services/checkout/payment-links'
 import { availablePaymentMethods, sandboxProviders } from '@/services/checkout/tenders'
-import { shownTaxRate } from '@/services/checkout/totals'
 import { getAllCustomersForStore, type StoreCustomer } from '@/services/customers/customers-service'
 import { heldSale, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { useOffers } from './use-offers'
@@ -52,7 +51,6 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
   })
   const cart = repriceCart(cartItems, sums.totals.newPrices)
   const freeItems = buildFreeItems(cart, offers.chosen.appliedPromotions)
-  const taxRate = shownTaxRate(sums.totals, sums.tax)
 
   const region = { country: store?.country, currencyCode: currency.code }
   const methods = availablePaymentMethods(paymentSettings, region, customProviders)
@@ -62,7 +60,6 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
       checkoutKey,
       totals: sums.totals,
       tax: sums.tax,
-      taxRate,
       offers: offers.chosen,
       freeItems,
     },
@@ -82,7 +79,6 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     ...tender,
     cart,
     freeItems,
-    taxRate,
     customers,
     customer,
     selectedCustomer,

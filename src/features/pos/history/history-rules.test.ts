@@ -4,7 +4,7 @@ import { csvOf } from './export-files.ts'
 import { byUserColumns, marketingColumns, transactionColumns } from './history-exports.ts'
 import { type HistoryFilter, historyFileLabel, INITIAL_FILTER, toSalesFilter } from './history-filter.ts'
 import { periodBounds } from './period.ts'
-import { taxTerms } from './sale-figures.ts'
+import { areTaxedAlike, taxTerms } from './sale-figures.ts'
 import { readSnapshot, toReceiptItem } from './sale-lines.ts'
 import type { ListedSale } from './sales-history-service.ts'
 
@@ -110,6 +110,13 @@ test.each([
     expect(taxTerms(sale, { storeRate: 8.25, lines: 3 })).toEqual({ pricesIncludeTax, taxRate })
   },
 )
+
+test('a receipt names no rate where a tax service charged the goods different ones', () => {
+  const line = (subtotal: number, own_tax: number | null) => ({ subtotal, own_discount: 0, own_tax })
+  expect(areTaxedAlike([line(50, 4), line(3.33, 0.28), line(0, null)])).toBe(true)
+  expect(areTaxedAlike([line(50, 0), line(100, 8)])).toBe(false)
+  expect(areTaxedAlike([line(50, null), line(100, null)])).toBe(true)
+})
 
 test('the receipt of an exchange says that its prices include tax', () => {
   const exchange = { ...SALE, total: 116, tax: 16, discount_breakdown: null }

@@ -1,3 +1,4 @@
+import type { SaleItem } from '@/services/sales/sales-service'
 import type { ListedSale } from './sales-history-service'
 
 export function customerLabel(sale: Pick<ListedSale, 'customer_id' | 'customer_name'>): string {
@@ -55,6 +56,14 @@ export function taxTerms(
   // The store had another rate then: the roundest that gives this tax, as on a small sale the quotient alone is off.
   const rates = [0, 1, 2, 3].map((digits) => Number(((100 * tax) / taxedAmount).toFixed(digits)))
   return { pricesIncludeTax, taxRate: rates.find((rate) => missedBy(rate) <= HALF_CENT) ?? rates[2] ?? 0 }
+}
+
+/** A tax service may have charged the goods different rates, rounding each several times. */
+export function areTaxedAlike(lines: Pick<SaleItem, 'subtotal' | 'own_discount' | 'own_tax'>[]): boolean {
+  const taxed = lines.map((line) => ({ value: line.subtotal - line.own_discount, tax: line.own_tax }))
+  const rate =
+    taxed.reduce((sum, { tax }) => sum + (tax ?? 0), 0) / taxed.reduce((sum, { value }) => sum + value, 0)
+  return !taxed.some(({ value, tax }) => tax !== null && Math.abs(tax - rate * value) > 0.03)
 }
 
 /** What the tax was charged on, where prices include it; else the subtotal, which older sales don't record. */

@@ -8,7 +8,7 @@ import { getTaxSettings } from '@/services/settings/tax-settings-service'
 import { downloadReceiptPdf } from '@/shared/receipts/receipt-files'
 import { receiptLayout } from '@/shared/receipts/receipt-rules'
 import { toast } from '@/ui/toast'
-import { sellerOf, taxOf, taxTerms } from './sale-figures'
+import { areTaxedAlike, sellerOf, taxOf, taxTerms } from './sale-figures'
 import { toReceiptItem } from './sale-lines'
 import type { ListedSale } from './sales-history-service'
 
@@ -35,6 +35,7 @@ export function useReceiptDownload() {
         lines: lines.length,
         itemsTotal: subtotal,
       }),
+      ...(!areTaxedAlike(lines) && { taxRate: null }),
       total: sale.total,
       paymentMethod: sale.payment_method || 'Unknown',
       paymentDetails: {

@@ -1,6 +1,8 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { FileSpreadsheet, FileText, RotateCw } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { saveFile } from '@/foundation/files/save-file'
 import { formatStoreDate } from '@/foundation/locale/dates'
@@ -11,9 +13,10 @@ import {
   profitAnalysisQuery,
 } from '@/services/reports/profit-service'
 import type { ReportChannel } from '@/services/reports/report-periods'
+import { MissingPostings } from '@/shared/reports/missing-postings'
 import { csvFile } from '@/shared/reports/report-files'
 import { useReportContext } from '@/shared/reports/use-report-context'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DateInput } from '@/ui/date-input'
 import { Field } from '@/ui/field'
@@ -37,6 +40,7 @@ function periodText({ startDate, endDate }: ProfitDateRange): string {
 
 export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
   const context = useReportContext()
+  const { mayOpen } = usePermissions()
   const [fields, setFields] = useState(ALL_TIME)
   const [appliedPeriod, setAppliedPeriod] = useState(ALL_TIME)
   const { data, isError, isFetching, refetch } = useQuery({
@@ -124,7 +128,25 @@ export function ProfitAnalysisView({ channel }: { channel: ReportChannel }) {
       {data && (
         <>
           <h3 className="font-semibold text-base text-ink">{periodText(appliedPeriod)}</h3>
-          {data.bottomLine && <BottomLine books={data.bottomLine} />}
+          {data.bottomLine && (
+            <>
+              <MissingPostings
+                failed={data.bottomLine.failed_postings}
+                waiting={data.bottomLine.waiting_postings}
+                figures="The figures of the bottom line"
+                review={
+                  mayOpen('/accounting') && (
+                    <Link to="/accounting?tab=transactions" className={buttonStyles({ size: 'sm' })}>
+                      Review
+                    </Link>
+                  )
+                }
+                isRefreshing={isFetching}
+                onRefresh={() => void refetch()}
+              />
+              <BottomLine books={data.bottomLine} />
+            </>
+          )}
           <ProfitSummary analysis={data} />
           <ReturnsAnalysis returns={data.returns} revenue={data.summary.total_revenue} />
           <ProductProfit analysis={data} />

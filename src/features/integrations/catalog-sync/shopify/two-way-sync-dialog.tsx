@@ -104,7 +104,8 @@ export function TwoWaySyncDialog({ source, locations: knownLocations, onClose }:
         {platform} and your connected store share one stock count per product, kept in step in real time. A
         sale in your store reaches {platform} within seconds through inventory webhooks, and a sale in{' '}
         {platform} (point of sale or online) is pushed back. Cost of goods and inventory are posted to your
-        books as stock moves on either side.
+        books as stock moves on either side. What your store takes for its own sales is not: enter it by a
+        journal entry.
       </p>
       <Topic title="To keep it working">
         <ul className="list-disc pl-5">

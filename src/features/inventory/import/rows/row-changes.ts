@@ -43,6 +43,16 @@ function holdsCode(cell: string | null | undefined, stored: string | null): bool
   return cell === code || cell === withoutZeros(code)
 }
 
+/** Whether a spreadsheet writes the stored code like this when it takes it for a number: "4.00638E+12". */
+export function isShortFor(cell: string, stored: string | null | undefined): boolean {
+  const number = cell.replace(',', '.')
+  const decimals = /\.(\d*)/.exec(number)?.[1]?.length ?? 0
+  return (
+    /^\d+$/.test(stored ?? '') &&
+    Number(Number(stored).toExponential(Math.min(decimals, 20))) === Number(number)
+  )
+}
+
 /** Converts a cell to a custom field's stored format. Invalid text is passed on, for the backend to reject. */
 export function readCustomValue(
   { field_type }: Pick<CustomFieldDefinition, 'field_type'>,

@@ -209,8 +209,6 @@ test.each<[Record<string, string>, object]>([
 })
 
 test.each([
-  [{ Barcode: '6.162E+12' }, 'barcode (6.162E+12 is in scientific notation and has lost its last digits)'],
-  [{ Barcode: '6,162E+12' }, 'barcode (6,162E+12 is in scientific notation and has lost its last digits)'],
   [{ SKU: '6.162E+12' }, 'SKU (6.162E+12 is in scientific notation and has lost its last digits)'],
   [{ Barcode: '111, 222,abc' }, 'barcode (abc is no code)'],
   [{ Stock: 'few' }, 'stock quantity (invalid number)'],

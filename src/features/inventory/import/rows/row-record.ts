@@ -74,6 +74,8 @@ export interface ImportRow {
   given: ReadonlySet<ImportTarget>
   /** The errors of cells that can't be parsed, as list entries. */
   unreadable: string[]
+  /** Codes that a spreadsheet has saved without their last digits, as in "4.00638E+12". */
+  shortened: { barcode?: string; gtin?: string }
   /** The text for which a category of another name was found. */
   guessedFrom?: string
 }
@@ -135,14 +137,11 @@ function readCode(cell: string): Code {
   return { code: /\d/.test(text) ? text : null }
 }
 
-const SHORTENED = 'is in scientific notation and has lost its last digits'
+export const SHORTENED = 'is in scientific notation and has lost its last digits'
 
 /** A single barcode is shared by all units; several are individual unit barcodes. */
 function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
-  if (!text.includes(',') || DECIMAL_COMMA.test(text)) {
-    const { code, shortened } = readCode(text)
-    return { barcode: code, unreadable: shortened ? [`barcode (${text} ${SHORTENED})`] : [] }
-  }
+  if (!text.includes(',') || DECIMAL_COMMA.test(text)) return { barcode: readCode(text).code, unreadable: [] }
   const codes: string[] = []
   const unreadable: string[] = []
   for (const part of text.split(',').map((one) => one.trim())) {
@@ -162,6 +161,7 @@ interface RowDraft {
   record: ImportRowRecord
   givenTargets: Set<ImportTarget>
   unreadable: string[]
+  shortened: ImportRow['shortened']
   guessedFrom?: string
   /** What the file calls a category that there isn't. */
   unfiled?: string
@@ -216,10 +216,15 @@ function readCell(
     const type = barcodeType(text)
     if (type) record.barcode_type = type
     else givenTargets.delete(target)
-  } else if (target === 'gtin' || target === 'sku') {
-    if (readCode(text).shortened) unreadable.push(`${target.toUpperCase()} (${text} ${SHORTENED})`)
-    record[target] = target === 'gtin' ? withoutApostrophe(text) : text
-  } else if (target !== 'barcode') {
+  } else if (target === 'sku') {
+    if (readCode(text).shortened) unreadable.push(`SKU (${text} ${SHORTENED})`)
+    record.sku = text
+  } else if (target === 'gtin' || target === 'barcode') {
+    if (readCode(text).shortened) {
+      row.shortened[target] = text
+      givenTargets.delete(target)
+    } else if (target === 'gtin') record.gtin = withoutApostrophe(text)
+  } else {
     record[target] = text
   }
 }
@@ -253,7 +258,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     }
     const givenTargets = new Set<ImportTarget>()
     const unreadable: string[] = []
-    const row: RowDraft = { record, givenTargets, unreadable }
+    const row: RowDraft = { record, givenTargets, unreadable, shortened: {} }
 
     for (const { targetField: target, dataType, column, label, sourceField } of targetsOf(fixes)) {
       const isNumber = dataType === 'number'
@@ -303,6 +308,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       record,
       given: givenTargets,
       unreadable,
+      shortened: row.shortened,
       guessedFrom: row.guessedFrom,
     }
   }
