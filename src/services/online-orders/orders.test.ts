@@ -158,8 +158,14 @@ test('a cancellation frees the coded units that the order took, not those sold s
 })
 
 test('a till sells the unit that its customer holds, and the online order that was given it gets another', async () => {
-  const { store, id, variant, saveVariant } = await openOrder()
-  await saveVariant({ tracking_mode: 'barcode', scanned_barcodes: ['A', 'B', 'C', 'D'], unit_count: 4 })
+  const { store, id, variant } = await openOrder()
+  await sql(`update product_variants set tracking_mode = 'barcode' where id = $1`, variant)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode, created_at)
+     select $1, $2, code, now() + ascii(code) * interval '1 second' from unnest('{A,B,C,D}'::text[]) code`,
+    store,
+    variant,
+  )
   await sql('select app.set_order_stock($1, true)', id)
   const units = () =>
     value(
