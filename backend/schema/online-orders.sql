@@ -296,6 +296,35 @@ begin
   end loop;
 end $$;
 
+/**
+ * Lets a customer at the till have units that online orders were given but that nobody packs yet: equal ones take their
+ * place in the orders. Returns how many.
+ */
+create function app.swap_units_to_pack(store uuid, variant uuid, codes text[]) returns integer
+language plpgsql set search_path = public as $$
+declare
+  holding record;
+  other_unit uuid;
+  swapped integer := 0;
+begin
+  for holding in
+    select o.id, u.id as unit from barcode_inventory u join online_orders o on o.store_id = store and u.id = any (o.stock_unit_ids)
+    where u.store_id = store and u.variant_id = variant and u.barcode = any (codes) and u.status = 'sold'
+      and o.stock_taken and o.order_status in ('pending', 'confirmed')
+    -- Orders are locked before the stock elsewhere, so this must not wait for one.
+    for no key update of o skip locked
+  loop
+    update barcode_inventory set status = 'sold' where id = (
+      select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
+      order by created_at limit 1 for no key update skip locked)
+    returning id into other_unit;
+    exit when other_unit is null;
+    update online_orders set stock_unit_ids = array_replace(stock_unit_ids, holding.unit, other_unit) where id = holding.id;
+    swapped := swapped + 1;
+  end loop;
+  return swapped;
+end $$;
+
 /** Takes an order's goods out of stock, or gives them back. Idempotent: `stock_taken` says where they are. */
 create function app.set_order_stock(order_key uuid, is_taken boolean) returns void
 language plpgsql set search_path = public as $$

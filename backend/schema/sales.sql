@@ -505,6 +505,9 @@ begin
         where store_id = store and variant_id = line.variant_id and barcode = any (line.codes) and status = 'available' and deleted_at is null
         for no key update skip locked);
       get diagnostics scanned_units = row_count;
+      if scanned_units < cardinality(line.codes) then
+        scanned_units := scanned_units + app.swap_units_to_pack(store, line.variant_id, line.codes);
+      end if;
       if scanned_units < cardinality(line.codes) then raise exception 'insufficient_stock: one of the scanned units is no longer available'; end if;
     end if;
     if line.units > scanned_units then perform app.take_stock(store, line.variant_id, line.units - scanned_units); end if;

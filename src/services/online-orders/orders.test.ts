@@ -157,6 +157,43 @@ test('a cancellation frees the coded units that the order took, not those sold s
   ).toBe('U3')
 })
 
+test('a till sells the unit that its customer holds, and the online order that was given it gets another', async () => {
+  const { store, id, variant } = await openOrder()
+  await sql(`update product_variants set tracking_mode = 'barcode' where id = $1`, variant)
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode, created_at)
+     select $1, $2, code, now() + ascii(code) * interval '1 second' from unnest('{A,B,C,D}'::text[]) code`,
+    store,
+    variant,
+  )
+  await sql('select app.set_order_stock($1, true)', id)
+  const units = () =>
+    value(
+      `select string_agg(barcode, ' ' order by barcode) from online_orders o
+       join barcode_inventory u on u.id = any (o.stock_unit_ids) where o.id = $1 and u.status = 'sold'`,
+      id,
+    )
+  const sell = async (code: string) => {
+    const lines = [{ variant_id: variant, quantity: 1, scanned_barcodes: [code] }]
+    const { data } = await backendClient
+      .rpc('compute_checkout_totals', { p_store_id: store, p_input: { items: lines } })
+      .throwOnError()
+    const sale = { items: lines, total: data.total, payment_method: 'cash' }
+    return (await backendClient.rpc('create_pos_sale', { p_store_id: store, p_payload: sale })).error?.message
+  }
+  expect(await units()).toBe('A B')
+  expect(await sell('A')).toBeUndefined()
+  expect(await units()).toBe('B C')
+  // What is sold, being packed or the last one there is stays where it went.
+  expect(await sell('A')).toContain('no longer available')
+  await sql(`update online_orders set order_status = 'processing' where id = $1`, id)
+  expect(await sell('B')).toContain('no longer available')
+  await sql(`update online_orders set order_status = 'confirmed' where id = $1`, id)
+  expect(await sell('D')).toBeUndefined()
+  expect(await sell('B')).toContain('no longer available')
+  expect(await units()).toBe('B C')
+})
+
 test('an order that lapses brings back its own units, also of goods that got their codes meanwhile', async () => {
   const { store, id, variant, stock, balance, saveVariant } = await openOrder()
   const units = async (status: string) =>
