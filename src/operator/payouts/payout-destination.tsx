@@ -28,8 +28,8 @@ export function PayoutDestination({ merchantId }: { merchantId: string }) {
             </Notice>
           )}
           {bank_accounts.map(({ name, details, changed_by, changed_at }) => (
-            <section key={JSON.stringify([name, details])} aria-label={name}>
-              <h3 className="mb-2 font-medium text-sm">{name}</h3>
+            <section key={JSON.stringify([name, details])} aria-label={name} className="flex flex-col gap-2">
+              <h3 className="font-medium text-sm">{name}</h3>
               <DetailList
                 items={BANK_FIELDS.flatMap((field) =>
                   details[field] ? [{ label: labelOf(field), value: String(details[field]) }] : [],
