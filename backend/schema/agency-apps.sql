@@ -195,9 +195,7 @@ begin
   if not exists (select from app.agency_credentials where provider = p_provider and alias = p_alias and is_secret) then
     raise exception 'This provider has no such secret.';
   end if;
-  if coalesce(p_secret, '') not like 'v1.%' or length(p_secret) > 6000 then
-    raise exception 'The secret is invalid or too long.';
-  end if;
+  perform app.require_sealed(p_secret);
   -- Rolling the block back gives the code back.
   begin
     perform app.confirm('agency_integrations', p_otp_code);

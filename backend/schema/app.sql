@@ -624,6 +624,14 @@ create function app.keep_secret(secret_name text, value text) returns uuid langu
   on conflict (name) do update set secret = excluded.secret returning id
 $$;
 
+/** For what a client sends: the server has encrypted it on the way. */
+create function app.require_sealed(secret text) returns void language plpgsql as $$
+begin
+  if coalesce(secret, '') not like 'v1.%' or length(secret) > 6000 then
+    raise exception 'The secret is invalid or too long.' using errcode = '22023';
+  end if;
+end $$;
+
 -- == metadata of views ==
 
 /** Columns of views that point at another table, so that its rows can be read together with the view's. */

@@ -515,15 +515,23 @@ begin
   return (select jsonb_build_object('store_name', s.store_name,
       'is_suspended', m.is_suspended, 'suspended_for', case when m.is_suspended then (app.last_closure(s.id)).reason end,
       'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
-      'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details)
-          order by b.display_order, b.id), '[]')
-        from invoice_payment_settings b where b.store_id = s.id and b.is_active and b.method_type = 'bank_transfer'))
+      'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details,
+          'changed_by', change.actor_email, 'changed_at', change.occurred_at) order by b.display_order, b.id), '[]')
+        from invoice_payment_settings b
+        -- Only the owner decides where payouts go, but others may change what is printed on invoices.
+        left join lateral (select * from audit_log where store_id = s.id and entity_type = 'invoice_payment_settings'
+            and entity_id = b.id::text order by occurred_at desc limit 1) change
+          on change.actor_id <> s.owner_id and change.occurred_at > coalesce((select max(paid_at) from marketplace_payouts
+            where merchant_store_id = s.id and status = 'paid'), '-infinity')
+        where b.store_id = s.id and b.is_active and b.method_type = 'bank_transfer'))
     from stores s join app.merchant_stores m on m.id = s.id where s.id = p_merchant_store_id);
 end $$;
 select app.callable('marketplace_payout_destination');
 comment on function marketplace_payout_destination is '{{
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
-  bank_accounts: { name: string; details: { [field: string]: unknown } }[]
+  bank_accounts: {
+    name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
+  }[]
 }}';
 
 /** Sends the seller the statement of a new payout, and word of its transfer. */

@@ -370,7 +370,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   if p_name !~ '^store_hmac_[0-9a-f-]{36}_[0-9]+$' then raise exception 'This is no name of a signing secret.' using errcode = '22023'; end if;
   perform app.require(substr(p_name, 12, 36)::uuid, 'all');
-  if p_secret !~ '^v1\.' then raise exception 'A secret is kept encrypted alone.' using errcode = '22023'; end if;
+  perform app.require_sealed(p_secret);
   return app.keep_secret(p_name, p_secret);
 end $$;
 select app.callable('write_store_hmac_secret');

@@ -52,10 +52,10 @@ test('a key is shown once, does only what it is for, and stops when revoked', as
 
 test('the signing secret is revealed once, and to its own store only', async () => {
   const store = { p_store_id: shop.id }
-  const { data: reference } = await client.rpc('write_store_hmac_secret', {
-    p_secret: 'first',
-    p_name: `store_hmac_${shop.id}_1`,
-  })
+  const write = (p_secret: string) =>
+    client.rpc('write_store_hmac_secret', { p_secret, p_name: `store_hmac_${shop.id}_1` })
+  const { data: reference } = await write('first')
+  expect((await write('x'.repeat(10_000))).error?.message).toBe('The secret is invalid or too long.')
   const other = backend.client(rival.token)
   await backend.database.query('update stores set hmac_secret_vault_id = $1', [reference])
   expect((await other.rpc('reveal_unseen_hmac_secret', { p_store_id: rival.id })).data).toBeNull()

@@ -3,8 +3,9 @@ import type { Backend } from '../backend.ts'
 /**
  * Stores the settings that procedures obey. Without a mode the stored one stays, so a forgotten variable changes nothing.
  * What is owed outlasts the mode in which it arose. Payouts and earnings stay open once a marketplace has taken an order,
- * unless an operator has decided on them, and so do the wholesale pages of a store that has buyers. Sellers who wait for
- * the review of their listing sell while nobody reviews them, and wait again afterwards.
+ * unless an operator has decided on them. So do the wholesale pages of a store with buyers when the platform leaves
+ * supplier mode; afterwards operators decide who sells wholesale. Sellers who wait for the review of their listing sell
+ * while nobody reviews them, and wait again afterwards.
  */
 export async function applyDeploymentSettings({ database, settings }: Backend): Promise<void> {
   await database.query(
@@ -16,7 +17,7 @@ export async function applyDeploymentSettings({ database, settings }: Backend): 
   await database.query(
     `update stores set b2b_enabled = true, vendor_type = coalesce(vendor_type, 'wholesaler')
      where b2b_enabled is not true and id in (select store_id from b2b_buyer_accounts)
-       and (select coalesce($1, mode) <> 'supplier' from deployment_config)`,
+       and (select mode = 'supplier' and coalesce($1, mode) <> 'supplier' from deployment_config)`,
     [settings.deploymentMode],
   )
   await database.query(

@@ -92,6 +92,8 @@ test('a store keeps its wholesale pages while it has buyers', async () => {
   expect(await sellsWholesale('supplier')).toEqual([false, false])
   expect(await sellsWholesale(null)).toEqual([false, false])
   expect(await sellsWholesale('marketplace')).toEqual([true, false])
+  await database.query('update stores set b2b_enabled = false')
+  expect(await sellsWholesale(null), 'as the operator decided').toEqual([false, false])
 })
 
 test('only a confirmed, active account becomes an operator', async () => {

@@ -1941,7 +1941,9 @@ export interface Database {
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null; p_seen?: number | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
-  bank_accounts: { name: string; details: { [field: string]: unknown } }[]
+  bank_accounts: {
+    name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
+  }[]
 } }
       marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null; p_reference?: string | null }; Returns: undefined }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }

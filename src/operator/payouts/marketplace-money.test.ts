@@ -773,6 +773,42 @@ test('whoever pays a suspended seller reads why they were suspended', async () =
   expect(await standing()).toMatchObject({ is_suspended: false, suspended_for: null })
 })
 
+test('whoever pays a seller reads that somebody else than the owner has changed the bank account', async () => {
+  const seller = await openSeller(100)
+  const admin = await addEmployee(backend, seller, 'admin')
+  await sql(
+    `update user_stores set permissions = '["manage_settings"]' where store_id = $1 and role = 'admin'`,
+    seller.id,
+  )
+  const account = {
+    id: randomUUID(),
+    store_id: seller.id,
+    method_name: 'Bank',
+    instructions: '',
+    display_order: 1,
+    qr_code_data: '',
+  }
+  const change = (token: string, account_number: string) =>
+    asUser(token, (client) =>
+      client
+        .from('invoice_payment_settings')
+        .upsert({ ...account, method_type: 'bank_transfer', account_details: { account_number } })
+        .throwOnError(),
+    )
+  const shown = async () => {
+    const { bank_accounts } = await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))
+    return bank_accounts.map(({ details, changed_by }) => [details.account_number, changed_by])
+  }
+  await change(seller.token, '1')
+  expect(await shown()).toEqual([['1', null]])
+  await change(admin, '2')
+  expect(await shown()).toEqual([['2', expect.stringMatching(/^admin-/)]])
+  await buyFrom([seller])
+  const { rows } = await payouts.runPayoutCycle()
+  await payouts.markPayoutPaid(rows[0]?.id ?? '', 'TR-9')
+  expect(await shown()).toEqual([['2', null]])
+})
+
 test('a payout is found by its merchant, on whatever page it is', async () => {
   const [early, late] = [await openSeller(100), await openSeller(100)]
   await sql(`update stores set store_name = 'Early Bird' where id = $1`, early.id)

@@ -1,4 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
+import { formatStoreDate } from '@/foundation/locale/dates'
+import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { asSentence } from '@/foundation/text/words'
 import { TEXT_FIELDS, type TextFieldName } from '@/services/receivables/payment-method-templates'
 import { QueryState } from '@/shared/lists/query-state'
@@ -12,6 +14,7 @@ const labelOf = (field: TextFieldName) => TEXT_FIELDS[field].label.replace(' (Op
 
 /** Where the operator transfers the money, as far as the seller has said. */
 export function PayoutDestination({ merchantId }: { merchantId: string }) {
+  const zone = useStoreTimezone()
   return (
     <QueryState
       query={useQuery(payoutDestinationQuery(merchantId))}
@@ -24,14 +27,19 @@ export function PayoutDestination({ merchantId }: { merchantId: string }) {
               {`${suspended_for ? asSentence(suspended_for) : 'No reason was given.'} Make sure that this payout is still due before you transfer it.`}
             </Notice>
           )}
-          {bank_accounts.map(({ name, details }) => (
-            <section key={JSON.stringify([name, details])} aria-label={name}>
-              <h3 className="mb-2 font-medium text-sm">{name}</h3>
+          {bank_accounts.map(({ name, details, changed_by, changed_at }) => (
+            <section key={JSON.stringify([name, details])} aria-label={name} className="flex flex-col gap-2">
+              <h3 className="font-medium text-sm">{name}</h3>
               <DetailList
                 items={BANK_FIELDS.flatMap((field) =>
                   details[field] ? [{ label: labelOf(field), value: String(details[field]) }] : [],
                 )}
               />
+              {changed_at && (
+                <Notice tone="warning">
+                  {`${changed_by ?? 'Somebody'}, who doesn’t own the store, changed this on ${formatStoreDate(changed_at, zone)}, after the last payout. Ask the owner before you pay to it.`}
+                </Notice>
+              )}
             </section>
           ))}
           {connected_account && (
