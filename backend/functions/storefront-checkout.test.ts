@@ -852,12 +852,31 @@ test.each([true, false])(
     const { reference, amount_minor } = await openCheckout(token).place([seller.item])
     paid.set(reference, { amount: amount_minor, currency: 'KES' })
     if (isFound) await runLater()
+    // Signing in moves what was put into a guest's bag there into the account's.
+    await addToCart(token, seller)
     const laptop = openCheckout(token)
     expect(await laptop.place([seller.item])).toMatchObject({
       code: 'already_paid',
       message: expect.stringContaining('payment for Kikoi went through'),
     })
     expect((await laptop.place([seller.item])).is_paid).toBe(false)
+  },
+)
+
+test.each([true, false])(
+  'a changed cart is sold on the device that paid (found by then: %s) after one word',
+  async (isFound) => {
+    const [seller, other] = [await openSeller(), await openSeller()]
+    const { token } = await addShopper(backend)
+    for (const one of [seller, other]) await addToCart(token, one)
+    const phone = openCheckout(token)
+    const { reference, amount_minor } = await phone.place([seller.item])
+    paid.set(reference, { amount: amount_minor, currency: 'KES' })
+    if (isFound) await runLater()
+    const items = [seller.item, other.item]
+    expect((await phone.place(items)).code).toBe('already_paid')
+    // The browser has dropped its key.
+    expect((await openCheckout(token).place(items)).is_paid).toBe(false)
   },
 )
 
