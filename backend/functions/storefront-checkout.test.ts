@@ -361,6 +361,9 @@ test('a store gets one mail with the facts of an order that is paid, and none of
     .rpc('refund_order_in_part', { p_store_id: seller.id, ...refund })
     .throwOnError()
   expect((await toStore()).at(-1)?.text).toMatch(/^Refund: .*500\.00$/m)
+  // It isn't told as another refund.
+  await sql(`select app.move_order($1, 'shipped')`, placed.orders[0].id)
+  expect((await toStore()).at(-1)?.subject).toMatch(/^Order shipped, partially refunded: MKT/)
 })
 
 test.each([
