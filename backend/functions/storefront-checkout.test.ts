@@ -1183,7 +1183,9 @@ test('a store that took a payment for its own hears that the payment has failed 
   expect(await inCash.orders()).toMatchObject([{ payment_status: 'paid' }])
   const [unpaid] = await told.orders()
   expect(unpaid).toMatchObject({ payment_status: 'failed' })
-  expect(await value('select notes from online_orders where id = $1', unpaid?.id)).toMatch(/ goes back to the customer/)
+  expect(await value('select notes from online_orders where id = $1', unpaid?.id)).toMatch(
+    / goes back to the customer/,
+  )
   const alerts = `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'payment_failed'`
   expect(await sql(alerts, told.id)).toEqual([{ record_id: placed.orders[1].id }])
 })
