@@ -361,6 +361,9 @@ test('a store gets one mail with the facts of an order that is paid, and none of
     .rpc('refund_order_in_part', { p_store_id: seller.id, ...refund })
     .throwOnError()
   expect((await toStore()).at(-1)?.text).toMatch(/^Refund: .*500\.00$/m)
+  // It isn't told as another refund.
+  await sql(`select app.move_order($1, 'shipped')`, placed.orders[0].id)
+  expect((await toStore()).at(-1)?.subject).toMatch(/^Order shipped, partially refunded: MKT/)
 })
 
 test.each([
@@ -852,12 +855,31 @@ test.each([true, false])(
     const { reference, amount_minor } = await openCheckout(token).place([seller.item])
     paid.set(reference, { amount: amount_minor, currency: 'KES' })
     if (isFound) await runLater()
+    // Signing in moves what was put into a guest's bag there into the account's.
+    await addToCart(token, seller)
     const laptop = openCheckout(token)
     expect(await laptop.place([seller.item])).toMatchObject({
       code: 'already_paid',
       message: expect.stringContaining('payment for Kikoi went through'),
     })
     expect((await laptop.place([seller.item])).is_paid).toBe(false)
+  },
+)
+
+test.each([true, false])(
+  'a changed cart is sold on the device that paid (found by then: %s) after one word',
+  async (isFound) => {
+    const [seller, other] = [await openSeller(), await openSeller()]
+    const { token } = await addShopper(backend)
+    for (const one of [seller, other]) await addToCart(token, one)
+    const phone = openCheckout(token)
+    const { reference, amount_minor } = await phone.place([seller.item])
+    paid.set(reference, { amount: amount_minor, currency: 'KES' })
+    if (isFound) await runLater()
+    const items = [seller.item, other.item]
+    expect((await phone.place(items)).code).toBe('already_paid')
+    // The browser has dropped its key.
+    expect((await openCheckout(token).place(items)).is_paid).toBe(false)
   },
 )
 
@@ -1159,7 +1181,11 @@ test('a store that took a payment for its own hears that the payment has failed 
 
   expect((await checkout.pay(placed, { paidAt })).code).toBe('payment_returned')
   expect(await inCash.orders()).toMatchObject([{ payment_status: 'paid' }])
-  expect(await told.orders()).toMatchObject([{ payment_status: 'failed' }])
+  const [unpaid] = await told.orders()
+  expect(unpaid).toMatchObject({ payment_status: 'failed' })
+  expect(await value('select notes from online_orders where id = $1', unpaid?.id)).toMatch(
+    / goes back to the customer/,
+  )
   const alerts = `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'payment_failed'`
   expect(await sql(alerts, told.id)).toEqual([{ record_id: placed.orders[1].id }])
 })

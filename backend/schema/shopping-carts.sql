@@ -100,7 +100,7 @@ create constraint trigger emit_removed after delete on shopping_carts initially 
 /** Has paid for a cart's line without the shop's page hearing of it, say on a phone after the payment window had closed. */
 create function app.unheard_checkouts(line shopping_carts) returns setof app.shop_checkouts language sql stable as $$
   select k.* from app.shop_checkouts k
-  where k.shopper_id = line.customer_id and k.status = 'paid' and k.created_at >= line.updated_at and exists (
+  where k.shopper_id = line.customer_id and k.status = 'paid' and k.created_at >= line.created_at and exists (
     select from jsonb_array_elements(k.request -> 'items') item where (item ->> 'variant_id')::uuid = line.variant_id)
 $$;
 
@@ -112,7 +112,8 @@ declare
   cart_count integer := 0;
 begin
   delete from shopping_carts c
-  where c.updated_at <= app.now() - interval '24 hours' and exists (select from app.unheard_checkouts(c));
+  where c.updated_at <= app.now() - interval '24 hours'
+    and exists (select from app.unheard_checkouts(c) where created_at >= c.updated_at);
   -- A session that was emptied starts a new cart.
   delete from cart_abandoned_emitted e
   where not exists (select from shopping_carts c where c.store_id = e.store_id and c.session_id = e.session_id);

@@ -838,6 +838,12 @@ begin
       where checkout.status <> 'paid' and o.payment_status = 'paid' and app.is_marked_for(o, paid_moment)
         and not exists (select from returns where online_order_id = o.id and status = 'processed');
     end loop;
+    -- The shopper may show the store that they have paid.
+    update online_orders set notes = concat_ws(E'\n', nullif(notes, ''), format(
+      'An online payment of %s could not be accepted, and goes back to the customer.',
+      app.amount_text(upper(paid_currency), paid_minor / 100)))
+    where checkout.status <> 'paid'
+      and id in (select id from app.orders_of_checkout(checkout.id) unpaid where not app.is_bought(unpaid));
     perform app.tell_of_returned_payment(checkout, app.amount_text(upper(paid_currency), paid_minor / 100));
     return 'refund_due';
   end if;

@@ -18,10 +18,11 @@ interface StoreOrder extends MailedOrder {
   is_abandoned: boolean
 }
 
-/** What a change of status has come to. */
+/** What a change of status has come to. After a partial refund the order still goes on its way. */
 function newsOf({ status, payment }: StoreOrder): string {
-  const isRefund = status !== 'cancelled' && payment.endsWith('refunded')
-  return getOrderStatusLabel(isRefund ? payment : status).toLowerCase()
+  const isRefunded = status !== 'cancelled' && payment === 'refunded'
+  const words = payment === 'partially_refunded' ? [status, payment] : [isRefunded ? payment : status]
+  return words.map(getOrderStatusLabel).join(', ').toLowerCase()
 }
 
 const facts = (values: Record<string, string | null>) =>

@@ -86,7 +86,12 @@ const alreadyPaid = (items: string) =>
  * A payment that the browser never heard of, say one approved on the phone after the window had closed, leaves its
  * items in the cart. Neither are they sold again unasked, nor is an order of last week shown as a new one.
  */
-async function refuseBoughtItems(backend: Backend, key: string, { items }: MultiStoreOrderRequest) {
+async function refuseBoughtItems(
+  backend: Backend,
+  key: string,
+  request: MultiStoreOrderRequest,
+  userId: string | null,
+) {
   const [bought] = await backend.database.query<{ items: string | null }>(
     `select string_agg(distinct i.product_name, ', ') as items
      from app.shop_checkouts c, app.orders_of_checkout(c.id) o join online_order_items i on i.order_id = o.id
@@ -95,27 +100,33 @@ async function refuseBoughtItems(backend: Backend, key: string, { items }: Multi
          (select max(created_at) from app.checkout_payments where checkout_id = c.id))
        and exists (select from jsonb_array_elements($2::text::jsonb) wanted
          where (wanted ->> 'variant_id')::uuid = i.variant_id)`,
-    [key, JSON.stringify(items)],
+    [key, JSON.stringify(request.items)],
   )
-  if (bought?.items) throw alreadyPaid(bought.items)
+  if (!bought?.items) return
+  await refuseBoughtInAccount(backend, null, request, userId)
+  throw alreadyPaid(bought.items)
 }
 
-/** The same for an account's cart, once: the goods may have been paid for on another device. */
-async function refuseBoughtElsewhere(
+/**
+ * The same for an account's cart, once: the goods may have been paid for on another device. What stays in the cart then
+ * counts as put there anew.
+ */
+async function refuseBoughtInAccount(
   backend: Backend,
-  key: string,
+  /** Whose checkouts don't matter. */
+  key: string | null,
   { items }: MultiStoreOrderRequest,
   userId: string | null,
 ) {
   const [bought] = await backend.database.query<{ items: string | null }>(
     `with told as (
-       update shopping_carts c set updated_at = now()
+       update shopping_carts c set created_at = now(), updated_at = now()
        where customer_id = ${SHOPPER} and exists (
            select from jsonb_array_elements($3::text::jsonb) wanted where (wanted ->> 'variant_id')::uuid = c.variant_id)
          and exists (
            select from app.unheard_checkouts(c) k, app.orders_of_checkout(k.id) o
            join online_order_items i on i.order_id = o.id
-           where k.request_key <> $1 and i.variant_id = c.variant_id and app.is_bought(o))
+           where k.request_key is distinct from $1::uuid and i.variant_id = c.variant_id and app.is_bought(o))
        returning product_id)
      select string_agg(distinct name, ', ') as items from products where id in (select product_id from told)`,
     [key, userId, JSON.stringify(items)],
@@ -148,7 +159,7 @@ async function settleEarlierAttempts(
       [id],
     )
     if (!items) continue
-    await refuseBoughtElsewhere(backend, key, request, userId)
+    await refuseBoughtInAccount(backend, null, request, userId)
     throw alreadyPaid(items)
   }
 }
@@ -161,9 +172,9 @@ export async function placeCheckout(
   sender: string,
 ): Promise<MultiStoreOrderResult> {
   requireProcessor(backend)
-  await refuseBoughtItems(backend, key, request)
+  await refuseBoughtItems(backend, key, request, userId)
   await settleEarlierAttempts(backend, key, request, userId)
-  await refuseBoughtElsewhere(backend, key, request, userId)
+  await refuseBoughtInAccount(backend, key, request, userId)
   await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()
   const order = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(

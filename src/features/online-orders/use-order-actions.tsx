@@ -63,7 +63,8 @@ export function useOrderActions() {
     if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
     const isPaid =
       order.payment_status === 'paid' || (order.payment_status === 'partially_refunded' && order.paid_at)
-    const isHeldByPlatform = isPaid && (order.marketplace_order_group_id || order.paid_to_platform)
+    const isPaidToPlatform = order.marketplace_order_group_id !== null || order.paid_to_platform
+    const isHeldByPlatform = isPaid && isPaidToPlatform
     const refund = isHeldByPlatform
       ? 'goes back to them through the platform, less any refund or store credit that they already have'
       : 'is not refunded by this'
@@ -72,7 +73,10 @@ export function useOrderActions() {
       message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}`,
       confirmLabel: 'Cancel order',
       tone: 'danger',
-      undo: isHeldByPlatform ? null : 'You can reopen it by choosing another status.',
+      undo:
+        isPaidToPlatform && (isPaid || order.payment_status === 'refunded')
+          ? null
+          : 'You can reopen it by choosing another status.',
     })
     if (isConfirmed) write.mutate({ order, changes: { order_status: toStatus } })
   }
