@@ -582,7 +582,10 @@ export async function readRecords(
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
         const doubtful = settlePrices(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
-        const item = { ...itemOf(columns, row, sku), ...(doubtful && { doubtfulPrice: doubtful }) }
+        const item = {
+          ...itemOf(columns, row, sku),
+          ...(doubtful && !foreign && { doubtfulPrice: doubtful }),
+        }
         const dates = item.salePeriod ? [] : saleDatesIn(columns)
         if (dates.length > 0) {
           saleDates.set(item, dates)

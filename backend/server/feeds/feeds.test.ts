@@ -355,6 +355,8 @@ test("prices in another currency than the store's are left out, and the run says
     },
   )
   expect((await catalogue()).map(({ price }) => price)).toEqual([1200, 300, 800])
+  const { errors } = await sync('sku,name,price,currency\nA,Tea,1.900,USD\nB,Mug,950,USD\nC,Pot,800,KES')
+  expect(errors).toMatchObject([{ sku: 'A', reason: expect.stringContaining('USD') }])
 
   // As another store publishes it.
   await rows(`update merchant_ingestion_sources set format = 'json' where store_id = $1`)

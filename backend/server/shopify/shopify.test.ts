@@ -228,18 +228,19 @@ test('the copy of a product that the sales channel made in the shop changes noth
 })
 
 test.each([
-  ['counts', true],
-  ["doesn't count", false],
+  ['counts', true, 0],
+  ["doesn't count", false, 0],
+  ['no longer counts', false, 5],
 ])(
   'a product that the sales channel made in the shop, which %s it, gets its first count from here',
-  async (_, isTracked) => {
+  async (_, isTracked, formerCount) => {
     const { shopify, connect, rows, counts } = await openStore()
     await rows(`with product as (insert into products (store_id, name) values ($1, 'Tea') returning id),
       variant as (insert into product_variants (store_id, product_id, sku, name, price) select $1, id, 'TEA-1', 'Tin', 5 from product returning id)
     insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 12 from variant`)
     shopify.handle = handleOf('TEA-1')
     Object.assign(shopify, { isTracked })
-    shopify.levels[FLOOR] = 0
+    shopify.levels[FLOOR] = formerCount
     await connect()
     expect(await counts()).toEqual([12, 12])
     expect(shopify.isTracked).toBe(true)

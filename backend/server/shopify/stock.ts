@@ -89,8 +89,14 @@ export async function syncStock(backend: Backend, source: Source): Promise<boole
   })
   for (const [at, link] of links.entries()) {
     let item = nodes[at]
-    if (link.is_uncounted && item?.inventoryLevel && !item.tracked && !source.needs_write_inventory)
+    if (link.is_uncounted && item?.inventoryLevel && !item.tracked && !source.needs_write_inventory) {
+      // What is left of an earlier count there is no delivery.
+      await database.query(
+        'update app.shopify_stock set agreed = greatest($2::integer, 0) where variant_id = $1',
+        [link.variant_id, item.inventoryLevel.quantities[0]?.quantity ?? 0],
+      )
       item = await startCounting(backend, source, item)
+    }
     const [turn] = await database.query<{ owed: Write | null }>(
       'select app.take_shopify_count($1, $2, $3) as owed',
       [link.variant_id, availableOf(item) ?? null, !source.needs_write_inventory],

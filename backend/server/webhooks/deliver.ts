@@ -72,8 +72,9 @@ export async function deliver(
     const [earlierDelivery] = await inside.query('select from webhook_deliveries where id = $1', [id])
     if (earlierDelivery) return
     // The endpoint's row lock also keeps two attempts from taking the same number.
-    const [endpoint] = await inside.query<{ consecutive_failures: number }>(
-      'select consecutive_failures from webhook_endpoints where id = $1 for update',
+    const [endpoint] = await inside.query<{ consecutive_failures: number; last_success: string | null }>(
+      `select consecutive_failures, last_success_at::text as last_success from webhook_endpoints
+       where id = $1 for update`,
       [endpointId],
     )
     await inside.query(
@@ -93,14 +94,15 @@ export async function deliver(
       [eventId, endpointId, attempt.status_code, attempt.response_body, latency, attempt.success, id],
     )
     // The receiver is back, but the next try of what it missed may be a day away. It is one more, not one of the twelve: a
-    // receiver that is only overloaded will refuse most of them again.
+    // receiver that is only overloaded will refuse most of them again. What it refused before its last success isn't brought
+    // forward: it would be tried again and again, for ever.
     if (attempt.success && endpoint && endpoint.consecutive_failures > FAILURES_OF_OUTAGE)
       await inside.query(
         `update app.jobs set run_at = app.now(),
            payload = payload || jsonb_build_object('failures', (payload ->> 'failures')::integer - 1)
          where name = 'webhooks.deliver' and lease is null and run_at > app.now() + interval '1 hour'
-           and payload ->> 'endpointId' = $1`,
-        [endpointId],
+           and payload ->> 'endpointId' = $1 and created_at > coalesce($2::text::timestamptz, '-infinity')`,
+        [endpointId, endpoint.last_success],
       )
   }
   await throughOutage(() => database.transaction(record))

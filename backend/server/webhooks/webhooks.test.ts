@@ -122,6 +122,22 @@ test('what a receiver missed arrives as soon as it accepts something again', asy
   ])
 })
 
+test('an event that its receiver never accepts is given up, however often others get through', async () => {
+  const { receiver, addProduct, attempts } = await subscribe()
+  receiver.failNext('down', 16)
+  for (const name of ['Tea', 'Milk', 'Salt', 'Rice']) await addProduct(name)
+  for (const wait of ['2 minutes', '6 minutes', '31 minutes']) {
+    await moveClock(backend, wait)
+    await runJobs(backend)
+  }
+  for (const name of ['Oats', 'Figs', 'Dates']) {
+    receiver.failNext(Response.json({}))
+    receiver.failNext('down', 4)
+    await addProduct(name)
+  }
+  expect(await attempts()).toHaveLength(16 + 4 + 3)
+})
+
 test('a manual retry ends the automatic ones, and a test event stays out of the live log', async () => {
   const { client, receiver, endpoint, admin, addProduct, attempts } = await subscribe()
   receiver.failNext('down')
