@@ -415,8 +415,8 @@ test('a scanned code finds the variant, by its own code only while the unit can 
     { variant_id: variantId, scannedBarcodes: [free] },
   ])
   expect(await lookup.getProductsByBarcode(sold, shop.id)).toEqual([])
-  const listed = await mug({}, { gtin: '4006381333931' })
-  expect(await lookup.getProductsByBarcode('4006381333931', shop.id)).toMatchObject([
+  const listed = await mug({}, { gtin: '4006381333948' })
+  expect(await lookup.getProductsByBarcode('4006381333948', shop.id)).toMatchObject([
     { variant_id: listed.variantId },
   ])
   await expect(units.addUnitBarcode(sold, variantId, shop.id)).rejects.toThrow(
