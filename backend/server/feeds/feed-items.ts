@@ -124,6 +124,9 @@ const condition = (value: unknown) =>
 /** Without the apostrophe by which spreadsheets take digits for text. */
 const code = (value: unknown) => line(value).replace(/^'\s*(?=\d)/, '')
 
+/** A spreadsheet saves a long code as "4.00638E+12", without its last digits. */
+const barcode = (value: unknown) => (/^\d([.,]\d+)?E\+1\d$/.test(code(value)) ? undefined : code(value))
+
 const prose = (value: unknown) =>
   decodeEntities(
     text(value)
@@ -159,9 +162,9 @@ const VARIANT_FIELDS = {
   cost_price: [amount, 'cost', 'cost_of_goods_sold'],
   stock: [count, 'quantity', 'qty', 'inventory_quantity', 'stock_quantity'],
   threshold: [count, 'low_stock_threshold'],
-  barcode: [code],
+  barcode: [barcode],
   barcode_type: [oneOf('CODE128', 'EAN13', 'EAN8', 'UPC_A', 'UPC_E', 'CODE39', 'CODE93', 'ITF', 'CODABAR')],
-  gtin: [code, 'ean', 'upc'],
+  gtin: [barcode, 'ean', 'upc'],
   mpn: [line],
   condition: [condition],
   weight_grams: [grams, 'grams', 'shipping_weight'],

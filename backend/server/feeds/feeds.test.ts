@@ -65,6 +65,19 @@ async function openStore(fields: object = {}) {
   }
 }
 
+test('a code that a spreadsheet has shortened takes the place of none', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,ean,barcode\nA,Tea,5,4006381333931,4006381333931')
+  const { status } = await sync(
+    'sku,name,price,ean,barcode\nA,Tea,6,4.00638E+12,"4,00638E+12"\nB,Mug,9,4.00638E+12,4.00638E+12',
+  )
+  expect(status).toBe('success')
+  expect(await catalogue()).toMatchObject([
+    { price: 6, gtin: '4006381333931', barcode: '4006381333931' },
+    { price: 9, gtin: null, barcode: null },
+  ])
+})
+
 test('on its schedule a feed changes the price, and leaves a name that was edited here', async () => {
   const { shop, sync, rows, catalogue } = await openStore()
   await rows('update categories set active = false where store_id = $1')

@@ -5,14 +5,19 @@ import type { InventoryItem } from '@/services/products/product-records'
 /** More than anybody can choose from. */
 const MOST_WITH_ONE_CODE = 20
 
-/** The variants that a code stands for: it is shared by all their units, or it is that of a single unit. */
+/**
+ * The variants that a code stands for: it is shared by all their units, or it is that of a single unit. A maker's code
+ * counts where nothing else has it: lists and feeds often name no other.
+ */
 export async function getProductsByBarcode(barcode: string, storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
   const variants = () => backendClient.from('inventory_view').select('*').eq('store_id', storeId)
-  const matchingVariants = unwrap(
-    await variants().eq('barcode', barcode).order('name').order('sku').limit(MOST_WITH_ONE_CODE),
-    `Error fetching product with barcode ${barcode}:`,
-  )
+  const variantsWith = async (column: 'barcode' | 'gtin') =>
+    unwrap(
+      await variants().eq(column, barcode).order('name').order('sku').limit(MOST_WITH_ONE_CODE),
+      `Error fetching product with barcode ${barcode}:`,
+    )
+  const matchingVariants = await variantsWith('barcode')
   const { data: unit } = await backendClient
     .from('barcode_inventory')
     .select('variant_id')
@@ -21,7 +26,7 @@ export async function getProductsByBarcode(barcode: string, storeId: string): Pr
     .eq('status', 'available')
     .limit(1)
     .maybeSingle()
-  if (!unit) return matchingVariants
+  if (!unit) return matchingVariants.length > 0 ? matchingVariants : variantsWith('gtin')
   const { data, error } = await variants().eq('variant_id', unit.variant_id).maybeSingle()
   if (!data) console.error(`Error fetching product for variant ${unit.variant_id}:`, error)
   return data ? [...matchingVariants, { ...data, scannedBarcodes: [barcode] }] : matchingVariants

@@ -415,6 +415,10 @@ test('a scanned code finds the variant, by its own code only while the unit can 
     { variant_id: variantId, scannedBarcodes: [free] },
   ])
   expect(await lookup.getProductsByBarcode(sold, shop.id)).toEqual([])
+  const listed = await mug({}, { gtin: '4006381333948' })
+  expect(await lookup.getProductsByBarcode('4006381333948', shop.id)).toMatchObject([
+    { variant_id: listed.variantId },
+  ])
   await expect(units.addUnitBarcode(sold, variantId, shop.id)).rejects.toThrow(
     `Barcode ${sold} already exists in inventory`,
   )

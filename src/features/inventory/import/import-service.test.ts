@@ -707,6 +707,8 @@ describe('a file about goods that are there', () => {
     ['4.00638E+12', ['price'], null],
     ['4,00638E+12', ['price'], null],
     ['4.01E+12', ['price'], null],
+    ['4006380000000', ['price'], null],
+    ['4006390000000', ['price', 'barcode'], null],
     [
       '4.00639E+12',
       ['price'],
@@ -720,6 +722,7 @@ describe('a file about goods that are there', () => {
       changedFields: changes,
       problem: problem && expect.stringContaining(problem),
     })
+    if (!code.includes('E')) return
     const { previewed: ofNewGoods } = await imported([{ SKU: 'NEW', Barcode: code }])
     expect(ofNewGoods[0]?.problem).toContain(`barcode (${code}`)
   })

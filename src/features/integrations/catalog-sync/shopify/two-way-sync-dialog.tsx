@@ -142,6 +142,12 @@ export function TwoWaySyncDialog({ source, locations: knownLocations, onClose }:
             </Button>
           </div>
         )}
+        {locations.length > 1 && (
+          <p>
+            The earlier location keeps its counts. Set the products that {platform} listed in your store to 0
+            there, or your store sells them twice.
+          </p>
+        )}
         {source.synced_location_name && <p>Currently syncing: {source.synced_location_name}</p>}
       </Topic>
     </Dialog>

@@ -38,11 +38,6 @@ export const plain = (text: string | null | undefined) => (text ?? '').trim().to
 /** A code as a spreadsheet leaves it, which takes it for a number. */
 export const withoutZeros = (code: string) => code.replace(/^0+(?=\d+$)/, '')
 
-function holdsCode(cell: string | null | undefined, stored: string | null): boolean {
-  const code = (stored ?? '').trim()
-  return cell === code || cell === withoutZeros(code)
-}
-
 /** Whether a spreadsheet writes the stored code like this when it takes it for a number: "4.00638E+12". */
 export function isShortFor(cell: string, stored: string | null | undefined): boolean {
   const number = cell.replace(',', '.')
@@ -51,6 +46,17 @@ export function isShortFor(cell: string, stored: string | null | undefined): boo
     /^\d+$/.test(stored ?? '') &&
     Number(Number(stored).toExponential(Math.min(decimals, 20))) === Number(number)
   )
+}
+
+/** What becomes of "4.00638E+12" once the file is opened and saved again: 4006380000000. */
+function isRoundedFrom(cell: string, stored: string): boolean {
+  const [, first = '', others = ''] = /^([1-9])(\d{0,5}?)0{6,}$/.exec(cell) ?? []
+  return first !== '' && isShortFor(`${first}.${others}E+${cell.length - 1}`, stored)
+}
+
+function holdsCode(cell: string | null | undefined, stored: string | null): boolean {
+  const code = (stored ?? '').trim()
+  return cell === code || cell === withoutZeros(code) || isRoundedFrom(cell ?? '', code)
 }
 
 /** Converts a cell to a custom field's stored format. Invalid text is passed on, for the backend to reject. */
