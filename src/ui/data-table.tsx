@@ -13,12 +13,12 @@ const CUT = 'overflow-clip text-ellipsis [overflow-clip-margin:4px]'
 const EACH_LINE_CUT =
   '[&>:is(div,p)]:overflow-clip [&>:is(div,p)]:text-ellipsis [&>:is(div,p)]:[overflow-clip-margin:4px]'
 // Lines that are cut off with an ellipsis, but not the focus ring of a control in them.
-const CELL = `max-w-72 2xl:max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
+const CELL = `max-w-72 max-xl:max-w-48 2xl:max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
 const NOT_ON_TABLETS = 'max-xl:hidden'
 
 // Buttons side by side would hide a tablet's last columns. The width keeps icons from being stacked too.
-const STACKED_ON_TABLETS = 'max-xl:w-max max-xl:max-w-40 max-xl:flex-wrap max-xl:whitespace-normal'
+const STACKED_ON_TABLETS = 'max-xl:w-max max-xl:max-w-36 max-xl:flex-wrap max-xl:whitespace-normal'
 
 const WRAPS = 'wrap-anywhere min-w-36 whitespace-normal'
 

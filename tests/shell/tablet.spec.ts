@@ -6,7 +6,11 @@ for (const [person, path, column] of [
   ['owner', '/customers', 'Total Spent'],
   ['owner', '/sales/history?tab=payments', 'Amount'],
   ['owner', '/procurement?tab=payables', 'Balance'],
+  ['owner', '/expenses', 'Status'],
+  ['owner', '/gift-cards', 'Status'],
+  ['owner', '/marketing', 'Status'],
   ['supplier', '/b2b/invoices', 'Balance'],
+  ['supplier', '/b2b/purchase-orders', 'Total and terms'],
 ] as const)
   test(`a tablet shows ${column} beside the buttons of ${path}`, async ({ page }) => {
     await signIn(page, person, path)

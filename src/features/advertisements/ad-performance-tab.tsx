@@ -58,11 +58,12 @@ function windowOf(booking: MeasuredBooking) {
   )
 }
 
-function spendOf({ budget, spent, amount_paid, refund_amount, currency }: MeasuredBooking) {
+function spendOf({ status, budget, spent, amount_paid, refund_amount, currency }: MeasuredBooking) {
   const money = (amount: number) => formatAmount(amount, currency)
   if (budget === null && amount_paid === null) return '—'
   let rest = budget === null ? '' : `${money(Math.max(0, budget - (spent ?? 0)))} left`
   if (refund_amount > 0) rest = `${money(refund_amount)} refunded`
+  if (status === 'outbid') rest = 'Nothing charged'
   return (
     <>
       <p>{budget === null ? money(amount_paid ?? 0) : `${money(spent ?? 0)} / ${money(budget)}`}</p>

@@ -13,11 +13,15 @@ import {
 import { RestoreButton } from '@/shared/deleted/recently-deleted'
 import { Badge, StatusBadge } from '@/ui/badge'
 import { buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ExpenseForm } from './expense-form'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
+
+const categoryOf = (expense: ListedExpense) => expense.category_name ?? 'Uncategorized'
 
 export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const { formatPrice } = useCurrency()
@@ -76,8 +80,9 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
     {
       key: 'category',
       header: 'Category',
+      tablet: 'hidden',
       mobileLabel: 'Category:',
-      cell: ({ category_name }) => <Badge>{category_name ?? 'Uncategorized'}</Badge>,
+      cell: (expense) => <Badge>{categoryOf(expense)}</Badge>,
     },
     {
       key: 'description',
@@ -87,6 +92,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
       cell: (expense) => (
         <>
           {expense.description}
+          <p className={cn(ON_TABLETS, 'text-ink-soft text-xs')}>{categoryOf(expense)}</p>
           {number(expense)}
           {approval(expense)}
         </>

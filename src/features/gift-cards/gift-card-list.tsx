@@ -97,7 +97,7 @@ export function GiftCardList({
         </>
       ),
     },
-    { key: 'type', header: 'Type', mobile: 'hidden', cell: type },
+    { key: 'type', header: 'Type', mobile: 'hidden', tablet: 'hidden', cell: type },
     { key: 'value', header: 'Value', numeric: true, cell: (card) => formatPrice(card.value) },
     {
       key: 'balance',
@@ -114,6 +114,7 @@ export function GiftCardList({
     {
       key: 'expiry',
       header: 'Expiry',
+      tablet: 'hidden',
       mobileLabel: 'Expiry Date',
       cell: (card) =>
         card.expiry_date ? formatStoreDate(card.expiry_date) : <span className="md:hidden">No expiry</span>,

@@ -34,7 +34,7 @@ export const DATE_COLUMNS: DataListColumn<Offer>[] = [
 ]
 
 export const nameCell = (name: string, detail: string | null) => (
-  <div className="min-w-36 whitespace-normal wrap-anywhere">
+  <div className="min-w-32 whitespace-normal wrap-anywhere xl:min-w-36">
     <p className="font-medium text-ink">{name}</p>
     <p className="line-clamp-2 text-xs">{detail}</p>
   </div>

@@ -71,7 +71,13 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
             className: 'font-medium text-ink',
             cell: InvoiceNumber,
           },
-          { key: 'supplier', header: 'Supplier', mobile: 'hidden', cell: (row) => row.supplier_name },
+          {
+            key: 'supplier',
+            header: 'Supplier',
+            mobile: 'hidden',
+            wraps: true,
+            cell: (row) => row.supplier_name,
+          },
           {
             key: 'status',
             header: 'Status',

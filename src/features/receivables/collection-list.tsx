@@ -4,12 +4,10 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import type { Collection } from '@/services/receivables/receivables-service'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { CollectionStatusBadge } from './collection-status-badge'
 import type { CollectionActions } from './use-collection-actions'
-
-/** Amount and status have no columns of their own there. */
-const ON_TABLETS = 'hidden md:max-xl:block'
 
 const customerOf = (row: Collection) => row.customer_name ?? 'N/A'
 const statusOf = (row: Collection) => <CollectionStatusBadge status={row.status} />

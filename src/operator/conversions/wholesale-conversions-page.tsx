@@ -28,12 +28,20 @@ const nameOf = (entry: ConversionQueueEntry) => entry.store_name
 const statusOf = (entry: ConversionQueueEntry) => <ReviewStatusBadge status={entry.status} />
 
 const COLUMNS: DataListColumn<ConversionQueueEntry>[] = [
-  { key: 'merchant', header: 'Merchant', mobile: 'hidden', className: 'font-medium text-ink', cell: nameOf },
+  {
+    key: 'merchant',
+    header: 'Merchant',
+    mobile: 'hidden',
+    wraps: true,
+    className: 'font-medium text-ink',
+    cell: nameOf,
+  },
   { key: 'agency', header: 'Agency', mobile: 'hidden', cell: agencyOf },
   { key: 'type', header: 'Type', cell: vendorTypeOf },
   {
     key: 'history',
     header: 'Trading history',
+    tablet: 'hidden',
     cell: (entry) =>
       `${formatCount(entry.paid_orders, 'order')} · ${revenueOf(entry)} · ${formatCount(entry.store_age_days, 'day')} old`,
   },

@@ -156,7 +156,7 @@ export function DisputeResolutionDrawer({
             </div>
             <p className="text-ink-soft text-xs">
               {isEscrow
-                ? 'Refund gives the buyer back what the escrow holds.'
+                ? 'Refund gives the buyer back the amount above, and the supplier the rest; without an amount, all that the escrow holds.'
                 : "Refund reverses the merchant's transfer. Store credit can't be given: no online checkout takes it. Penalty docks the merchant's payout."}{' '}
               Release-to-seller closes the dispute in the seller's favour.
             </p>

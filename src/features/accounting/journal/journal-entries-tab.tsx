@@ -52,6 +52,7 @@ export function JournalEntriesTab() {
     {
       key: 'reference',
       header: 'Reference',
+      tablet: 'hidden',
       mobileLabel: 'Reference Type',
       cell: ({ reference_type, document }) => (
         <TwoLines first={<Badge>{reference_type}</Badge>} second={document} />

@@ -38,6 +38,7 @@ export function CampaignCards(props: CampaignCardsProps) {
   const type: DataListColumn<Campaign> = {
     key: 'type',
     header: 'Type',
+    tablet: 'hidden',
     cell: (row) => <Badge className="capitalize">{row.type}</Badge>,
   }
   const budget: DataListColumn<Campaign> = {
@@ -62,6 +63,7 @@ export function CampaignCards(props: CampaignCardsProps) {
         {
           key: 'metrics',
           header: 'Metrics',
+          tablet: 'hidden',
           numeric: true,
           cell: (row) => (
             <>

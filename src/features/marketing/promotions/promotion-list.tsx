@@ -110,6 +110,7 @@ export function PromotionList(props: PromotionListProps) {
     {
       key: 'type',
       header: 'Type',
+      tablet: 'hidden',
       cell: ({ type }) => <p className="whitespace-normal">{TYPE_LABELS[type ?? ''] ?? type}</p>,
     },
     {
@@ -117,7 +118,7 @@ export function PromotionList(props: PromotionListProps) {
       header: 'Value',
       cell: (row) => (
         <div className="tabular-nums">
-          <p className="font-medium text-ink">{promotionFigure(row, formatPrice)}</p>
+          <p className="whitespace-normal font-medium text-ink">{promotionFigure(row, formatPrice)}</p>
           {(row.min_purchase ?? 0) > 0 && (
             <p className="text-xs">{`Min: ${formatPrice(row.min_purchase)}`}</p>
           )}
@@ -134,6 +135,7 @@ export function PromotionList(props: PromotionListProps) {
         {
           key: 'usage',
           header: 'Usage',
+          tablet: 'hidden',
           numeric: true,
           cell: (row) => (
             <>

@@ -58,6 +58,7 @@ const COLUMNS: DataListColumn<ProductCollection>[] = [
   {
     key: 'source',
     header: 'Source',
+    tablet: 'hidden',
     mobile: 'meta',
     cell: ({ rules }) =>
       rules?.type === 'auto' ? (

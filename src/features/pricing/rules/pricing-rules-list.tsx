@@ -125,6 +125,7 @@ export function PricingRulesList({ rules, empty, onEdit, onDelete, onToggleActiv
           {
             key: 'targets',
             header: 'Applies To',
+            tablet: 'hidden',
             mobileLabel: 'Applies to',
             cell: ({ applies_to }) => TARGETS[applies_to ?? ''] ?? applies_to,
           },

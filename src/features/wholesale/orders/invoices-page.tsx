@@ -12,8 +12,10 @@ import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { InvoiceNumber } from '@/shared/wholesale/invoice-number'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { ListFilters, useListFilters } from '../list-filters'
@@ -108,7 +110,12 @@ export default function B2BInvoicesPage() {
                     key: 'status',
                     header: 'Status',
                     mobile: 'hidden',
-                    cell: (row) => <B2bStatusBadge status={row.status} />,
+                    cell: (row) => (
+                      <>
+                        <B2bStatusBadge status={row.status} />
+                        <p className={cn(ON_TABLETS, 'text-xs')}>{`due ${formatStoreDate(row.due_date)}`}</p>
+                      </>
+                    ),
                   },
                   {
                     key: 'amount',
@@ -145,6 +152,7 @@ export default function B2BInvoicesPage() {
                   {
                     key: 'due',
                     header: 'Due',
+                    tablet: 'hidden',
                     className: 'whitespace-nowrap text-ink-soft',
                     cell: (row) => formatStoreDate(row.due_date),
                   },

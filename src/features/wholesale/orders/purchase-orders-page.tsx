@@ -6,6 +6,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { isOrderToShip } from '@/services/wholesale/is-order-to-ship'
+import type { B2BPurchaseOrder } from '@/services/wholesale/orders-service'
 import { purchaseOrdersQuery } from '@/services/wholesale/orders-service'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
@@ -16,6 +17,7 @@ import { PageFrame } from '@/shared/wholesale/page-frame'
 import { buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { ListFilters, useListFilters } from '../list-filters'
@@ -32,6 +34,8 @@ const STATUSES = [
   { value: 'fulfilled', label: 'Fulfilled' },
   { value: 'cancelled', label: 'Cancelled' },
 ]
+
+const statusOf = (order: B2BPurchaseOrder) => <B2bStatusBadge status={order.status} />
 
 export default function B2BPurchaseOrdersPage() {
   const query = useQuery(purchaseOrdersQuery(useStoreId()))
@@ -94,25 +98,31 @@ export default function B2BPurchaseOrdersPage() {
                 items={list.pageOf(matchingOrders)}
                 rowKey={(order) => order.id}
                 primary={OrderNumber}
-                trailing={(order) => <B2bStatusBadge status={order.status} />}
+                trailing={statusOf}
                 columns={[
                   {
                     key: 'number',
                     header: 'PO #',
                     mobile: 'hidden',
                     className: 'font-medium text-ink',
-                    cell: OrderNumber,
+                    cell: (order) => (
+                      <>
+                        {OrderNumber(order)}
+                        <div className={ON_TABLETS}>{statusOf(order)}</div>
+                      </>
+                    ),
                   },
                   {
                     key: 'status',
                     header: 'Status',
                     mobile: 'hidden',
-                    cell: (order) => <B2bStatusBadge status={order.status} />,
+                    tablet: 'hidden',
+                    cell: statusOf,
                   },
                   {
                     key: 'buyer',
                     header: 'Buyer',
-                    className: 'min-w-36 whitespace-normal text-ink',
+                    className: 'min-w-32 whitespace-normal text-ink xl:min-w-36',
                     cell: (order) => (
                       <>
                         {order.buyer_name ?? '—'}
@@ -125,7 +135,7 @@ export default function B2BPurchaseOrdersPage() {
                   {
                     key: 'goods',
                     header: 'Goods',
-                    className: 'min-w-40 whitespace-normal',
+                    className: 'min-w-32 whitespace-normal xl:min-w-40',
                     cell: (order) => <OrderGoods lines={order.line_items} />,
                   },
                   {
