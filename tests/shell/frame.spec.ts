@@ -156,6 +156,23 @@ test('someone who is removed from the open store finds the way back to their own
   await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
 })
 
+test('switching to a store where the open page is closed to one’s role leads to the first that isn’t', async ({
+  page,
+}) => {
+  const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
+  const me = (await own.client.auth.getUser()).data.user?.id ?? ''
+  await connect(keys().service)
+    .from('user_stores')
+    .insert({ user_id: me, store_id: other.id, role: 'cashier' })
+    .throwOnError()
+  await signIn(page, own, '/dashboard')
+  await page.getByRole('button', { name: /^Own Shop/ }).click()
+  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
+  await page.getByRole('option', { name: 'Second Job' }).click()
+  await expect(page).toHaveURL(/\/sales$/)
+  await expect(page.getByRole('button', { name: /^Second Job/ })).toBeVisible()
+})
+
 test('a store switch, signing out and a scan ask before they drop unsaved settings, or leave them', async ({
   page,
 }) => {
