@@ -96,6 +96,7 @@ export function GeneralLedgerTab() {
     {
       key: 'reference',
       header: 'Reference',
+      tablet: 'hidden',
       cell: ({ reference_type, document }) => (
         <TwoLines first={<Badge>{reference_type}</Badge>} second={document} />
       ),
