@@ -176,6 +176,7 @@ begin
         coalesce(sum(debit) filter (where code = '4003'), 0) as discounts,
         coalesce(sum(debit) filter (where code = '4004'), 0) as refunds,
         coalesce(sum(debit) filter (where category = 'EXPENSE' and type = 'COST_OF_GOODS_SOLD'), 0) as cogs,
+        coalesce(sum(debit) filter (where code = '5002'), 0) as stock_adjustments,
         coalesce(sum(debit) filter (where category = 'EXPENSE' and type <> 'COST_OF_GOODS_SOLD'), 0)
           as operating_expenses,
         coalesce(sum(debit) filter (where code = '6004'), 0) as marketing_spend,
@@ -198,7 +199,7 @@ end $$;
 select app.callable('store_profit_summary');
 comment on function store_profit_summary is '{{
   period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
-  discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
+  discounts: number; refunds: number; cogs: number; stock_adjustments: number; gross_profit: number; gross_margin_pct: number
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
   failed_postings: number; waiting_postings: number

@@ -15,6 +15,21 @@ import { hire, hireCashier, shelve } from '../support/shop.ts'
 
 const menu = (page: Page) => page.getByRole('navigation', { name: 'Main' })
 
+/** The owner of a shop who also works in another one. */
+async function openWithSecondJob(role: string) {
+  const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
+  const me = (await own.client.auth.getUser()).data.user?.id ?? ''
+  const jobs = connect(keys().service).from('user_stores')
+  await jobs.insert({ user_id: me, store_id: other.id, role }).throwOnError()
+  return { own, leave: () => jobs.delete().match({ user_id: me, store_id: other.id }).throwOnError() }
+}
+
+async function switchToSecondJob(page: Page) {
+  await page.getByRole('button', { name: /^Own Shop/ }).click()
+  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
+  await page.getByRole('option', { name: 'Second Job' }).click()
+}
+
 test('each person begins where they may work, and a refused page says so', async ({ page }) => {
   // Not the demo's owner: signing out would end that one's sessions in other tests too.
   await signInWithForm(page, await openStore())
@@ -139,32 +154,32 @@ test('a page that fails shows a way on, and the rest of the program stays', asyn
 })
 
 test('someone who is removed from the open store finds the way back to their own', async ({ page }) => {
-  const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
-  const me = (await own.client.auth.getUser()).data.user?.id ?? ''
-  const jobs = connect(keys().service).from('user_stores')
-  await jobs.insert({ user_id: me, store_id: other.id, role: 'manager' }).throwOnError()
+  const { own, leave } = await openWithSecondJob('manager')
   await signIn(page, own)
-  await page.getByRole('button', { name: /^Own Shop/ }).click()
-  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
-  await page.getByRole('option', { name: 'Second Job' }).click()
+  await switchToSecondJob(page)
   await expect(page.getByRole('button', { name: /^Second Job/ })).toBeVisible()
 
-  await jobs.delete().match({ user_id: me, store_id: other.id }).throwOnError()
+  await leave()
   await page.reload()
   await expect(page.getByText('You no longer have access to Second Job')).toBeVisible()
   await page.getByRole('button', { name: 'Open Own Shop' }).click()
   await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
 })
 
+test('switching to a store where the open page is closed to one’s role leads to the first that isn’t', async ({
+  page,
+}) => {
+  const { own } = await openWithSecondJob('cashier')
+  await signIn(page, own, '/dashboard')
+  await switchToSecondJob(page)
+  await expect(page).toHaveURL(/\/sales$/)
+  await expect(page.getByRole('button', { name: /^Second Job/ })).toBeVisible()
+})
+
 test('a store switch, signing out and a scan ask before they drop unsaved settings, or leave them', async ({
   page,
 }) => {
-  const [own, other] = [await openStore('Own Shop'), await openStore('Second Job')]
-  const me = (await own.client.auth.getUser()).data.user?.id ?? ''
-  await connect(keys().service)
-    .from('user_stores')
-    .insert({ user_id: me, store_id: other.id, role: 'manager' })
-    .throwOnError()
+  const { own } = await openWithSecondJob('manager')
   await shelve(own, [{ name: 'Soap', price: 80, barcode: '6001234567893' }])
   await signIn(page, own, '/settings/tax')
   await page.getByLabel('Default Tax Rate (%)').fill('16')
@@ -174,9 +189,7 @@ test('a store switch, signing out and a scan ask before they drop unsaved settin
     await question.dismiss()
   })
 
-  await page.getByRole('button', { name: /^Own Shop/ }).click()
-  await page.getByRole('combobox', { name: 'Store', exact: true }).click()
-  await page.getByRole('option', { name: 'Second Job' }).click()
+  await switchToSecondJob(page)
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: /^Account of/ }).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()

@@ -66,6 +66,27 @@ test('a session ends with the browser unless it is to be kept', async ({ page })
   }
 })
 
+test('a session that isn’t to be kept ends with the browser also in a tab that outlives a sign-in beside it', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const cashier = await hireCashier(store)
+  await page.goto('/login')
+  await page.getByLabel('Keep me signed in').uncheck()
+  await page.getByLabel('Email').fill(cashier.email)
+  await page.getByLabel('Password', { exact: true }).fill(cashier.password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.waitForURL(/sales/)
+  const beside = await page.context().newPage()
+  await signInWithForm(beside, store, '/customers')
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Account of Kip Cashier' })).toBeVisible()
+  // The browser opens its former tabs again, with their storage but without such cookies.
+  await page.context().clearCookies()
+  await page.reload()
+  await expect(page).toHaveURL(/\/login/)
+})
+
 test('signing out clears the screen before the server answers, and holds where the window is closed', async ({
   page,
   browser,
@@ -130,6 +151,7 @@ test('a tab stays its person’s, also loaded anew, and leaves alone who has sig
   page,
 }) => {
   const store = await openStore()
+  const { product } = (await shelve(store, [{ name: 'Soap', price: 120 }]))('Soap')
   await signIn(page, await hireCashier(store), '/customers')
   const form = await fillInCustomer(page)
   const beside = await page.context().newPage()
@@ -152,6 +174,18 @@ test('a tab stays its person’s, also loaded anew, and leaves alone who has sig
   // Saving reloads the page.
   await page.getByRole('button', { name: 'Save Changes' }).click()
   await expect(page.getByRole('button', { name: 'Account of Kip Renamed' })).toBeVisible()
+
+  // The cart stays where it is.
+  await page.goto(`/sales/new?product=${product}`)
+  await expect(page.getByRole('button', { name: 'Proceed to Checkout' })).toBeVisible()
+  const opened = page.context().waitForEvent('page')
+  await page.getByRole('link', { name: 'Back to Sales' }).click({ modifiers: ['ControlOrMeta'] })
+  const linked = await opened
+  await expect(linked).toHaveURL(/\/sales$/)
+  await expect(linked.getByRole('button', { name: 'Account of Kip Renamed' })).toBeVisible()
+  await linked.goto('/sales/new')
+  await expect(linked.getByText('Your cart is empty')).toBeVisible()
+
   await page.getByRole('button', { name: 'Account of Kip Renamed' }).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await expect(page).toHaveURL(/\/login/)

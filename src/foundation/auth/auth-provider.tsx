@@ -14,7 +14,13 @@ import { AuthContext, type AuthContextValue, type AuthState } from '@/foundation
 import { backendClient, SESSION_KEY } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { appQueryClient } from '@/foundation/backend/query-client'
-import { clearLocal, readLocal, removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
+import {
+  clearLocal,
+  readLocal,
+  removeLocal,
+  shareOwnEntries,
+  writeLocal,
+} from '@/foundation/runtime/local-storage'
 import { useStore } from '@/foundation/store/use-store'
 import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/users/auth-user'
 import { readStoredUser } from '@/foundation/users/stored-user'
@@ -288,6 +294,7 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
     document.addEventListener('visibilitychange', keeper.check)
     window.addEventListener('focus', keeper.check)
     window.addEventListener('storage', keeper.followStorage)
+    for (const click of ['click', 'auxclick'] as const) document.addEventListener(click, shareOwnEntries)
     const { data } = backendClient.auth.onAuthStateChange((event, session) =>
       keeper.follow(event, session?.user.id),
     )
@@ -295,6 +302,7 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
       document.removeEventListener('visibilitychange', keeper.check)
       window.removeEventListener('focus', keeper.check)
       window.removeEventListener('storage', keeper.followStorage)
+      for (const click of ['click', 'auxclick'] as const) document.removeEventListener(click, shareOwnEntries)
       data.subscription.unsubscribe()
     }
   }, [keeper])

@@ -17,6 +17,7 @@ import {
   keepOwnEntries,
   namespacedKey,
   pageStorage,
+  readLocal,
   readStoredSession,
   storageNamespace,
   storeOwnEntries,
@@ -243,6 +244,8 @@ class BackendClient extends PostgrestClient<ClientDatabase> {
       session: 'established',
       user: JSON.stringify(user),
       ...(formerSession && { backend_session: formerSession }),
+      // Still the former person's: the other's choice follows their sign-in.
+      ...(readLocal('is_brief') && { is_brief: 'true' }),
     })
     // biome-ignore lint/complexity/useLiteralKeys: The field is protected.
     this.auth['storage'] = pageStorage

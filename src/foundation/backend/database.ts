@@ -2159,7 +2159,7 @@ export interface Database {
       store_marketing_delivery_status: { Args: { p_store_id: string | null }; Returns: { can_deliver: boolean } }
       store_profit_summary: { Args: { p_store_id: string | null; p_from?: string | null; p_to?: string | null }; Returns: {
   period_start: string; period_end: string; currency: string; revenue: number; gross_revenue: number
-  discounts: number; refunds: number; cogs: number; gross_profit: number; gross_margin_pct: number
+  discounts: number; refunds: number; cogs: number; stock_adjustments: number; gross_profit: number; gross_margin_pct: number
   operating_expenses: number; marketing_spend: number; commission: number; carrier_cost: number
   processor_fees: number; net_profit: number; net_margin_pct: number; cost_confidence: number
   failed_postings: number; waiting_postings: number

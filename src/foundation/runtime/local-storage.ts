@@ -80,6 +80,22 @@ export function keepOwnEntries(entries: Partial<Record<LocalName, string>>): voi
   keepForReload()
 }
 
+/** A tab that a link opens begins empty, and would be that of whoever signed in last: it gets this one's entries. */
+export function shareOwnEntries(event: MouseEvent): void {
+  const link = event.target instanceof Element && event.target.closest('a')
+  const isNewTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+  if (!ownEntries?.has(keyOf('user')) || event.defaultPrevented || !isNewTab || !link) return
+  if (link.origin !== location.origin || link.download) return
+  const tab = window.open()
+  if (!tab) return
+  event.preventDefault()
+  // It begins with a copy, in which an unfinished sale would be paid twice.
+  tab.sessionStorage.clear()
+  tab.sessionStorage.setItem(OWN_KEY, JSON.stringify(Object.fromEntries(ownEntries)))
+  tab.opener = null
+  tab.location.replace(link.href)
+}
+
 /** The stored entries are those of the page's person again. */
 export function dropOwnEntries(): void {
   ownEntries = null

@@ -69,6 +69,9 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   expect(await ledger()).toEqual([108, -98, -10])
 
   const client = backend.client(shop.token)
+  // Reports tell it from what was earned.
+  const profit = await client.rpc('store_profit_summary', { p_store_id: shop.id }).throwOnError()
+  expect(profit.data).toMatchObject({ net_profit: 10, stock_adjustments: -10 })
   const sale = { items: [{ variant_id: id, quantity: 1 }], total: 25, payment_method: 'cash' }
   await client.rpc('create_pos_sale', { p_store_id: shop.id, p_payload: sale }).throwOnError()
   // The sale waits to be posted, at the price of then.

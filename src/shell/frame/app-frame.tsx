@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { Outlet, useLocation, useNavigationType } from 'react-router'
+import { Navigate, Outlet, useLocation, useNavigationType } from 'react-router'
 import { AssistantLauncher } from '@/features/assistant/assistant-launcher'
 import { AssistantPanelProvider } from '@/features/assistant/assistant-panel-provider'
 import { usePermissions } from '@/foundation/auth/use-permissions'
@@ -90,6 +90,13 @@ export default function AppFrame() {
   useResumedPush()
   const scanDialog = useScanToSale()
   useEffect(startAccountingQueue, [])
+
+  // In another store the same person may have a role that doesn't open this page.
+  const [lastStoreId, setLastStoreId] = useState(storeId)
+  if (storeId && storeId !== lastStoreId && !permissions.loading) {
+    if (lastStoreId && !permissions.mayOpen(pathname)) return <Navigate replace to="/dashboard-redirect" />
+    setLastStoreId(storeId)
+  }
 
   return (
     <AssistantPanelProvider>

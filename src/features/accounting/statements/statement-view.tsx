@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { RevaluedStock } from '@/shared/reports/revalued-stock'
 import { Card } from '@/ui/card'
 import { Balance } from '../book-parts'
 import {
@@ -36,6 +37,9 @@ function Figures({ statement }: { statement: Statement }) {
         <Result label="NET INCOME">
           <Balance amount={statement.netIncome} />
         </Result>
+        <RevaluedStock
+          loss={statement.expenses.find(({ account_code }) => account_code === '5002')?.current_balance}
+        />
       </div>
     )
   }

@@ -1,6 +1,7 @@
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
 import type { ProfitAnalysis, StoreProfitSummary } from '@/services/reports/profit-service'
+import { RevaluedStock } from '@/shared/reports/revalued-stock'
 import { Badge } from '@/ui/badge'
 import { Card } from '@/ui/card'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -19,7 +20,7 @@ export function BottomLine({ books }: { books: StoreProfitSummary }) {
         )
       }
     >
-      <div className="grid gap-4 sm:grid-cols-2 lg:grid-cols-4">
+      <div className="mb-4 grid gap-4 last:mb-0 sm:grid-cols-2 lg:grid-cols-4">
         <Figure
           label="Revenue"
           value={formatPrice(books.revenue)}
@@ -53,6 +54,7 @@ export function BottomLine({ books }: { books: StoreProfitSummary }) {
           detail={`${percentText(books.net_margin_pct)} of revenue`}
         />
       </div>
+      <RevaluedStock loss={books.stock_adjustments} />
     </Card>
   )
 }
