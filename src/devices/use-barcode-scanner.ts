@@ -10,8 +10,17 @@ export interface BarcodeScannerOptions extends ScanOptions {
 
 /** Listens for a scanner that types its codes like a keyboard, in every shell and browser. */
 export function useBarcodeScanner({ onScan, enabled = true, ...options }: BarcodeScannerOptions) {
-  const { minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault } =
-    options
+  const {
+    minLength,
+    maxLength,
+    minQuickLength,
+    allowHyphens,
+    scanTimeout,
+    prefix,
+    suffix,
+    beepOnScan,
+    preventDefault,
+  } = options
   const [scannedBarcode, setScannedBarcode] = useState<string | null>(null)
   const [isScanning, setIsScanning] = useState(false)
   const handler = useRef(onScan)
@@ -30,7 +39,17 @@ export function useBarcodeScanner({ onScan, enabled = true, ...options }: Barcod
       } catch {}
     }
     const listening = listenForScans(
-      { minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault },
+      {
+        minLength,
+        maxLength,
+        minQuickLength,
+        allowHyphens,
+        scanTimeout,
+        prefix,
+        suffix,
+        beepOnScan,
+        preventDefault,
+      },
       { onScan: accept, onScanning: setIsScanning },
     )
     listener.current = listening
@@ -39,7 +58,18 @@ export function useBarcodeScanner({ onScan, enabled = true, ...options }: Barcod
       listener.current = null
       setScannedBarcode(null)
     }
-  }, [enabled, minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault])
+  }, [
+    enabled,
+    minLength,
+    maxLength,
+    minQuickLength,
+    allowHyphens,
+    scanTimeout,
+    prefix,
+    suffix,
+    beepOnScan,
+    preventDefault,
+  ])
 
   useEffect(() => {
     if (scannedBarcode === null) return

@@ -7,14 +7,14 @@ import { toStoreDetails } from '@/services/checkout/cart'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
+import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
 import { dropHandedScans, handToTill } from '../handed-scans'
 import { type CheckoutHandOff, NEW_SALE } from '../navigation-state'
 import { useProducts } from '../use-products'
-import { SHORTEST_CODE, useScanHandler } from '../use-scan-handler'
+import { TILL_CODES, useScanHandler } from '../use-scan-handler'
 import { CheckoutCustomerPicker } from './checkout-customer-picker'
 import { CheckoutItemsList } from './checkout-items-list'
 import { CheckoutOffersPanel } from './checkout-offers-panel'
@@ -22,10 +22,10 @@ import { PaymentColumn } from './payment-column'
 import { type Checkout, useCheckout } from './use-checkout'
 import { useSaleCompletion } from './use-sale-completion'
 
-/** A code that is too long for a product must not end up as the amount received either. */
-const LONGEST_CODE = 48
-
 const CARD = 'rounded-xl border border-line bg-surface p-4'
+
+const warn = (title: string, description: string) =>
+  toast({ title, description, variant: 'warning', isPassing: true })
 
 /**
  * A further scan here goes into the cart, unless a payment is already in progress, and into the next one as soon as this
@@ -34,13 +34,12 @@ const CARD = 'rounded-xl border border-line bg-surface p-4'
 function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
-  const { notifyError, notifyWarning } = useNotify()
   const { products } = useProducts()
   const memory = useSaleMemory()
   const isSold = () => memory.recall().cart.length === 0
   const onRest = useEffectEvent(() => {
     if (!isSold() && dropHandedScans()) {
-      notifyWarning('What was scanned since was not added', 'Scan it again after this sale.')
+      warn('What was scanned since was not added', 'Scan it again after this sale.')
     }
   })
   useEffect(() => {
@@ -55,14 +54,13 @@ function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
       if (!isCompleting && !isSold()) navigate(NEW_SALE, { replace: true })
       return false
     },
-    ({ title, description }) => notifyError(title, description),
+    ({ title, description }) => toast({ title, description, variant: 'destructive', isPassing: true }),
   )
   useBarcodeScanner({
-    maxLength: LONGEST_CODE,
-    minQuickLength: SHORTEST_CODE,
+    ...TILL_CODES,
     onScan(code) {
       if (isFixed && !isCompleting && !isSold())
-        notifyWarning('This was not added', 'Finish or cancel the payment first.')
+        warn('This was not added', 'Finish or cancel the payment first.')
       else void handleScan(code)
     },
   })
