@@ -7,8 +7,8 @@ import { toStoreDetails } from '@/services/checkout/cart'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
-import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { usePassingNotices } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
 import { dropHandedScans, handToTill } from '../handed-scans'
@@ -24,9 +24,6 @@ import { useSaleCompletion } from './use-sale-completion'
 
 const CARD = 'rounded-xl border border-line bg-surface p-4'
 
-const warn = (title: string, description: string) =>
-  toast({ title, description, variant: 'warning', isPassing: true })
-
 /**
  * A further scan here goes into the cart, unless a payment is already in progress, and into the next one as soon as this
  * sale is being recorded. Returns a dialog to render.
@@ -34,12 +31,13 @@ const warn = (title: string, description: string) =>
 function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
+  const { notifyError, notifyWarning } = usePassingNotices()
   const { products } = useProducts()
   const memory = useSaleMemory()
   const isSold = () => memory.recall().cart.length === 0
   const onRest = useEffectEvent(() => {
     if (!isSold() && dropHandedScans()) {
-      warn('What was scanned since was not added', 'Scan it again after this sale.')
+      notifyWarning('What was scanned since was not added', 'Scan it again after this sale.')
     }
   })
   useEffect(() => {
@@ -54,13 +52,13 @@ function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
       if (!isCompleting && !isSold()) navigate(NEW_SALE, { replace: true })
       return false
     },
-    ({ title, description }) => toast({ title, description, variant: 'destructive', isPassing: true }),
+    ({ title, description }) => notifyError(title, description),
   )
   useBarcodeScanner({
     ...TILL_CODES,
     onScan(code) {
       if (isFixed && !isCompleting && !isSold())
-        warn('This was not added', 'Finish or cancel the payment first.')
+        notifyWarning('This was not added', 'Finish or cancel the payment first.')
       else void handleScan(code)
     },
   })
