@@ -353,9 +353,39 @@ declare
   missing record := app.missing_postings(store, null, last_day);
 begin
   if app.is_closed(store, last_day) or missing.failed_postings + missing.waiting_postings = 0 then return; end if;
-  raise exception '%', format('The books still lack %s of the transactions up to %s. Wait until Sync Status shows none '
-    'as pending or failed, then take the amounts of the income statement again.',
+  raise exception '%', format('The books still lack %s of the transactions up to %s. Under Sync Status, retry '
+    'those that failed and wait until none is pending, then take the amounts of the income statement again.',
     missing.failed_postings + missing.waiting_postings, to_char(last_day, 'FMMonth FMDD, YYYY'));
+end $$;
+
+/**
+ * Two people may close the same year, or open it again, each from the same income statement. A second entry with the same
+ * amounts is refused, unless the first was taken back in between.
+ */
+create function app.settle_once(store uuid, day date, lines jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  settled record;
+begin
+  perform app.lock_ledger(store);
+  with given as (
+    select jsonb_object_agg(account_id, amount) as amounts, jsonb_object_agg(account_id, -amount) as taken_back
+    from (select account_id, sum(coalesce(debit_amount, 0) - coalesce(credit_amount, 0)) as amount
+      from jsonb_to_recordset(lines) l (account_id uuid, debit_amount numeric, credit_amount numeric) group by account_id) sums
+  ), closings as (
+    select entry.created_at, entry.created_by, jsonb_object_agg(account_id, amount) as amounts
+    from journal_entries entry, lateral (
+      select account_id, sum(debit_amount - credit_amount) as amount
+      from journal_entry_lines where journal_entry_id = entry.id group by account_id) sums
+    where entry.store_id = store and entry.entry_date = day and entry.reference_type = 'CLOSING'
+    group by entry.id
+  )
+  select c.created_by, c.amounts = g.amounts as is_same into settled
+  from closings c, given g where c.amounts in (g.amounts, g.taken_back) order by c.created_at desc limit 1;
+  if settled.is_same then
+    raise exception '%', format('The books have a closing entry of %s with these amounts already%s.',
+      to_char(day, 'FMMonth FMDD, YYYY'), ', by ' || settled.created_by);
+  end if;
 end $$;
 
 /** A bookkeeper's form makes the entry's id, so a retry returns the entry that the first request posted. */
@@ -395,6 +425,7 @@ begin
     perform app.keep_closed(p_store_id, (p_header ->> 'entry_date')::date, 'Date this entry today');
   elsif kind = 'CLOSING' then
     perform app.require_posted(p_store_id, (p_header ->> 'entry_date')::date);
+    perform app.settle_once(p_store_id, (p_header ->> 'entry_date')::date, p_lines);
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;

@@ -344,6 +344,28 @@ describe('a journal entry', () => {
     ])
   })
 
+  test('of two people closes or reopens a year only once', async () => {
+    const year: [string, number][] = [
+      ['4001', 50],
+      ['6009', -30],
+      ['3002', -20],
+    ]
+    /** Both at the same moment; the second has the lines in another order. */
+    const settle = async (direction: 1 | -1) => {
+      const lines = year.map(
+        ([code, amount]): Line => [code, Math.max(0, direction * amount), Math.max(0, -direction * amount)],
+      )
+      const results = await Promise.all(
+        [lines, lines.toReversed()].map((sent) =>
+          post('CLOSING', null, sent, owner, { entry_date: '2019-12-31' }),
+        ),
+      )
+      return results.flatMap(({ error }) => error?.message ?? [])
+    }
+    const refusal = expect.stringMatching(/^The books have a closing entry of December 31, 2019 .* by \S+@/)
+    for (const direction of [1, -1, 1, -1] as const) expect(await settle(direction)).toEqual([refusal])
+  })
+
   test('of a closing waits for the sales of its year, and later ones count today', async () => {
     const sell = async () => {
       const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
@@ -353,13 +375,13 @@ describe('a journal entry', () => {
       )
       return id
     }
-    const close = (entry_date: string) =>
+    const close = (entry_date: string, amount = 1) =>
       post(
         'CLOSING',
         null,
         [
-          ['4001', 1, 0],
-          ['3002', 0, 1],
+          ['4001', amount, 0],
+          ['3002', 0, amount],
         ],
         owner,
         { entry_date },
@@ -378,8 +400,8 @@ describe('a journal entry', () => {
     expect((await close('2020-12-31')).error).toBeNull()
 
     const late = await sell()
-    // It is closed already, and may be closed anew or opened again.
-    expect((await close('2020-12-31')).error).toBeNull()
+    // It is closed already, and its entry may be completed or taken back.
+    expect((await close('2020-12-31', 2)).error).toBeNull()
     expect((await post('SALE', late, lines, cashier)).error).toBeNull()
     expect(
       await backend.database.query(

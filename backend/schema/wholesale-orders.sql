@@ -946,6 +946,7 @@ begin
   return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
     select o.id, o.po_number, s.store_name as supplier_name, o.status, o.total, o.payment_terms, o.created_at, o.note,
       o.cancellation_reason, app.wholesale_currency(s.id) as currency,
+      exists (select from b2b_approvals where purchase_order_id = o.id and status = 'pending') as awaits_approval,
       (select coalesce(jsonb_agg(line || jsonb_build_object('shipped', coalesce(units, 0)) order by place), '[]')
         from jsonb_array_elements(o.line_items) with ordinality lines (line, place)
         left join app.shipped_units(o.id) on variant_id::text = line ->> 'variant_id') as line_items,
@@ -958,6 +959,7 @@ select app.callable('b2b_my_purchase_orders');
 comment on function b2b_my_purchase_orders is '{{
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
   created_at: string; note: string | null; cancellation_reason: string | null; currency: string
+  awaits_approval: boolean
   line_items: {
     variant_id: string; quantity: number; name: string | null; sku: string | null; unit_price: number; shipped: number
   }[]

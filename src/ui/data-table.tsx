@@ -17,6 +17,9 @@ const CELL = `max-w-72 2xl:max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
 const NOT_ON_TABLETS = 'max-xl:hidden'
 
+// Buttons side by side would hide a tablet's last columns. The width keeps icons from being stacked too.
+const STACKED_ON_TABLETS = 'max-xl:w-max max-xl:max-w-40 max-xl:flex-wrap max-xl:whitespace-normal'
+
 const WRAPS = 'wrap-anywhere min-w-36 whitespace-normal'
 
 /** Where the columns are wider than the window, a row's buttons stay in view and the last figures go under them. */
@@ -75,7 +78,9 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
           )}
           onClick={stop}
         >
-          <div className="inline-flex items-center justify-end gap-1">{actions(row)}</div>
+          <div className={cn('inline-flex items-center justify-end gap-1', STACKED_ON_TABLETS)}>
+            {actions(row)}
+          </div>
         </TableCell>
       )}
     </tr>

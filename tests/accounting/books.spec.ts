@@ -183,6 +183,12 @@ test('the books say what is not posted yet, and take it in when refreshed', asyn
   await expect(notice).toBeVisible()
   await expect(row(page, 'Total Revenue')).toContainText('0.00')
   await expectAccessible(page)
+  for (const tab of ['Financial Reports', 'Trial Balance', 'General Ledger']) {
+    await openTab(page, tab)
+    const { csv, pdf } = await exported(page)
+    for (const text of [csv, pdf]) expect(text).toContain('Not in these figures yet: 1 transaction')
+  }
+  await openTab(page, 'Financial Reports')
   release()
   await expect(async () => {
     await press(page, 'Refresh')

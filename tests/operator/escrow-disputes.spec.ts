@@ -18,3 +18,14 @@ test('outside a marketplace too, operators refund or release an escrow under dis
   const remedies = page.getByRole('dialog').getByRole('button', { name: /refund|credit|penalty|release/i })
   await expect(remedies).toHaveText(['Refund buyer', 'Release to seller'])
 })
+
+test('Escape asks before it drops the notes on a sourcing supplier', async ({ page }) => {
+  const display_name = `Looms ${crypto.randomUUID().slice(0, 8)}`
+  await connect(keys().service).from('sourcing_suppliers').insert({ display_name }).throwOnError()
+  await signInOperator(page, '/super/sourcing-suppliers', ['merchant_admin'])
+  await page.getByRole('row', { name: display_name }).getByRole('button', { name: 'Review supplier' }).click()
+  await page.getByLabel('Review notes').fill('Papers checked by phone')
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByLabel('Review notes')).toHaveValue('Papers checked by phone')
+})

@@ -82,6 +82,7 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
             key: 'amount',
             header: 'Amount',
             numeric: true,
+            tablet: 'hidden',
             cell: (row) => moneyIn(row.currency, row.amount),
           },
           {

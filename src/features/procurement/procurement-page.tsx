@@ -155,6 +155,9 @@ function PlacedOrderList({
 }) {
   const moneyIn = useMoneyIn()
   const zone = useStoreTimezone()
+  const statusOf = ({ awaits_approval, status }: B2BPlacedPurchaseOrder) => (
+    <B2bStatusBadge status={awaits_approval ? 'awaiting_approval' : status} />
+  )
   return (
     <ResponsiveDataList
       label="Purchase orders"
@@ -163,7 +166,7 @@ function PlacedOrderList({
       rowKey={(row) => row.id}
       primary={OrderNumber}
       secondary={(row) => row.supplier_name}
-      trailing={(row) => <B2bStatusBadge status={row.status} />}
+      trailing={statusOf}
       columns={[
         {
           key: 'number',
@@ -173,12 +176,7 @@ function PlacedOrderList({
           cell: OrderNumber,
         },
         { key: 'supplier', header: 'Supplier', mobile: 'hidden', cell: (row) => row.supplier_name },
-        {
-          key: 'status',
-          header: 'Status',
-          mobile: 'hidden',
-          cell: (row) => <B2bStatusBadge status={row.status} />,
-        },
+        { key: 'status', header: 'Status', mobile: 'hidden', cell: statusOf },
         {
           key: 'goods',
           header: 'Goods',

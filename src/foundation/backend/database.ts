@@ -1592,6 +1592,7 @@ export interface Database {
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
   created_at: string; note: string | null; cancellation_reason: string | null; currency: string
+  awaits_approval: boolean
   line_items: {
     variant_id: string; quantity: number; name: string | null; sku: string | null; unit_price: number; shipped: number
   }[]

@@ -47,7 +47,7 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
     cell: (row) => row.order_number,
   },
   { key: 'merchant', header: 'Merchant', mobile: 'hidden', wraps: true, cell: (row) => row.merchant_name },
-  { key: 'customer', header: 'Customer', cell: (row) => row.customer_name ?? '—' },
+  { key: 'customer', header: 'Customer', tablet: 'hidden', cell: (row) => row.customer_name ?? '—' },
   {
     key: 'total',
     header: 'Total',

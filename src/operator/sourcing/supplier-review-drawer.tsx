@@ -3,7 +3,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
-import { Drawer } from '@/ui/drawer'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { Field } from '@/ui/field'
 import { Textarea } from '@/ui/textarea'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -58,7 +58,9 @@ export function SupplierReviewDrawer({
   }
 
   return (
-    <Drawer
+    <DraftDialog
+      placement="end"
+      unsaved={notes !== ''}
       title={supplier.display_name}
       onClose={onClose}
       bodyClassName="flex flex-col gap-6"
@@ -116,6 +118,6 @@ export function SupplierReviewDrawer({
         />
       </Field>
       {dialog}
-    </Drawer>
+    </DraftDialog>
   )
 }

@@ -130,6 +130,27 @@ describe('a tick', () => {
     expect(await sale(fresh)).toMatchObject({ status: 'complete' })
   })
 
+  test('is not held up by older sales and orders of a suspended store, where nobody can post', async () => {
+    await sell(second, { created: ago(600) }, 30)
+    const order = async (store: Shop, count: number) =>
+      backend.database.query<{ id: string }>(
+        `insert into online_orders (store_id, order_number, total_amount, subtotal, payment_status, paid_at, created_at)
+         select $1, gen_random_uuid(), 10, 10, 'paid', now(), now() - $2 * interval '1 minute' from generate_series(1, $2::integer) n
+         returning id`,
+        [store.id, count],
+      )
+    await order(second, 30)
+    const [fresh] = await sell(shop)
+    const [paid] = await order(shop, 1)
+    const suspend = (isSuspended: boolean) =>
+      backend.database.query('update stores set is_active = $1 where id = $2', [!isSuspended, second.id])
+    await suspend(true)
+    await queue.runPostingTick()
+    expect(await sale(fresh)).toMatchObject({ status: 'complete' })
+    expect(await entriesOf(paid?.id)).toHaveLength(1)
+    await suspend(false)
+  })
+
   test('takes up what a closed page left behind, and leaves what another page is at', async () => {
     const [left] = await sell(shop, { status: 'processing', updated: ago(30) })
     const [busy] = await sell(shop, { status: 'processing', updated: ago(1) })

@@ -49,11 +49,15 @@ const abandoned = () => `and(accounting_status.eq.processing,updated_at.lt.${min
 const PAID_ORDERS =
   'payment_status.eq.paid,and(payment_status.in.(refunded,partially_refunded),paid_at.not.is.null)'
 
+/** In a suspended store nobody can post, and what waits there would hold up the others. */
+const OPEN_STORES = 'store:stores!inner(is_active)'
+
 /** The sales that are due for posting, oldest first, in every store that the signed-in user may read. */
 export async function fetchPendingSales(limit = 10) {
   const { data, error } = await backendClient
     .from('sales')
-    .select('*, sale_items(*, product_variants(cost_price))')
+    .select(`*, sale_items(*, product_variants(cost_price)), ${OPEN_STORES}`)
+    .eq('store.is_active', true)
     .or(dueRows())
     .lt('accounting_retry_count', FAILURES_ALLOWED)
     .order('created_at')
@@ -77,9 +81,10 @@ export async function fetchPendingOnlineOrders(limit = 10) {
     backendClient
       .from('online_orders')
       .select(
-        'id, store_id, total_amount, subtotal, tax_amount, discount_amount, shipping_amount, payment_method, marketplace_order_group_id, accounting_retry_count, last_retry_at, gift_card_discount:attribution->discount_breakdown->>gift_card_discount',
+        `id, store_id, total_amount, subtotal, tax_amount, discount_amount, shipping_amount, payment_method, marketplace_order_group_id, accounting_retry_count, last_retry_at, gift_card_discount:attribution->discount_breakdown->>gift_card_discount, ${OPEN_STORES}`,
       ),
   )
+    .eq('store.is_active', true)
     .or(PAID_ORDERS)
     .or(dueRows())
     .lt('accounting_retry_count', FAILURES_ALLOWED)
@@ -93,7 +98,7 @@ export async function fetchPendingOnlineOrders(limit = 10) {
   return data
 }
 
-export type PendingSale = Awaited<ReturnType<typeof fetchPendingSales>>[number]
+export type PendingSale = Omit<Awaited<ReturnType<typeof fetchPendingSales>>[number], 'store'>
 export type PendingOnlineOrder = Awaited<ReturnType<typeof fetchPendingOnlineOrders>>[number]
 
 /** The filter for a store's rows in the posting queue. */

@@ -685,8 +685,14 @@ test('an order above a parent branch’s spend limit waits for another approver'
   await buyers.updateBuyerUser(seller.id, { id: other.id, role: 'buyer' })
   const confirm = () => orders.confirmWholesalePurchaseOrder(seller.id, placed.purchase_order_id)
   await expect(confirm()).rejects.toThrow('waiting for approval')
-  const awaitsApproval = async () => (await orders.listWholesalePurchaseOrders(seller.id))[0]?.awaits_approval
-  expect(await awaitsApproval()).toBe(true)
+  const awaitsApproval = async () => {
+    const [asSold] = await orders.listWholesalePurchaseOrders(seller.id)
+    actAs(backend, buyer.token)
+    const [asBought] = await buying.listMyWholesalePurchaseOrders(buyer.id)
+    actAs(backend, seller.token)
+    return [asSold?.awaits_approval, asBought?.awaits_approval]
+  }
+  expect(await awaitsApproval()).toEqual([true, true])
   const [approval] = await buyers.listPendingBuyerApprovals(seller.id)
   const approve = (deciderId: string) =>
     buyers.decideBuyerApproval(seller.id, { id: approval?.id ?? '', decision: 'approved', deciderId })
@@ -694,7 +700,7 @@ test('an order above a parent branch’s spend limit waits for another approver'
   await expect(approve(other.id)).rejects.toThrow('decider_may_not_approve')
   await buyers.updateBuyerUser(seller.id, { id: other.id, role: 'approver' })
   await approve(other.id)
-  expect(await awaitsApproval()).toBe(false)
+  expect(await awaitsApproval()).toEqual([false, false])
   expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
   await runJobs(backend)
   expect(backend.mails.filter(({ to }) => to === 'colleague@cafe.test')).toMatchObject([

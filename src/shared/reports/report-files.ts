@@ -7,6 +7,8 @@ export interface ReportContext {
   storeName: string | null
   timeZone: string
   formatPrice: (amount: number) => string
+  /** Stands below the period. */
+  note?: string
 }
 
 export const periodText = ({ startDate, endDate }: { startDate: string; endDate: string }) =>

@@ -84,10 +84,10 @@ export class ReportPdf {
 
   /** With the store's heading, and a `note` as its last line; leaves `y` at the rule under it. */
   static async start(
-    { storeName, timeZone }: ReportContext,
+    { storeName, timeZone, note }: ReportContext,
     title: string,
     subtitle: string,
-    { logoUrl, note }: { logoUrl?: string | null; note?: string } = {},
+    { logoUrl }: { logoUrl?: string | null } = {},
   ) {
     const pdf = await ReportPdf.blank()
     const generatedText = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`

@@ -8,7 +8,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ReviewStatusBadge } from './review-status-badge'
@@ -46,7 +46,8 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
   }
 
   return (
-    <Dialog
+    <DraftDialog
+      unsaved={form.formState.isDirty}
       title="Review"
       description={`Submitted ${formatTimeAgo(review.created_at)}`}
       onClose={onClose}
@@ -149,6 +150,6 @@ export function ReviewDetailDialog({ review, onClose }: { review: ListedReview; 
         />
       )}
       {dialog}
-    </Dialog>
+    </DraftDialog>
   )
 }

@@ -6,6 +6,7 @@ const B2B_STATUS_BADGE_COLOURS: Record<string, Tone> = {
   confirmed: 'brand',
   open: 'brand',
   sent: 'brand',
+  awaiting_approval: 'warning',
   partially_fulfilled: 'warning',
   partially_paid: 'warning',
   fulfilled: 'success',

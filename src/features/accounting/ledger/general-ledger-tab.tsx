@@ -8,7 +8,6 @@ import type { GeneralLedgerRow, LedgerFilter } from '@/services/accounting/finan
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
-import { useReportContext } from '@/shared/reports/use-report-context'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -20,6 +19,7 @@ import { Select } from '@/ui/select'
 import { Toolbar } from '@/ui/toolbar'
 import { accountOptions } from '../account-options'
 import { accountsQuery, LOAD_FAILURES, ledgerQuery } from '../accounting-queries'
+import { useBookContext } from '../book-files'
 import {
   Balance,
   CodeChip,
@@ -53,7 +53,7 @@ const FORMATS = {
 
 export function GeneralLedgerTab() {
   const storeId = useStoreId()
-  const context = useReportContext()
+  const context = useBookContext()
   const accounts = useQuery(accountsQuery(storeId)).data
   const list = useListState({ filters: NO_FILTER, pageSize: 50 })
   const ledger = usePagedQuery(list, (request) => ledgerQuery(storeId, request))
@@ -96,6 +96,7 @@ export function GeneralLedgerTab() {
     {
       key: 'reference',
       header: 'Reference',
+      tablet: 'hidden',
       cell: ({ reference_type, document }) => (
         <TwoLines first={<Badge>{reference_type}</Badge>} second={document} />
       ),

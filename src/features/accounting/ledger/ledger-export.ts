@@ -6,8 +6,9 @@ import {
   getGeneralLedger,
   type LedgerFilter,
 } from '@/services/accounting/financial-statements'
-import { csvFile, periodText, quotedLine, type ReportContext } from '@/shared/reports/report-files'
+import { periodText, quotedLine, type ReportContext } from '@/shared/reports/report-files'
 import { accountLabel } from '../account-options'
+import { bookCsv } from '../book-files'
 
 /** Small enough for other requests to get their turn on the embedded database. */
 const BATCH_SIZE = 2000
@@ -52,7 +53,10 @@ const amountsOf = (row: GeneralLedgerRow, money: (amount: number) => string) => 
   money(row.running_balance),
 ]
 
-export function exportGeneralLedgerCsv({ filter, account, rows }: LedgerExport): File {
+export function exportGeneralLedgerCsv(
+  { filter, account, rows }: LedgerExport,
+  { note }: ReportContext,
+): File {
   const lines = [
     'General Ledger',
     describePeriod(filter, { both: 'Period:', from: 'From:', until: 'Until:' }),
@@ -71,8 +75,9 @@ export function exportGeneralLedgerCsv({ filter, account, rows }: LedgerExport):
         ...amountsOf(row, String),
       ),
     ),
+    '',
   ]
-  return csvFile('general-ledger', `${lines.join('\n')}\n`)
+  return bookCsv('general-ledger', lines, note)
 }
 
 export async function downloadGeneralLedgerPdf(

@@ -5,7 +5,6 @@ import { saveFile } from '@/foundation/files/save-file'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreToday } from '@/services/reports/use-store-today'
 import { QueryState } from '@/shared/lists/query-state'
-import { useReportContext } from '@/shared/reports/use-report-context'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -15,6 +14,7 @@ import { TabPanel, Tabs } from '@/ui/tabs'
 import { toast } from '@/ui/toast'
 import { Toolbar } from '@/ui/toolbar'
 import { LOAD_FAILURES, statementQuery } from '../accounting-queries'
+import { useBookContext } from '../book-files'
 import { DateFilter, DownloadPdfButton, ExportCsvButton, PeriodFilter } from '../book-parts'
 import { failureToast, successToast } from '../toasts'
 import { statementCsv } from './statement-csv'
@@ -84,7 +84,7 @@ interface StatementPanelProps {
 
 function StatementPanel({ about, dates, onDatesChange }: StatementPanelProps) {
   const { value: kind, label } = about
-  const context = useReportContext()
+  const context = useBookContext()
   const isAsOf = kind === 'balance-sheet'
   const hasDates = Boolean(isAsOf ? dates.asOfDate : dates.startDate && dates.endDate)
   const query = useQuery({ ...statementQuery(useStoreId(), kind, dates), enabled: hasDates })
@@ -116,7 +116,7 @@ function StatementPanel({ about, dates, onDatesChange }: StatementPanelProps) {
             <>
               <ExportCsvButton
                 disabled={!statement}
-                onClick={() => statement && saveFile(statementCsv(statement))}
+                onClick={() => statement && saveFile(statementCsv(statement, context))}
               />
               <DownloadPdfButton
                 disabled={!statement}

@@ -1,6 +1,7 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { CashFlowLine, StatementLine } from '@/services/accounting/statement-rules'
-import { csvFile, periodText, quotedLine } from '@/shared/reports/report-files'
+import { periodText, quotedLine, type ReportContext } from '@/shared/reports/report-files'
+import { bookCsv } from '../book-files'
 import { equityOf, type Figure, hasMoved, type Statement } from './statement-sections'
 
 const section = (title: string, lines: StatementLine[], ...total: Figure) => [
@@ -57,5 +58,5 @@ function linesOf(statement: Statement): string[] {
   }
 }
 
-export const statementCsv = (statement: Statement) =>
-  csvFile(statement.kind, `${linesOf(statement).join('\n')}\n`)
+export const statementCsv = (statement: Statement, { note }: ReportContext) =>
+  bookCsv(statement.kind, [...linesOf(statement), ''], note)

@@ -23,7 +23,7 @@ async function textOf(file: File): Promise<string> {
 test("a file made in the last hours of the year bears that year's date", () => {
   vi.setSystemTime('2027-01-01T02:00:00Z')
   const statement: Statement = { kind: 'balance-sheet', ...toBalanceSheet([], '2026-12-31') }
-  expect(statementCsv(statement).name).toBe('balance-sheet-2026-12-31.csv')
+  expect(statementCsv(statement, context).name).toBe('balance-sheet-2026-12-31.csv')
   vi.useRealTimers()
 })
 
@@ -43,7 +43,7 @@ test("the equity of a balance sheet's files adds up to its total", async () => {
     netIncome: 1000,
     totalEquity: 6000,
   }
-  expect(await statementCsv(sheet).text()).toContain(
+  expect(await statementCsv(sheet, context).text()).toContain(
     '"Owners Capital","5000"\n"Current Period Net Income","1000"\n"Total Equity","6000"',
   )
   expect(await textOf(await statementPdf(sheet, context))).toContain(
@@ -66,7 +66,7 @@ test("a cash flow's files have the sections in which money moved, so that they a
       '2026-03-31',
     ),
   }
-  const csv = await statementCsv(flow).text()
+  const csv = await statementCsv(flow, context).text()
   expect(csv).toMatch(
     /"Net Operating Cash Flow","100"\n\nFINANCING ACTIVITIES\n[\s\S]*"Loan Proceeds","800"\n/,
   )

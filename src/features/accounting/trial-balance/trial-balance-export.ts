@@ -1,13 +1,14 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
-import { csvFile, quotedLine, type ReportContext } from '@/shared/reports/report-files'
+import { quotedLine, type ReportContext } from '@/shared/reports/report-files'
 import type { TableRow } from '@/shared/reports/report-pdf'
+import { bookCsv } from '../book-files'
 import type { TrialBalance } from './trial-balance-totals'
 
 const HEADINGS = ['Account Code', 'Account Name', 'Debit Balance', 'Credit Balance']
 
 export const asOfToday = (timeZone: string) => `As of ${formatStoreDate(new Date(), timeZone)}`
 
-export function trialBalanceCsv(trial: TrialBalance, { formatPrice, timeZone }: ReportContext): File {
+export function trialBalanceCsv(trial: TrialBalance, { formatPrice, timeZone, note }: ReportContext): File {
   const rows = [
     ['Trial Balance'],
     [asOfToday(timeZone)],
@@ -27,7 +28,11 @@ export function trialBalanceCsv(trial: TrialBalance, { formatPrice, timeZone }: 
     ]),
     ['GRAND TOTAL', '', trial.debits, trial.credits],
   ]
-  return csvFile('trial-balance', rows.map((cells) => quotedLine(...cells)).join('\n'))
+  return bookCsv(
+    'trial-balance',
+    rows.map((cells) => quotedLine(...cells)),
+    note,
+  )
 }
 
 export async function trialBalancePdf(trial: TrialBalance, context: ReportContext): Promise<File> {

@@ -6,7 +6,6 @@ import { saveFile } from '@/foundation/files/save-file'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { QueryState } from '@/shared/lists/query-state'
-import { useReportContext } from '@/shared/reports/use-report-context'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
@@ -16,6 +15,7 @@ import { StatCard, StatGrid } from '@/ui/stat-card'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import { Toolbar } from '@/ui/toolbar'
 import { LOAD_FAILURES, trialBalanceQuery } from '../accounting-queries'
+import { useBookContext } from '../book-files'
 import {
   CategoryHeading,
   CodeChip,
@@ -42,7 +42,7 @@ const FORMATS = {
 }
 
 export function TrialBalanceTab() {
-  const context = useReportContext()
+  const context = useBookContext()
   const { formatPrice, timeZone } = context
   const query = useQuery({ ...trialBalanceQuery(useStoreId()), select: totalTrialBalance })
   const download = useAppMutation({

@@ -7,6 +7,7 @@ import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 import { StatusSwitch } from '@/shared/customers/status-switch'
 import { RestoreButton } from '@/shared/deleted/recently-deleted'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useMediaQuery } from '@/ui/use-media-query'
@@ -72,8 +73,20 @@ export function CustomerTable({
         </div>
       ),
     },
-    { key: 'segment', header: 'RFM Segment', cell: (customer) => <Segment customer={customer} /> },
-    { key: 'orders', header: 'Orders', numeric: true, mobile: 'hidden', cell: (row) => row.total_purchases },
+    {
+      key: 'segment',
+      header: 'RFM Segment',
+      tablet: 'hidden',
+      cell: (customer) => <Segment customer={customer} />,
+    },
+    {
+      key: 'orders',
+      header: 'Orders',
+      numeric: true,
+      mobile: 'hidden',
+      tablet: 'hidden',
+      cell: (row) => row.total_purchases,
+    },
     {
       key: 'spent',
       header: 'Total Spent',
@@ -82,7 +95,7 @@ export function CustomerTable({
       cell: (row) => (
         <>
           {formatPrice(row.total_spent)}
-          {!isWide && <p className={DETAIL}>{formatCount(row.total_purchases, 'order')}</p>}
+          <p className={cn(DETAIL, 'xl:hidden')}>{formatCount(row.total_purchases, 'order')}</p>
         </>
       ),
     },
@@ -90,6 +103,7 @@ export function CustomerTable({
       key: 'last',
       header: 'Last Purchase',
       mobileLabel: 'Last:',
+      tablet: 'hidden',
       className: 'whitespace-nowrap text-ink-soft',
       cell: ({ last_purchase: last }) => (last ? formatStoreDate(last, timeZone) : 'Never'),
     },

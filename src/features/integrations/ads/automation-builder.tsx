@@ -9,7 +9,7 @@ import { TextareaField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { DetailList } from '@/ui/detail-list'
-import { Dialog } from '@/ui/dialog'
+import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
 import type { AdPlatform } from './ad-platform'
 
@@ -68,7 +68,12 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
     </>
   )
   return (
-    <Dialog title="Build a custom automation" onClose={() => isBusy || onClose()} footer={footer}>
+    <DraftDialog
+      unsaved={!isBlank && !isBusy}
+      title="Build a custom automation"
+      onClose={() => isBusy || onClose()}
+      footer={footer}
+    >
       <div className="flex flex-col gap-4 text-sm">
         {error && <Notice tone="danger">{error}</Notice>}
         {built ? (
@@ -110,6 +115,6 @@ export function AutomationBuilder({ platform, onClose }: { platform: AdPlatform;
           </>
         )}
       </div>
-    </Dialog>
+    </DraftDialog>
   )
 }

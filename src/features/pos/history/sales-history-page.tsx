@@ -155,12 +155,13 @@ export default function SalesHistoryPage() {
   const marketingColumns: DataListColumn<ListedSale>[] = [
     { key: 'number', header: 'Txn #', cell: numberOf, ...number },
     { key: 'date', header: 'Date & Time', mobileLabel: 'Date', cell: dateTime },
-    { ...customer, ...inHead },
+    { ...customer, ...inHead, tablet: 'hidden' },
     {
       key: 'subtotal',
       header: 'Subtotal',
       cell: (sale) => formatPrice(sale.discount_breakdown?.subtotal ?? 0),
       numeric: true,
+      tablet: 'hidden',
     },
     {
       key: 'marketing',

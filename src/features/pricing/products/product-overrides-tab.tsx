@@ -205,6 +205,7 @@ export function ProductOverridesTab(props: OverridesProps) {
                 {
                   key: 'category',
                   header: 'Category',
+                  tablet: 'hidden',
                   cell: (product) => product.category_name ?? 'Uncategorized',
                 },
                 { key: 'base', header: 'Base Price', numeric: true, cell: (product) => money(product.price) },

@@ -124,8 +124,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
       disabled: [paying, approving, cancelling].some((one) => one.pendingInput === row.id),
     } as const
     return (
-      // Below each other where they would hide the amount and the status.
-      <div className="flex flex-wrap justify-end gap-1 md:max-xl:max-w-36">
+      <>
         {row.status === 'held' ? (
           <>
             <Button {...button} variant="primary" onClick={() => approve(row)}>
@@ -143,7 +142,7 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
         <Button {...button} onClick={() => cancel(row)}>
           {row.status === 'held' ? 'Ask to cancel' : 'Cancel'}
         </Button>
-      </div>
+      </>
     )
   }
   return (

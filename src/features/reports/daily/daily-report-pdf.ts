@@ -219,10 +219,8 @@ async function drawMarketing(pdf: ReportPdf, { report, formatPrice }: DailyRepor
 
 export async function buildDailyReportPdf(daily: DailyReport, logoUrl?: string | null): Promise<File> {
   const isComprehensive = daily.type === 'comprehensive'
-  const pdf = await ReportPdf.start(daily, titleOf(daily), periodOf(daily), {
-    logoUrl,
-    note: `Channel: ${CHANNELS[daily.channel]}`,
-  })
+  const context = { ...daily, note: `Channel: ${CHANNELS[daily.channel]}` }
+  const pdf = await ReportPdf.start(context, titleOf(daily), periodOf(daily), { logoUrl })
   pdf.y += 20
   if (isComprehensive) await drawSummary(pdf, daily)
   await drawSales(pdf, daily)

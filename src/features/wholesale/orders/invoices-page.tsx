@@ -110,7 +110,13 @@ export default function B2BInvoicesPage() {
                     mobile: 'hidden',
                     cell: (row) => <B2bStatusBadge status={row.status} />,
                   },
-                  { key: 'amount', header: 'Amount', numeric: true, cell: (row) => formatPrice(row.amount) },
+                  {
+                    key: 'amount',
+                    header: 'Amount',
+                    numeric: true,
+                    tablet: 'hidden',
+                    cell: (row) => formatPrice(row.amount),
+                  },
                   ...(isTable
                     ? []
                     : [
@@ -146,6 +152,7 @@ export default function B2BInvoicesPage() {
                     key: 'created',
                     header: 'Created',
                     mobile: 'hidden',
+                    tablet: 'hidden',
                     cell: (row) => formatStoreDate(row.created_at, zone),
                   },
                 ]}

@@ -142,6 +142,7 @@ export default function B2BPurchaseOrdersPage() {
                   {
                     key: 'created',
                     header: 'Created',
+                    tablet: 'hidden',
                     cell: (order) => formatStoreDate(order.created_at, zone),
                   },
                 ]}

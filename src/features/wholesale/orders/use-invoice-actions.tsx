@@ -59,7 +59,7 @@ export function useInvoiceActions() {
 
   return {
     actionsOf: (invoice: B2BInvoice) => (
-      <div className="flex items-center justify-end gap-1">
+      <>
         {canVoid(invoice) && (
           <TakeBackButton
             disabled={voiding.pendingInput?.id === invoice.id}
@@ -83,7 +83,7 @@ export function useInvoiceActions() {
             Record payment
           </Button>
         )}
-      </div>
+      </>
     ),
     dialogs: (
       <>
