@@ -1185,34 +1185,40 @@ comment on function process_return is '{{
 }}';
 
 /**
- * Whether the customer gets as many units of the same products as came back, say in another size, at the same prices of
- * today: then the discount of the purchase carries over.
+ * The products of which the customer gets as many units as came back, say in another size, at the same prices of today:
+ * what was paid for them carries over. The others must come to the same; null if they don't.
  */
-create function app.are_same_goods(request returns, goods app.cart_line[]) returns boolean
+create function app.kept_products(request returns, goods app.cart_line[]) returns uuid[]
 language sql stable set search_path = public as $$
-  select not exists (
-    select from (
-      select v.product_id, sum(i.quantity_returned) as units, sum(i.quantity_returned * v.price) as worth
-      from return_items i join product_variants v on v.id = app.present_variant(i.inventory_id)
-      where i.return_id = request.id and i.item_status = 'approved' and i.return_amount > 0 group by 1
-    ) returned full join (
-      select product_id, sum(quantity) as units, sum(quantity * price) as worth from unnest(goods) group by 1
-    ) given using (product_id, units, worth)
-    where returned.units is null or given.units is null)
+  with returned as (
+    select v.product_id, sum(i.quantity_returned) filter (where i.return_amount > 0) as units,
+      sum(i.quantity_returned * v.price) filter (where i.return_amount > 0) as worth, sum(i.return_amount - i.added_tax) as paid
+    from return_items i join product_variants v on v.id = app.present_variant(i.inventory_id)
+    where i.return_id = request.id and i.item_status = 'approved' group by 1
+  ), given as (
+    select product_id, sum(quantity) as units, sum(quantity * price) as worth, app.amount_of(array_agg(g)) as amount
+    from unnest(goods) g group by 1
+  ), compared as (
+    select product_id, r.units = g.units and r.worth = g.worth as is_kept, coalesce(amount, 0) - coalesce(paid, 0) as gap
+    from returned r full join given g using (product_id)
+  )
+  select case when coalesce(sum(gap) filter (where is_kept is not true), 0) = 0
+      then coalesce(array_agg(product_id) filter (where is_kept), '{}')
+    when sum(gap) = 0 then '{}' end
+  from compared
 $$;
 
 /**
- * The sale of an exchange's replacements, paid with what the returned items came to. The same goods, say in another size,
- * keep what was paid for each and its tax. Others take over the tax of what came back at their price, and share the rest.
+ * The sale of an exchange's replacements, paid with what the returned items came to. Those of kept products have what was
+ * paid for each and its tax. Others take over the tax of what came back at their price, and share the rest.
  * `asked` has the codes of units.
  */
 create function app.add_exchange_sale(
-  request returns, goods app.cart_line[], asked jsonb, amount numeric, tax numeric, discount numeric
+  request returns, goods app.cart_line[], kept uuid[], asked jsonb, amount numeric, tax numeric, discount numeric
 ) returns uuid language plpgsql set search_path = public as $$
 declare
   cost numeric := (select coalesce(sum(g.quantity * v.cost_price), 0)
     from unnest(goods) g join product_variants v on v.id = g.variant_id);
-  is_same boolean := app.are_same_goods(request, goods);
   sale uuid;
 begin
   insert into sales (store_id, customer_id, created_by, processed_by_name, total, subtotal_before_tax, tax_amount,
@@ -1223,18 +1229,18 @@ begin
     app.earned_share(amount - tax, app.amount_of(goods)))
   returning id into sale;
   with returned as (
-    select case when is_same then v.product_id::text
+    select case when v.product_id = any (kept) then v.product_id::text
         else round((i.return_amount - i.added_tax) / i.quantity_returned, 2)::text end as kind,
       sum(i.return_amount - i.added_tax) as paid, sum(i.tax_amount) as taxes
     from return_items i join product_variants v on v.id = i.inventory_id
     where i.return_id = request.id and i.item_status = 'approved' and i.quantity_returned > 0 group by 1
   ), given as (
     select *, round(price * quantity, 2) as subtotal,
-      case when is_same then product_id::text else round(price, 2)::text end as kind
+      case when product_id = any (kept) then product_id::text else round(price, 2)::text end as kind
     from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
   ), kinds as (
     select r.*, worth from returned r join (select kind, nullif(sum(subtotal), 0) as worth from given group by 1) g using (kind)
-    where is_same or paid = worth
+    where kind = any (kept::text[]) or paid = worth
   ), swapped as (
     select g.*, paid * subtotal / worth as paid, taxes * subtotal / worth as own_tax from given g left join kinds using (kind)
   )
@@ -1270,6 +1276,7 @@ declare
   request returns := app.open_return(p_store_id, p_return_id);
   due record;
   goods app.cart_line[] := app.cart_lines(p_store_id, p_replacements);
+  kept uuid[];
   sale uuid;
   lines integer;
 begin
@@ -1279,8 +1286,8 @@ begin
   update return_items set item_status = 'rejected', rejection_reason = 'Still free after an exchange'
   where return_id = request.id and quantity_returned = 0 and item_status <> 'rejected';
   due := app.approved_value(request);
-  if cardinality(goods) = 0
-    or app.amount_of(goods) <> due.amount - due.added_tax and not app.are_same_goods(request, goods) then
+  kept := app.kept_products(request, goods);
+  if cardinality(goods) = 0 or kept is null then
     raise exception 'An exchange must be an even swap: the replacements come to %, the returned items to %.',
       app.money_text(p_store_id, app.amount_of(goods)), app.money_text(p_store_id, due.amount - due.added_tax);
   end if;
@@ -1297,7 +1304,7 @@ begin
     from jsonb_array_elements(p_replacements) with ordinality asked (item, position)
     join jsonb_array_elements(to_jsonb(goods)) with ordinality line (item, position) using (position)));
 
-  sale := app.add_exchange_sale(request, goods, p_replacements, due.amount, due.tax,
+  sale := app.add_exchange_sale(request, goods, kept, p_replacements, due.amount, due.tax,
     app.amount_of(goods) - due.amount + due.added_tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;

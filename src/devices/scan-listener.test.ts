@@ -35,6 +35,7 @@ test.each<[string, string, Typing, string[]]>([
   ['fourteen digits', '12345678901234', {}, []],
   ['a long code, whose end would pass for a short one', '1234567890123456789012', {}, []],
   ['a hyphen', '1234-5678', {}, []],
+  ['hyphens where units have them', 'PX-2026-0001', { ...CASH, allowHyphens: true }, ['PX-2026-0001']],
   ['a prefix', 'X1234567890123', { prefix: 'X' }, ['1234567890123']],
   ['an ordinary field', '123456789012', { on: 'input' }, []],
   ['a box that was just ticked', '123456789012', { on: '[type=checkbox]' }, ['123456789012']],

@@ -6,6 +6,8 @@ export interface ScanOptions {
   maxLength?: number
   /** Codes shorter than `minLength` count from this length on if they came quicker than anybody types. */
   minQuickLength?: number
+  /** Codes may have hyphens between their letters and digits, as some of single units do. */
+  allowHyphens?: boolean
   /** The longest pause between two keystrokes of one scan, in ms. */
   scanTimeout?: number
   /** A text that the scanner sends before every code. */
@@ -88,6 +90,7 @@ export function listenForScans(
     minLength = 8,
     maxLength = 13,
     minQuickLength = minLength,
+    allowHyphens = false,
     scanTimeout = 100,
     prefix = '',
     suffix = 'Enter',
@@ -101,6 +104,7 @@ export function listenForScans(
   let heardAt = 0
   let end: ReturnType<typeof setTimeout> | undefined
 
+  const pattern = allowHyphens ? /^[A-Za-z0-9]+(-[A-Za-z0-9]+)*$/ : /^[A-Za-z0-9]+$/
   const codeOf = (text: string) => (prefix && text.startsWith(prefix) ? text.slice(prefix.length) : text)
 
   /** An amount ends with Enter as well, but neither it nor all of its digits come at a scanner's pace. */
@@ -114,7 +118,7 @@ export function listenForScans(
   /** `endGap` is the time from the last key to the suffix, if that has come. */
   function isCode(text: string, endGap = Number.POSITIVE_INFINITY): boolean {
     const code = codeOf(text)
-    if (code.length < minQuickLength || code.length > maxLength || !/^[A-Za-z0-9]+$/.test(code)) return false
+    if (code.length < minQuickLength || code.length > maxLength || !pattern.test(code)) return false
     if (code.length < minLength) return isShortCode(code, endGap)
     const pace = (burst.lastKeyAt - burst.firstKeyAt) / Math.max(1, text.length - 1)
     // Quick fingers write a word or an amount into a field nearly as fast as a slow scanner would.

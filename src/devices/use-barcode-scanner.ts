@@ -10,8 +10,8 @@ export interface BarcodeScannerOptions extends ScanOptions {
 
 /** Listens for a scanner that types its codes like a keyboard, in every shell and browser. */
 export function useBarcodeScanner({ onScan, enabled = true, ...options }: BarcodeScannerOptions) {
-  const { minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault } =
-    options
+  // Callers write them anew with each render.
+  const settings = JSON.stringify(options)
   const [scannedBarcode, setScannedBarcode] = useState<string | null>(null)
   const [isScanning, setIsScanning] = useState(false)
   const handler = useRef(onScan)
@@ -29,17 +29,17 @@ export function useBarcodeScanner({ onScan, enabled = true, ...options }: Barcod
         handler.current(code)
       } catch {}
     }
-    const listening = listenForScans(
-      { minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault },
-      { onScan: accept, onScanning: setIsScanning },
-    )
+    const listening = listenForScans(JSON.parse(settings) as ScanOptions, {
+      onScan: accept,
+      onScanning: setIsScanning,
+    })
     listener.current = listening
     return () => {
       listening.stop()
       listener.current = null
       setScannedBarcode(null)
     }
-  }, [enabled, minLength, maxLength, minQuickLength, scanTimeout, prefix, suffix, beepOnScan, preventDefault])
+  }, [enabled, settings])
 
   useEffect(() => {
     if (scannedBarcode === null) return

@@ -3,7 +3,7 @@ import { type ReactNode, useCallback, useEffect, useRef } from 'react'
 import { Toaster as Sonner, toast as sonner } from 'sonner'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
-import { type ToastRequest, type ToastVariant, takeToasts, watchToasts } from '@/ui/toast'
+import { type ToastRequest, type ToastVariant, takeToasts, watchToasts, watchWithdrawal } from '@/ui/toast'
 
 const ICON: Record<ToastVariant, ReactNode> = {
   default: null,
@@ -21,7 +21,7 @@ interface NoticeProps extends ToastRequest {
   id: string | number
 }
 
-function Notice({ id, title, description, variant = 'default' }: NoticeProps) {
+function Notice({ id, title, description, variant = 'default', isPassing }: NoticeProps) {
   const notice = useRef<HTMLDivElement>(null)
   const timer = useRef(0)
   const urgent = variant === 'destructive' || variant === 'warning'
@@ -40,6 +40,7 @@ function Notice({ id, title, description, variant = 'default' }: NoticeProps) {
     stay()
     return () => clearTimeout(timer.current)
   }, [stay])
+  useEffect(() => (isPassing ? watchWithdrawal(() => sonner.dismiss(id)) : undefined), [id, isPassing])
   return (
     <div
       ref={notice}

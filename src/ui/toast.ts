@@ -4,6 +4,8 @@ export interface ToastRequest {
   title: string
   description?: string
   variant?: ToastVariant
+  /** Gone as soon as the page itself says something newer: see `withdrawToasts`. */
+  isPassing?: boolean
 }
 
 const waiting: ToastRequest[] = []
@@ -17,6 +19,18 @@ export function toast(request: ToastRequest): void {
 
 export function toastError(title: string, description?: string): void {
   toast({ title, description, variant: 'destructive' })
+}
+
+const onWithdrawal = new Set<() => void>()
+
+/** Takes the passing toasts away, which would cover what is newer. */
+export function withdrawToasts(): void {
+  for (const withdraw of onWithdrawal) withdraw()
+}
+
+export function watchWithdrawal(withdraw: () => void): () => void {
+  onWithdrawal.add(withdraw)
+  return () => void onWithdrawal.delete(withdraw)
 }
 
 /** For the toast area and tests: the toasts that haven't been shown yet. */

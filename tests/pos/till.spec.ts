@@ -81,6 +81,11 @@ test('a sale begins with all that is scanned on another page while the till open
   await expect.poll(() => lookups.length).toBe(3)
   await Promise.all(lookups.map((lookup) => lookup.continue()))
   await expect(cart(page)).toContainText('KSh 123.00')
+  const count = cart(page).getByLabel('Quantity of Soap')
+  await count.click()
+  await scan(page, '6001000000001')
+  await expect(count).not.toBeFocused()
+  await expect(cart(page)).toContainText('KSh 223.00')
 })
 
 test('a cash sale with change, by scanner and keyboard alone, and the next customer', async ({ page }) => {
@@ -181,6 +186,7 @@ test('what is scanned while a sale is recorded and its receipt printed is the ne
   await shelve(store, [
     { name: 'Soap', price: 100, barcode: '6001000000001' },
     { name: 'Candle', price: 20, barcode: '4711' },
+    { name: 'Phone', price: 3, units: ['PHONE-01'] },
   ])
   await signIn(page, await hireCashier(store), '/sales/new')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
@@ -193,19 +199,29 @@ test('what is scanned while a sale is recorded and its receipt printed is the ne
   const refusedSale = await refused
   await scan(page, '4711')
   await refusedSale.fulfill({ status: 400, json: { code: 'P0001', message: 'Not now.' } })
-  await expect(page.getByText('What was scanned since was not added')).toBeVisible()
+  const refusal = 'What was scanned since was not added'
+  await expect(page.getByText(refusal)).toBeVisible()
+  await scan(page, '4711')
+  await expect(cart(page)).toContainText('KSh 120.00')
+  await scan(page, '4711')
+  // The newer message shows at once, long before the older one would go by itself.
+  await page.waitForFunction((refusal) => {
+    const text = document.body.textContent
+    return text.includes('Added: ') && !text.includes(refusal)
+  }, refusal)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
 
   const recording = next('**/rpc/create_pos_sale')
   const printing = next('**/printer_settings?*')
   await complete.click()
   const sale = await recording
-  await scan(page, '4711', '6001000000001')
+  await scan(page, '4711', '6001000000001', 'PHONE-01')
   await sale.continue()
   const settings = await printing
   await scan(page, '4711')
   await settings.continue()
-  await expect(cart(page)).toContainText('KSh 140.00')
-  expect(await lastSale(store)).toMatchObject({ total: 100 })
+  await expect(cart(page)).toContainText('KSh 143.00')
+  expect(await lastSale(store)).toMatchObject({ total: 140 })
 })
 
 const RUNNING = { status: 'active', start_date: '2020-01-01', end_date: '2999-12-31' }

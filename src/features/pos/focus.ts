@@ -14,8 +14,8 @@ export function focusOnArrival(control: HTMLElement | null): void {
 }
 
 /**
- * Gives the search the focus again after a click elsewhere. A scanner's keys are told from typing only where they are a code
- * of 8 to 13 letters and digits: longer ones, such as a phone's IMEI, and those with hyphens are read from the search.
+ * Gives the search the focus again after a click elsewhere. A scanner's keys are told from typing only where they are
+ * letters, digits and hyphens: codes with other signs are read from the search.
  */
 export function useFocusAfterClicks(search: RefObject<HTMLInputElement | null>): void {
   useEffect(() => {

@@ -17,7 +17,7 @@ import { BarcodeLookup } from './barcode-lookup'
 import { findExactly, searchProducts } from './product-index'
 import { ProductRows } from './product-rows'
 import type { Message } from './use-message'
-import { type AddToCart, SHORTEST_CODE, useScanHandler } from './use-scan-handler'
+import { type AddToCart, TILL_CODES, useScanHandler } from './use-scan-handler'
 
 const PAGE_SIZE = 10
 /** Shorter than any pause in typing that is meant as one, and longer than those of a scanner. */
@@ -116,9 +116,7 @@ export function ProductCatalog({
 
   const { isScanning } = useBarcodeScanner({
     enabled: scannerOn && storeId !== null,
-    minLength: 8,
-    maxLength: 13,
-    minQuickLength: SHORTEST_CODE,
+    ...TILL_CODES,
     beepOnScan: true,
     onScan: (code) => void handleScan(code),
   })

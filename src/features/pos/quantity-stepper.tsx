@@ -18,6 +18,11 @@ export interface QuantityStepperProps {
 export function QuantityStepper({ name, quantity, stock, onChange, onDone, field }: QuantityStepperProps) {
   const [typedText, setTypedText] = useState<string | null>(null)
   const isMost = quantity >= stock
+  function type(text: string) {
+    const digits = text.replace(/\D/g, '')
+    // After a scan the input gets back what it held, and that is no longer the quantity once the unit is in the cart.
+    setTypedText(digits === String(quantity) ? null : digits)
+  }
   function settle() {
     const number = typedText === null ? quantity : Number(typedText)
     setTypedText(null)
@@ -41,7 +46,7 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
         // A scan that arrives while the input has the focus is not a quantity.
         data-scanner-input="true"
         value={typedText ?? quantity}
-        onValueChange={(text) => setTypedText(text.replace(/\D/g, ''))}
+        onValueChange={type}
         onFocus={(event) => event.target.select()}
         onBlur={settle}
         onKeyDown={(event) => {

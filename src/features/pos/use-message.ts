@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
+import { withdrawToasts } from '@/ui/toast'
 
 const SHOWN_MS = 3000
 
@@ -13,6 +14,7 @@ export function useMessage() {
   const [message, showMessage] = useState<Message | null>(null)
   useEffect(() => {
     if (!message) return
+    withdrawToasts()
     const timer = setTimeout(() => showMessage(null), SHOWN_MS)
     return () => clearTimeout(timer)
   }, [message])

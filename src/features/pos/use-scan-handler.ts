@@ -7,8 +7,11 @@ import { useProductChoice } from '@/shared/products/use-product-choice'
 import { findBySku, indexOf } from './product-index'
 import type { Message } from './use-message'
 
-/** Shops number their own goods, and wherever such a code is scanned at the till it must not pass for an amount. */
-export const SHORTEST_CODE = 3
+/**
+ * Shops number their own goods, and single units have long codes, some with hyphens. Wherever one is scanned at the till it
+ * must neither be lost nor pass for an amount.
+ */
+export const TILL_CODES = { minQuickLength: 3, maxLength: 48, allowHyphens: true }
 
 /** Puts a row into the cart, with the code that was scanned for it; returns whether it is there. */
 export type AddToCart = (row: TillProduct, code?: string) => Promise<boolean>

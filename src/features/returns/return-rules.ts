@@ -28,21 +28,32 @@ interface Units {
   quantity: number
   /** Of today. */
   price?: number | null
+  /** For all of them, when they were bought. */
+  paid?: number
 }
 
-/** Whether as many units of the same products go out as came back, at the same prices: say in another size. */
-export function areSameGoods(returned: Units[], replacements: Units[]): boolean {
-  const sums = new Map<unknown, { units: number; worth: number }>()
-  const add = ({ product_id, quantity, price }: Units, sign: number) => {
-    const { units, worth } = sums.get(product_id) ?? { units: 0, worth: 0 }
-    sums.set(product_id, {
-      units: units + sign * quantity,
-      worth: roundToCents(worth + sign * quantity * (price ?? 0)),
+/**
+ * What the replacements count for. Where as many units of a product go out as came back, at the same prices, say in another
+ * size, that is what was paid for them.
+ */
+export function exchangeWorth(returned: Units[], replacements: Units[]): number {
+  const products = new Map<unknown, { units: number; gap: number; given: number; paid: number }>()
+  const add = ({ product_id, quantity, price, paid = 0 }: Units, sign: number) => {
+    const sums = products.get(product_id) ?? { units: 0, gap: 0, given: 0, paid: 0 }
+    const worth = quantity * (price ?? 0)
+    products.set(product_id, {
+      units: sums.units + sign * quantity,
+      gap: roundToCents(sums.gap + sign * worth),
+      given: sums.given + (sign > 0 ? worth : 0),
+      paid: sums.paid + paid,
     })
   }
-  for (const one of returned) add(one, 1)
-  for (const one of replacements) add(one, -1)
-  return [...sums.values()].every(({ units, worth }) => units === 0 && worth === 0)
+  for (const one of returned) add(one, -1)
+  for (const one of replacements) add(one, 1)
+  const counted = [...products.values()].map(({ units, gap, given, paid }) =>
+    units === 0 && gap === 0 ? paid : given,
+  )
+  return roundToCents(counted.reduce((sum, one) => sum + one, 0))
 }
 
 /**

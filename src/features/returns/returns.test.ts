@@ -847,7 +847,7 @@ test('a large cart can be exchanged again and again, and refunded after all', as
 })
 
 test('discounted goods are swapped for another size at what was paid, and refunded so later', async () => {
-  const { id, sell, approved, books } = await setUp()
+  const { id, kettle, stock, sell, approved, books } = await setUp()
   const sizes = ['S', 'M', 'XL'].map((sku) => ({
     ...{ sku, name: sku, cost_price: 20, stock: 10 },
     price: sku === 'XL' ? 60 : 50,
@@ -881,6 +881,15 @@ test('discounted goods are swapped for another size at what was paid, and refund
     refund_amount: 44,
   })
   expect(await books()).toMatchObject({ 1001: -44 })
+
+  const both = [small, kettle].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const bag = await sell(both, 99, { applied_automation_rules: [{ id: rule }] })
+  const others = [medium, await stock('Cap', 45)].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const mixed = await decide.processExchange(id, await approved(bag), others)
+  expect(await listReturnableSaleItems(id, mixed.sale_id)).toMatchObject([
+    { product_name: 'Cap', unit_price: 49.5 },
+    { product_name: 'Shirt – M', unit_price: 49.5 },
+  ])
 })
 
 test('goods that are swapped for others at the same prices hand their tax on to them', async () => {

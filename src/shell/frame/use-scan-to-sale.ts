@@ -26,7 +26,8 @@ export function useScanToSale(): ReactNode {
   async function onScan(code: string) {
     // Input in an open form would be lost.
     if (findTopmostOpenDialog() || hasUnsavedChanges()) return
-    const fail = (title: string, description: string) => toast({ title, description, variant: 'destructive' })
+    const fail = (title: string, description: string) =>
+      toast({ title, description, variant: 'destructive', isPassing: true })
     if (!storeId) return fail('No store selected', 'Please select a store first')
     try {
       const products = await getProductsByBarcode(code, storeId)
@@ -40,6 +41,7 @@ export function useScanToSale(): ReactNode {
         title: 'Product found!',
         description: `Navigating to sales... ${product.name}`,
         variant: 'success',
+        isPassing: true,
       })
       if (mayOpen(TILL)) handToTill({ storeId, product, code })
       // Until the till is there, this page listens.

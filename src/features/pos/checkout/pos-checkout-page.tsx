@@ -8,22 +8,19 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Notice } from '@/ui/notice'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { useNotify } from '@/ui/use-notify'
+import { usePassingNotices } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
 import { dropHandedScans, handToTill } from '../handed-scans'
 import { type CheckoutHandOff, NEW_SALE } from '../navigation-state'
 import { useProducts } from '../use-products'
-import { SHORTEST_CODE, useScanHandler } from '../use-scan-handler'
+import { TILL_CODES, useScanHandler } from '../use-scan-handler'
 import { CheckoutCustomerPicker } from './checkout-customer-picker'
 import { CheckoutItemsList } from './checkout-items-list'
 import { CheckoutOffersPanel } from './checkout-offers-panel'
 import { PaymentColumn } from './payment-column'
 import { type Checkout, useCheckout } from './use-checkout'
 import { useSaleCompletion } from './use-sale-completion'
-
-/** A code that is too long for a product must not end up as the amount received either. */
-const LONGEST_CODE = 48
 
 const CARD = 'rounded-xl border border-line bg-surface p-4'
 
@@ -34,7 +31,7 @@ const CARD = 'rounded-xl border border-line bg-surface p-4'
 function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
   const navigate = useNavigate()
   const { storeId } = useCurrentStore()
-  const { notifyError, notifyWarning } = useNotify()
+  const { notifyError, notifyWarning } = usePassingNotices()
   const { products } = useProducts()
   const memory = useSaleMemory()
   const isSold = () => memory.recall().cart.length === 0
@@ -58,8 +55,7 @@ function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
     ({ title, description }) => notifyError(title, description),
   )
   useBarcodeScanner({
-    maxLength: LONGEST_CODE,
-    minQuickLength: SHORTEST_CODE,
+    ...TILL_CODES,
     onScan(code) {
       if (isFixed && !isCompleting && !isSold())
         notifyWarning('This was not added', 'Finish or cancel the payment first.')

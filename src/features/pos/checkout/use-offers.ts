@@ -13,7 +13,7 @@ import type { ChosenOffers } from '@/services/checkout/totals'
 import { findActiveCampaignByName } from '@/services/marketing/campaigns-service'
 import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/marketing/gift-cards-service'
 import { findActivePromotionByName } from '@/services/marketing/promotions-service'
-import { useNotify } from '@/ui/use-notify'
+import { usePassingNotices } from '@/ui/use-notify'
 
 /** Defaults until the cashier chooses: all offers, the first card, the first reward. */
 interface Choice {
@@ -36,7 +36,7 @@ interface CodeLookup<Found> {
 /** The state of a field for an offer's code: applying it looks it up, and says so if there is none. */
 function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: CodeLookup<Found>) {
   const [code, setCode] = useState('')
-  const { notifyWarning } = useNotify()
+  const { notifyWarning } = usePassingNotices()
   const lookup = useStoreMutation({
     mutationFn: (storeId) => find(code.trim(), storeId),
     onSuccess(found) {
@@ -52,7 +52,7 @@ function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: C
 
 /** Finds the offers that the cart and the customer qualify for, and holds what the cashier chooses of them. */
 export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustomer: string) {
-  const { notifyWarning } = useNotify()
+  const { notifyWarning } = usePassingNotices()
   const [choice, setChoice] = useState<Choice>({})
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))

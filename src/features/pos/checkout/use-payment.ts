@@ -6,7 +6,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AskedPayment } from '@/services/checkout/payment-links'
 import { type Confirmation, type PaymentMethodOption, withPayment } from '@/services/checkout/tenders'
 import { stopPaymentWait } from '@/services/checkout/till-payments'
-import { useNotify } from '@/ui/use-notify'
+import { usePassingNotices } from '@/ui/use-notify'
 import { type OpenPayment, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { askAfter, type PaymentEnd, watchPayment } from './payment-watch'
 import { useOfferHolds } from './use-offer-holds'
@@ -74,7 +74,7 @@ interface PaymentInput {
 export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
   const { storeId } = useCurrentStore()
   const { formatPrice } = useCurrency()
-  const { notifyError, notifyInfo, notifyWarning } = useNotify()
+  const { notifyError, notifyInfo, notifyWarning } = usePassingNotices()
   const memory = useSaleMemory()
   const { givenUp, giveUp, keepHeldNote, findHeld, findEarlier } = abandonedPayments(memory)
   const holds = useOfferHolds(checkoutKey)

@@ -20,7 +20,7 @@ import { EMPTY_CHECKOUT_TOTALS } from '@/services/checkout/totals'
 import { type DirectMethod, isDirectMethod } from '@/services/payments/payment-methods'
 import type { PaymentSettings } from '@/services/settings/store-settings-service'
 import { moneyText, parseMoney } from '@/ui/money-text'
-import { useNotify } from '@/ui/use-notify'
+import { usePassingNotices } from '@/ui/use-notify'
 import type { TenderedSale } from '../cart-memory'
 import { usePayment } from './use-payment'
 import { useTillPayments } from './use-till-payments'
@@ -57,7 +57,7 @@ function usePaymentRequests({ input, method, phoneNumber, due, canStart, saleBy,
   const { figures, paymentSettings, customerId, email } = input
   const { checkoutKey } = figures
   const { currency } = useCurrency()
-  const { notifyError, notifyInfo } = useNotify()
+  const { notifyError, notifyInfo } = usePassingNotices()
 
   function startQrPayment() {
     if (!canStart) return

@@ -11,7 +11,7 @@ import { NumberInput } from '@/ui/number-input'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { type ExchangeReplacement, replacementsQuery, unitCodesQuery } from '../return-decisions-service'
-import { areSameGoods } from '../return-rules'
+import { exchangeWorth } from '../return-rules'
 
 const PLACEHOLDER = 'Search products to add...'
 
@@ -43,7 +43,7 @@ function UnitsToGive({ line, onChange }: { line: Line; onChange: (codes: string[
 
 interface ExchangeSetupProps {
   targetValue: number
-  returned: Parameters<typeof areSameGoods>[0]
+  returned: Parameters<typeof exchangeWorth>[0]
   submitting: boolean
   onConfirm: (lines: ExchangeReplacement[]) => void
 }
@@ -67,8 +67,9 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
     else if (option) setLines([...lines, { ...option, quantity: 1 }])
   }
 
-  const total = roundToCents(lines.reduce((sum, line) => sum + line.price * line.quantity, 0))
-  const isEven = lines.length > 0 && (total === targetValue || areSameGoods(returned, lines))
+  const price = roundToCents(lines.reduce((sum, line) => sum + line.price * line.quantity, 0))
+  const total = price === targetValue ? price : exchangeWorth(returned, lines)
+  const isEven = lines.length > 0 && total === targetValue
 
   const areUnitsChosen = lines.every(
     ({ hasUnitCodes, scanned_barcodes, quantity }) => !hasUnitCodes || scanned_barcodes?.length === quantity,
@@ -77,9 +78,9 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
   return (
     <div className="flex flex-col gap-3">
       <p>
-        Pick replacement item(s) totalling {formatPrice(targetValue)}, or the same product in another variant
-        at the same price. Exchanges must be an even swap — for a different value, offer store credit or a
-        refund instead.
+        Pick replacement item(s) totalling {formatPrice(targetValue)}. The same product in another variant at
+        the same price counts as what was paid for it. Exchanges must be an even swap — for a different value,
+        offer store credit or a refund instead.
       </p>
       {lines.map((line) => (
         <div key={line.variant_id} className="flex items-center gap-2">

@@ -146,8 +146,8 @@ export function ReturnDetails({ record, details, onExchanged }: ReturnDetailsPro
           <ExchangeSetup
             targetValue={totals.shelfValue}
             returned={items.flatMap(({ item_status, return_amount, quantity_returned, ...item }) =>
-              item_status === 'approved' && Number(return_amount) > 0
-                ? { ...item, quantity: quantity_returned ?? 0 }
+              item_status === 'approved' && quantity_returned && Number(return_amount) > 0
+                ? { ...item, quantity: quantity_returned, paid: Number(return_amount) - item.added_tax }
                 : [],
             )}
             submitting={exchange.isPending}
