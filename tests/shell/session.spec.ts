@@ -66,6 +66,23 @@ test('a session ends with the browser unless it is to be kept', async ({ page })
   }
 })
 
+test('who opens the sign-in page with a session that has ended gets where they wanted to go', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, store, '/customers')
+  await page.evaluate(
+    (key) => localStorage.removeItem(key),
+    namespacedKey(storageNamespace(), 'backend_session'),
+  )
+  await page.goto('/login?redirect=/customers')
+  await expect(page.getByText('Session expired')).toBeVisible()
+  await page.getByLabel('Email').fill(store.email)
+  await page.getByLabel('Password', { exact: true }).fill(store.password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await expect(page).toHaveURL(/\/customers$/)
+})
+
 test('a session that isn’t to be kept ends with the browser also in a tab that outlives a sign-in beside it', async ({
   page,
 }) => {
@@ -179,8 +196,11 @@ test('a tab stays its person’s, also loaded anew, and leaves alone who has sig
   await page.goto(`/sales/new?product=${product}`)
   await expect(page.getByRole('button', { name: 'Proceed to Checkout' })).toBeVisible()
   const opened = page.context().waitForEvent('page')
-  await page.getByRole('link', { name: 'Back to Sales' }).click({ modifiers: ['ControlOrMeta'] })
+  const link = page.getByRole('link', { name: 'Back to Sales' })
+  await link.click({ button: 'right', modifiers: ['Shift'] })
+  await link.click({ modifiers: ['ControlOrMeta'] })
   const linked = await opened
+  expect(page.context().pages()).toHaveLength(3)
   await expect(linked).toHaveURL(/\/sales$/)
   await expect(linked.getByRole('button', { name: 'Account of Kip Renamed' })).toBeVisible()
   await linked.goto('/sales/new')

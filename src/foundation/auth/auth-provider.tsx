@@ -280,8 +280,11 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
   const [keeper] = useState(() =>
     createSessionKeeper({
       show: (next) => setState(next),
-      openSignIn: (from) =>
-        navigate(from ? `/login?redirect=${encodeURIComponent(from)}` : '/login', { replace: true }),
+      openSignIn(from) {
+        // Signing in there would lead back to itself.
+        if (location.pathname === '/login') return
+        navigate(from ? `/login?redirect=${encodeURIComponent(from)}` : '/login', { replace: true })
+      },
       resetStores,
       reloadStores,
       refreshStores,

@@ -83,7 +83,9 @@ export function keepOwnEntries(entries: Partial<Record<LocalName, string>>): voi
 /** A tab that a link opens begins empty, and would be that of whoever signed in last: it gets this one's entries. */
 export function shareOwnEntries(event: MouseEvent): void {
   const link = event.target instanceof Element && event.target.closest('a')
-  const isNewTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+  // The right button opens a menu, whatever key is held.
+  const isNewTab =
+    event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
   if (!ownEntries?.has(keyOf('user')) || event.defaultPrevented || !isNewTab || !link) return
   if (link.origin !== location.origin || link.download) return
   const tab = window.open()
