@@ -167,6 +167,28 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
       }
       return store.owner.rpc('create_pos_sale', { p_store_id: store.id, p_payload }).throwOnError()
     },
+    'sell a unit that an order was given': async (store) => {
+      const [unit] = await sql(
+        `select u.barcode, u.variant_id as variant from online_orders o join barcode_inventory u on u.id = any (o.stock_unit_ids)
+         where o.store_id = $1 and o.order_status in ('pending', 'confirmed') and u.status = 'sold' order by random() limit 1`,
+        store.id,
+      )
+      if (!unit) return
+      const others = some(store, 3).filter((item) => item.variant_id !== unit.variant)
+      const items = [
+        { variant_id: unit.variant, quantity: 1, scanned_barcodes: [unit.barcode] },
+        ...others,
+      ].map((item) => ({ ...item, price: 10 }))
+      const p_payload = {
+        checkout_key: random.uuid(),
+        items: shuffle(items) as Json[],
+        total: 0,
+        gift_card_id: store.card ?? null,
+        payment_method: 'cash',
+        payment_provider: 'cash',
+      }
+      await store.owner.rpc('create_pos_sale', { p_store_id: store.id, p_payload }).throwOnError()
+    },
     'pay to the store’s number': (store) =>
       sql('select app.confirm_c2b_payment($1, 30, $2, null)', store.id, random.uuid()),
     'sell for a payment': async (store) => {

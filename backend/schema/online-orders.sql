@@ -308,11 +308,14 @@ declare
   swapped integer := 0;
 begin
   for holding in
-    select o.id, u.id as unit from barcode_inventory u join online_orders o on o.store_id = store and u.id = any (o.stock_unit_ids)
-    where u.store_id = store and u.variant_id = variant and u.barcode = any (codes) and u.status = 'sold'
-      and o.stock_taken and o.order_status in ('pending', 'confirmed')
-    -- Orders are locked before the stock elsewhere, so this must not wait for one.
-    for no key update of o skip locked
+    select * from (
+      select o.id, u.id as unit from barcode_inventory u join online_orders o on o.store_id = store and u.id = any (o.stock_unit_ids)
+      where u.store_id = store and u.variant_id = variant and u.barcode = any (codes) and u.status = 'sold'
+        and o.stock_taken and o.order_status in ('pending', 'confirmed')
+      -- Orders are locked before the stock elsewhere, so this must not wait for one.
+      for no key update of o skip locked) held
+    -- Sorting reads them all first: an order that the loop has changed would be left out from then on.
+    order by unit
   loop
     update barcode_inventory set status = 'sold' where id = (
       select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null

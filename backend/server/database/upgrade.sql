@@ -393,11 +393,12 @@ begin
   ) units where f.id = units.id;
 end $$;
 
--- What operators did in a store bore their addresses.
+-- What operators did in a store that isn't theirs bore their addresses.
 do $$
 begin
   if to_regproc('app.actor') is null then return; end if;
-  update public.audit_log set actor_email = 'Support' where actor_type = 'super_admin' and actor_email <> 'Support';
+  update public.audit_log l set actor_email = 'Support' where actor_type = 'super_admin' and actor_email <> 'Support'
+    and not exists (select from app.workplaces(l.actor_id) w where w.store_id = l.store_id);
   update public.journal_entries e set created_by = 'Support' from public.users u
   where u.is_super_admin and e.created_by = u.email
     and not exists (select from app.workplaces(u.id) w where w.store_id = e.store_id);

@@ -39,7 +39,9 @@ describe.each([
       where u.email <> '${DEMO_PEOPLE.owner.email}';
       insert into user_stores (id, user_id, store_id, role, permissions, is_primary, is_active, created_at)
       select gen_random_uuid(), u.id, s.id, 'admin', '[]', false, true, now() from stores s, users u
-      where s.store_code in ('KETTLE', 'FRONT1') and u.email = '${DEMO_PEOPLE.cashier.email}'`)
+      where s.store_code in ('KETTLE', 'FRONT1') and u.email = '${DEMO_PEOPLE.cashier.email}';
+      -- By an operator in a store of their own.
+      update audit_log set actor_type = 'super_admin'`)
     const tables = await database.query<{ name: string }>(
       `select format('%I.%I', schemaname, tablename) as name from pg_tables
        where schemaname in ('public', 'app', 'auth') and tablename <> 'installation'`,

@@ -795,13 +795,22 @@ test('whoever pays a seller reads that somebody else than the owner has changed 
         .upsert({ ...account, method_type: 'bank_transfer', account_details: { account_number } })
         .throwOnError(),
     )
+  const moveDown = (token: string) =>
+    asUser(token, (client) =>
+      client
+        .rpc('order_invoice_payment_methods', { p_store_id: seller.id, p_ids: [randomUUID(), account.id] })
+        .throwOnError(),
+    )
   const shown = async () => {
     const { bank_accounts } = await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))
     return bank_accounts.map(({ details, changed_by }) => [details.account_number, changed_by])
   }
   await change(seller.token, '1')
   expect(await shown()).toEqual([['1', null]])
+  await moveDown(admin)
+  expect(await shown()).toEqual([['1', null]])
   await change(admin, '2')
+  await moveDown(seller.token)
   expect(await shown()).toEqual([['2', expect.stringMatching(/^admin-/)]])
   await buyFrom([seller])
   const { rows } = await payouts.runPayoutCycle()

@@ -160,12 +160,15 @@ test('a cancellation frees the coded units that the order took, not those sold s
 test('a till sells the unit that its customer holds, and the online order that was given it gets another', async () => {
   const { store, id, variant } = await openOrder()
   await sql(`update product_variants set tracking_mode = 'barcode' where id = $1`, variant)
-  await sql(
-    `insert into barcode_inventory (store_id, variant_id, barcode, created_at)
-     select $1, $2, code, now() + ascii(code) * interval '1 second' from unnest('{A,B,C,D}'::text[]) code`,
-    store,
-    variant,
-  )
+  const addUnits = (codes: string) =>
+    sql(
+      `insert into barcode_inventory (store_id, variant_id, barcode, created_at)
+       select $1, $2, code, now() + ascii(code) * interval '1 second' from unnest(string_to_array($3, null)) code`,
+      store,
+      variant,
+      codes,
+    )
+  await addUnits('ABCD')
   await sql('select app.set_order_stock($1, true)', id)
   const units = () =>
     value(
@@ -173,8 +176,8 @@ test('a till sells the unit that its customer holds, and the online order that w
        join barcode_inventory u on u.id = any (o.stock_unit_ids) where o.id = $1 and u.status = 'sold'`,
       id,
     )
-  const sell = async (code: string) => {
-    const lines = [{ variant_id: variant, quantity: 1, scanned_barcodes: [code] }]
+  const sell = async (...scanned_barcodes: string[]) => {
+    const lines = [{ variant_id: variant, quantity: scanned_barcodes.length, scanned_barcodes }]
     const { data } = await backendClient
       .rpc('compute_checkout_totals', { p_store_id: store, p_input: { items: lines } })
       .throwOnError()
@@ -192,6 +195,12 @@ test('a till sells the unit that its customer holds, and the online order that w
   expect(await sell('D')).toBeUndefined()
   expect(await sell('B')).toContain('no longer available')
   expect(await units()).toBe('B C')
+
+  await sql('select app.set_order_stock($1, false)', id)
+  await addUnits('EFGHIJKLMNOPQRSTUVWXYZ')
+  await sql('update online_order_items set quantity = 12 where order_id = $1', id)
+  await sql('select app.set_order_stock($1, true)', id)
+  expect(await sell(...String(await units()).split(' ')), 'a whole case').toBeUndefined()
 })
 
 test('an order that lapses brings back its own units, also of goods that got their codes meanwhile', async () => {
