@@ -109,6 +109,17 @@ async function mailsOnMoney({ ownerId }: { ownerId: string }) {
   return backend.mails.filter(({ to, subject }) => to === email && !/^New order|dispute/.test(subject))
 }
 
+test('a seller corrects the phone number of a buyer, but not where the marketplace writes to', async () => {
+  const seller = await openSeller(400)
+  const [order = ''] = await buyFrom([seller])
+  const given = { customer_phone: '0712 000 111', customer_email: 'wanjiru@buyer.test' }
+  await seller.change(order, given)
+  await expect(seller.change(order, { customer_email: 'seller@duka.test' })).rejects.toThrow(
+    'at the checkout',
+  )
+  expect(await value('select to_jsonb(o) from online_orders o where id = $1', order)).toMatchObject(given)
+})
+
 test('two cycles with an adjustment between them pay each split once, and books and earnings agree', async () => {
   const [kept, refunding] = [await openSeller(999.99), await openSeller(400)]
   const [, refunded = ''] = await buyFrom([kept, refunding])
