@@ -773,6 +773,20 @@ test('an operator reads what it takes to ship or refund an order, but no order o
   expect(await details(own)).toBeNull()
 })
 
+test('whoever pays a seller reads what a refund since the cycle has left of it', async () => {
+  const seller = await openSeller(400)
+  const [order = ''] = await buyFrom([seller])
+  await buyFrom([seller])
+  const due = async () => (await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))).due
+  const first = (await payouts.runPayoutCycle()).rows.find((row) => row.merchant_store_id === seller.id)
+  expect(await due()).toEqual({ KES: first?.net_payout })
+  await seller.change(order, { payment_status: 'refunded' })
+  const left = (first?.net_payout ?? 0) / 2
+  expect(await due()).toEqual({ KES: left })
+  const second = (await payouts.runPayoutCycle()).rows.find((row) => row.merchant_store_id === seller.id)
+  expect(second?.net_payout).toBe(left)
+})
+
 test('whoever pays a suspended seller reads why they were suspended', async () => {
   const { id } = await openSeller(10)
   const { suspendMerchant, reactivateMerchant } = await import('../merchants/merchants-service')
