@@ -14,13 +14,15 @@ const CUT = 'overflow-clip text-ellipsis [overflow-clip-margin:4px]'
 const EACH_LINE_CUT =
   '[&>:is(div,p)]:overflow-clip [&>:is(div,p)]:text-ellipsis [&>:is(div,p)]:[overflow-clip-margin:4px]'
 // Lines that are cut off with an ellipsis, but not the focus ring of a control in them.
-const CELL = `max-w-72 2xl:max-w-96 group-data-tight/list:max-w-48 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
+const CELL = `max-w-72 2xl:max-w-96 group-data-sparse/list:max-w-48 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
-const LEFT_OUT = 'group-data-tight/list:hidden'
+const CLOSE = 'group-data-close/list:px-2'
+
+const LEFT_OUT = 'group-data-sparse/list:hidden'
 
 // Buttons side by side would hide the last columns. The width keeps icons from being stacked too.
 const STACKED =
-  'group-data-[tight=buttons]/list:w-max group-data-[tight=buttons]/list:max-w-36 group-data-[tight=buttons]/list:flex-wrap group-data-[tight=buttons]/list:whitespace-normal'
+  'group-data-stacked/list:w-max group-data-stacked/list:max-w-36 group-data-stacked/list:flex-wrap group-data-stacked/list:whitespace-normal'
 
 const WRAPS = 'wrap-anywhere min-w-36 whitespace-normal'
 
@@ -65,6 +67,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
           numeric={column.numeric}
           className={cn(
             CELL,
+            CLOSE,
             column.wraps && WRAPS,
             column.className ?? 'text-ink-soft',
             column.tablet && LEFT_OUT,
@@ -122,7 +125,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
                 key={column.key}
                 numeric={column.numeric}
                 aria-sort={sort?.key === column.key ? sort.direction : undefined}
-                className={cn(column.headerClassName, column.tablet && LEFT_OUT)}
+                className={cn(CLOSE, column.headerClassName, column.tablet && LEFT_OUT)}
               >
                 {column.sortable && onSortChange ? (
                   <button

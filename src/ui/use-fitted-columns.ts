@@ -1,18 +1,19 @@
 import { useEffect, useLayoutEffect } from 'react'
 
-const STEPS = ['', 'columns', 'buttons']
+const STEPS = ['close', 'sparse', 'stacked']
 
 /**
- * Marks a table's scroller with `data-tight` where its columns need more room than there is, so that no figure ends up
- * under the buttons: 'columns' leaves out what matters less, and 'buttons' also stacks these.
+ * Marks a table's scroller where its columns need more room than there is, so that no figure ends up under the buttons:
+ * `data-close` moves them closer together, `data-sparse` also leaves out what matters less, and `data-stacked` also puts
+ * the buttons on top of each other.
  */
 function fitTable(scroller: HTMLElement, table: HTMLElement): void {
   // A page that got shorter meanwhile would scroll.
   table.style.height = `${table.offsetHeight}px`
+  for (const step of STEPS) delete scroller.dataset[step]
   for (const step of STEPS) {
-    if (step) scroller.dataset.tight = step
-    else delete scroller.dataset.tight
     if (scroller.scrollWidth <= scroller.clientWidth) break
+    scroller.dataset[step] = ''
   }
   table.style.height = ''
 }

@@ -95,7 +95,7 @@ export function CustomerTable({
       cell: (row) => (
         <>
           {formatPrice(row.total_spent)}
-          <p className={cn(DETAIL, 'md:hidden md:group-data-tight/list:block')}>
+          <p className={cn(DETAIL, 'md:hidden md:group-data-sparse/list:block')}>
             {formatCount(row.total_purchases, 'order')}
           </p>
         </>
