@@ -910,6 +910,8 @@ begin
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   perform set_config('app.order_messages_muted', '', true);
+  -- Its payment status was this already, so the move told nobody.
+  perform app.emit_order(o, 'order.refunded') where remaining > 0 and o.payment_status = 'partially_refunded';
   perform app.settle_split(o.id);
 end $$;
 
