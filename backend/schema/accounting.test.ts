@@ -367,7 +367,7 @@ describe('a journal entry', () => {
           [year, shared].map((amounts) => enter('CLOSING', '2019-12-31', amounts)),
         )
         expect(refusals.filter(Boolean)).toEqual([
-          expect.stringContaining(`Up to December 31, 2019, this is left to close: ${leftToClose}`),
+          expect.stringContaining(`The books have this left to close up to December 31, 2019: ${leftToClose}`),
         ])
       }
     })
@@ -399,7 +399,7 @@ describe('a journal entry', () => {
       )
       await postSale(sale)
       await cashier.from('sales').update({ accounting_status: 'complete' }).eq('id', sale).throwOnError()
-      expect(await enter('CLOSING', '2020-12-31', asRead)).toContain('left to close: Sales Revenue $75.00. ')
+      expect(await enter('CLOSING', '2020-12-31', asRead)).toContain(': Sales Revenue $75.00. ')
       // Revenue and expenses may be closed one after the other.
       expect(await enter('CLOSING', '2020-12-31', { 4001: 75, 3002: -75 })).toBeUndefined()
       const late = await sell()
