@@ -367,7 +367,9 @@ describe('a journal entry', () => {
           [year, shared].map((amounts) => enter('CLOSING', '2019-12-31', amounts)),
         )
         expect(refusals.filter(Boolean)).toEqual([
-          expect.stringContaining(`The books have this left to close up to December 31, 2019: ${leftToClose}`),
+          expect.stringContaining(
+            `The books have this left to close up to December 31, 2019: ${leftToClose}`,
+          ),
         ])
       }
     })
