@@ -18,11 +18,11 @@ export function orderLines({ items, others }: MailedOrder): string[] {
   return others && items.length ? [...lines, `Delivery, taxes and discounts: ${others}`] : lines
 }
 
-/** An order's items, one a line, and the button that leads to the order. */
+/** An order's items, one a line, and the button that leads to the order. What has been returned isn't on its way. */
 export async function describeOrder(backend: Backend, orderId: string, trigger: Trigger) {
   const [row] = await backend.database.query<{ found: MailedOrder | null }>(
-    'select app.order_for_mail($1) as found',
-    [orderId],
+    'select app.order_for_mail($1, only_kept => $2) as found',
+    [orderId, trigger !== 'order_confirmation'],
   )
   if (!row?.found) return { items: '', button: undefined }
   const { in_storefront, others } = row.found

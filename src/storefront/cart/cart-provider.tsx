@@ -10,6 +10,7 @@ import {
   readGuestCart,
   saveGuestCart,
   setGuestQuantity,
+  takeBoughtByGuest,
 } from './guest-cart'
 import { CartContext, type CartState } from './use-cart'
 
@@ -65,13 +66,16 @@ export function CartProvider({ children }: { children: ReactNode }) {
           signedIn ? service.updateQuantity(itemId, quantity) : setGuestQuantity(itemId, quantity),
         failure: 'Failed to update quantity',
       }),
-    clearCart: (options) =>
+    clearCart: () =>
       change({
         run: (signedIn) => (signedIn ? service.clearCart().then(() => EMPTY_CART) : saveGuestCart([])),
-        success: options?.quiet
-          ? undefined
-          : { title: 'Cart cleared', description: 'All items have been removed from your cart' },
+        success: { title: 'Cart cleared', description: 'All items have been removed from your cart' },
         failure: 'Failed to clear cart',
+      }),
+    takeBought: (bought) =>
+      change({
+        run: (signedIn) => (signedIn ? service.takeBought(bought) : takeBoughtByGuest(bought)),
+        failure: 'Failed to take what you bought out of your cart',
       }),
     clearStoreItems: (storeId, options) =>
       change({

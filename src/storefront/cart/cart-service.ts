@@ -80,6 +80,13 @@ export const marketplaceCartService = {
     unwrap(await backendClient.rpc('clear_shopper_cart', {}))
   },
 
+  /** Leaves what another device has added since. */
+  async takeBought({ items }: CartSummary): Promise<CartSummary> {
+    const p_bought = items.map(({ variant_id, quantity }) => ({ variant_id, quantity }))
+    unwrap(await backendClient.rpc('take_from_shopper_cart', { p_bought }))
+    return getCart()
+  },
+
   async clearStoreItems(storeId: string): Promise<CartSummary> {
     unwrap(await backendClient.rpc('clear_shopper_cart', { p_store_id: storeId }))
     return getCart()
