@@ -422,12 +422,15 @@ test('the mail on a shipped order lists what is in the parcel, not what was retu
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const { orders } = await checkout.pay(await checkout.place([{ ...seller.item, quantity: 3 }]))
   await returnUnit(backend, seller, orders[0].id)
-  const p_changes = { order_status: 'shipped' }
-  await backend
-    .client(seller.token)
-    .rpc('update_online_order', { p_store_id: seller.id, p_order_id: orders[0].id, p_changes })
+  const staff = backend.client(seller.token)
+  const order = { p_store_id: seller.id, p_order_id: orders[0].id }
+  await staff
+    .rpc('refund_order_in_part', { ...order, p_refund_id: randomUUID(), p_amount: 100 })
     .throwOnError()
-  expect((await checkout.mails()).at(-1)?.text).toContain('shipped.\n\n2 × Kikoi: KES 2,000')
+  await staff.rpc('update_online_order', { ...order, p_changes: { order_status: 'shipped' } }).throwOnError()
+  expect((await checkout.mails()).at(-1)?.text).toContain(
+    'shipped.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
+  )
 })
 
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {

@@ -91,6 +91,8 @@ returns jsonb language sql stable set search_path = public as $$
     'in_storefront', exists (select from app.checkout_orders where order_id = o.id),
     'items', coalesce(jsonb_agg(jsonb_build_object('name', i.product_name, 'variant', v.name, 'quantity', i.units,
       'amount', app.order_amount(o, s, round(i.total_price * i.units / i.quantity, 2), for_store)) order by i.product_name, v.name) filter (where i.id is not null), '[]'),
+    'refunded', (select app.order_amount(o, s, sum(amount), for_store) from refunds
+      where online_order_id = o.id having count(*) > 0),
     'others', case when sum(i.total_price) <> o.total_amount
       then app.order_amount(o, s, o.total_amount - sum(i.total_price), for_store) end)
   from online_orders o join stores s on s.id = o.store_id
@@ -108,7 +110,6 @@ create function app.order_for_store(store uuid, order_key uuid) returns jsonb
 language sql stable set search_path = public as $$
   select app.order_for_mail(o.id, true) || jsonb_build_object(
     'total', app.money_text(store, o.total_amount), 'status', o.order_status, 'payment', o.payment_status,
-    'refunded', (select app.money_text(store, sum(amount)) from refunds where online_order_id = o.id),
     'buyer', o.customer_name, 'email', o.customer_email, 'phone', o.customer_phone,
     'method', o.fulfillment_method,
     'has_pickup_address', (select app.pickup_of(s) ->> 'address' is not null from stores s where s.id = store),

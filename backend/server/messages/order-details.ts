@@ -8,6 +8,8 @@ export interface MailedOrder {
   in_storefront: boolean
   items: { name: string; variant: string | null; quantity: number; amount: string }[]
   others: string | null
+  /** Given back without a return, which doesn't say for what. */
+  refunded: string | null
 }
 
 /** An order's items, one a line, and what else its total has. */
@@ -25,10 +27,14 @@ export async function describeOrder(backend: Backend, orderId: string, trigger: 
     [orderId, trigger !== 'order_confirmation'],
   )
   if (!row?.found) return { items: '', button: undefined }
-  const { in_storefront, others } = row.found
+  const { in_storefront, refunded } = row.found
+  // Only the confirmation gives the total that all lines add up to.
+  const lines =
+    trigger === 'order_confirmation'
+      ? orderLines(row.found)
+      : [...orderLines({ ...row.found, others: null }), ...(refunded ? [`Refunded: ${refunded}`] : [])]
   return {
-    // Only the confirmation gives the total that these add up to.
-    items: orderLines({ ...row.found, others: trigger === 'order_confirmation' ? others : null }).join('\n'),
+    items: lines.join('\n'),
     button: in_storefront
       ? await orderButton(backend, orderId, trigger === 'order_delivered' ? 'Review your order' : undefined)
       : undefined,
