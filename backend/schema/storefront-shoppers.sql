@@ -215,10 +215,13 @@ begin
   return lines;
 end $$;
 
-/** Refusals for stock or availability have the code P0001. An add that is repeated with its key does nothing. */
+/**
+ * Refusals for stock or availability have the code P0001. An add that is repeated with its key does nothing. `p_moves` adds
+ * a guest's entry, which may be for more than there is: what there is moves.
+ */
 create function add_to_cart(
   p_product_id uuid, p_quantity integer, p_session_id text, p_variant_id uuid default null,
-  p_idempotency_key text default null
+  p_idempotency_key text default null, p_moves boolean default false
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
   shopper uuid := (app.lock_shopper()).id;
@@ -235,8 +238,7 @@ begin
   where customer_id = shopper and environment = 'production' and product_id = p_product_id
     and (variant_id = item.variant_id or variant_id is null and item.is_default_variant);
   if line.moved_key = p_idempotency_key then return; end if;
-  -- A guest's cart may hold more than there is: what there is moves.
-  if p_idempotency_key is not null then
+  if p_moves then
     p_quantity := greatest(1, least(p_quantity, floor(item.available_stock) - coalesce(line.quantity, 0)));
   end if;
 

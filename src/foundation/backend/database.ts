@@ -1475,7 +1475,7 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
-      add_to_cart: { Args: { p_product_id: string | null; p_quantity: number | null; p_session_id: string | null; p_variant_id?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
+      add_to_cart: { Args: { p_product_id: string | null; p_quantity: number | null; p_session_id: string | null; p_variant_id?: string | null; p_idempotency_key?: string | null; p_moves?: boolean | null }; Returns: undefined }
       add_to_wishlist: { Args: { p_product_id: string | null; p_variant_id?: string | null }; Returns: undefined }
       ads_active_promotions: { Args: { p_store_id: string | null; p_days_ahead?: number | null }; Returns: ({ id: string | null; name: string | null; value: string | null; status: string | null })[] }
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;

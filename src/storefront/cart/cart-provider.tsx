@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { toastError } from '@/ui/toast'
 import { useShopperData } from '../account/use-shopper-data'
 import { marketplaceCartService as service } from './cart-service'
@@ -24,6 +25,7 @@ async function loadCart(signedIn: boolean): Promise<CartSummary> {
 /** Needs a `QueryClientProvider` above it. */
 export function CartProvider({ children }: { children: ReactNode }) {
   const [isOpen, setCartOpen] = useState(false)
+  const addition = useRetryKey()
   const { data, isLoading, error, refresh, change, changeOrThrow } = useShopperData({
     name: 'cart',
     storageKey: GUEST_CART_STORAGE_KEY,
@@ -44,10 +46,13 @@ export function CartProvider({ children }: { children: ReactNode }) {
     groupedByStore: shownCart.grouped_by_store,
     addToCart: (product, quantity = 1) =>
       changeOrThrow({
-        run: (signedIn) =>
-          signedIn
-            ? service.addToCart({ productId: product.product_id, variantId: product.variant_id, quantity })
-            : addToGuestCart(product, quantity),
+        run: async (signedIn) => {
+          if (!signedIn) return addToGuestCart(product, quantity)
+          const item = { productId: product.product_id, variantId: product.variant_id, quantity }
+          const cart = await service.addToCart({ ...item, key: addition.keyFor(JSON.stringify(item)) })
+          addition.renew()
+          return cart
+        },
         success: {
           title: 'Added to cart',
           description: `${product.product_name} has been added to your cart`,

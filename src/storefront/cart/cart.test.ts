@@ -89,6 +89,15 @@ test('what was paid for leaves the cart, and what was added meanwhile stays', as
   ])
 })
 
+test('an add that is tried again after its answer was lost adds once, and never less than was asked for', async () => {
+  const { small } = await listProduct(backend, storeId, 'Mug')
+  const addition = { productId: small.product_id, quantity: 3, key: 'press' }
+  dropNextResponse('add_to_cart')
+  await expect(service.addToCart(addition)).rejects.toThrow()
+  expect((await service.addToCart(addition)).total_items).toBe(3)
+  await expect(service.addToCart({ ...addition, key: 'next press' })).rejects.toThrow('Only 5 items')
+})
+
 test('a read follows the stock, the catalogue and the pricing rules', async () => {
   const { small, large } = await listProduct(backend, storeId, 'Mug')
   const tray = (await listProduct(backend, storeId, 'Tray')).small
