@@ -607,7 +607,10 @@ declare
 begin
   perform app.require_operator('money_movement');
   select * into refund from app.marketplace_refunds where id = p_refund_id;
-  if refund.id is null then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if refund.id is null then
+    raise exception 'The store has taken this refund back meanwhile, and its order counts as paid again. If you have sent the money, tell the store.'
+      using errcode = 'P0002';
+  end if;
   perform app.note_refund_sent(p_refund_id, true);
   if refund.sent_at is not null then return; end if;
   perform app.audit_operator('MARK_REFUND_SENT', 'refunds', p_refund_id::text,
@@ -909,6 +912,8 @@ begin
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   perform set_config('app.order_messages_muted', '', true);
+  -- Its payment status was this already, so the move told nobody.
+  perform app.emit_order(o, 'order.refunded') where remaining > 0 and o.payment_status = 'partially_refunded';
   perform app.settle_split(o.id);
 end $$;
 
