@@ -630,6 +630,11 @@ begin
     raise exception 'This order has changed meanwhile: it is now %, and its payment %.', current ->> 'order_status',
       replace(current ->> 'payment_status', '_', ' ');
   end if;
+  -- It decides who may see the order and who hears of its refund: whoever paid for it.
+  if p_changes ->> 'customer_email' is distinct from current ->> 'customer_email' and p_changes ? 'customer_email'
+    and exists (select from app.checkout_orders where order_id = p_order_id) then
+    perform app.refuse('The customer gave this email address at the checkout, so it stays.');
+  end if;
   if p_changes ->> 'order_status' <> current ->> 'order_status'
     and exists (select from app.operator_fulfilled_orders where id = p_order_id) then
     raise exception 'The marketplace ships this order, so only it can change the status.';
