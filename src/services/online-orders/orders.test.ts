@@ -185,8 +185,12 @@ test('a till sells the unit that its customer holds, and the online order that w
     return (await backendClient.rpc('create_pos_sale', { p_store_id: store, p_payload: sale })).error?.message
   }
   expect(await units()).toBe('A B')
+  const [listedOrder] = await orders.getAll(store)
+  if (!listedOrder) throw new Error('No order')
   expect(await sell('A')).toBeUndefined()
   expect(await units()).toBe('B C')
+  const unitsToPack = await new QueryClient().fetchQuery(orderUnitsQuery(listedOrder))
+  expect(unitsToPack.map(({ barcode }) => barcode)).toEqual(['B', 'C'])
   // What is sold, being packed or the last one there is stays where it went.
   expect(await sell('A')).toContain('no longer available')
   await sql(`update online_orders set order_status = 'processing' where id = $1`, id)
