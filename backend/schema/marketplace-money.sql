@@ -520,9 +520,11 @@ begin
         from invoice_payment_settings b
         -- Only the owner decides where payouts go, but others may change what is printed on invoices.
         left join lateral (select * from audit_log where store_id = s.id and entity_type = 'invoice_payment_settings'
-            and entity_id = b.id::text and changed - 'display_order' is distinct from '{}' order by occurred_at desc limit 1) change
-          on change.actor_id <> s.owner_id and change.occurred_at > coalesce((select max(paid_at) from marketplace_payouts
-            where merchant_store_id = s.id and status = 'paid'), '-infinity')
+            and entity_id = b.id::text and changed - 'display_order' is distinct from '{}' and actor_id <> s.owner_id
+            -- An edit by the owner since then doesn't show that they know of this one.
+            and occurred_at > coalesce((select max(paid_at) from marketplace_payouts
+              where merchant_store_id = s.id and status = 'paid'), '-infinity')
+          order by occurred_at desc limit 1) change on true
         where b.store_id = s.id and b.is_active and b.method_type = 'bank_transfer'))
     from stores s join app.merchant_stores m on m.id = s.id where s.id = p_merchant_store_id);
 end $$;

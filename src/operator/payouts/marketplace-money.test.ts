@@ -810,7 +810,8 @@ test('whoever pays a seller reads that somebody else than the owner has changed 
   await moveDown(admin)
   expect(await shown()).toEqual([['1', null]])
   await change(admin, '2')
-  await moveDown(seller.token)
+  account.instructions = 'Name your order'
+  await change(seller.token, '2')
   expect(await shown()).toEqual([['2', expect.stringMatching(/^admin-/)]])
   await buyFrom([seller])
   const { rows } = await payouts.runPayoutCycle()
