@@ -18,6 +18,7 @@ const {
 } = await import('./online-orders-service')
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
+const { getProductsByBarcode } = await import('../products/product-lookup')
 const { fillOrderNoteTemplate } = await import('./note-tokens')
 const { messagingService: messaging } = await import('../messaging/messaging-service')
 const { getCustomerPresence } = await import('../messaging/inbox-service')
@@ -176,6 +177,7 @@ test('a till sells the unit that its customer holds, and the online order that w
        join barcode_inventory u on u.id = any (o.stock_unit_ids) where o.id = $1 and u.status = 'sold'`,
       id,
     )
+  const isFound = async (code: string) => (await getProductsByBarcode(code, store)).length > 0
   const sell = async (...scanned_barcodes: string[]) => {
     const lines = [{ variant_id: variant, quantity: scanned_barcodes.length, scanned_barcodes }]
     const { data } = await backendClient
@@ -185,14 +187,18 @@ test('a till sells the unit that its customer holds, and the online order that w
     return (await backendClient.rpc('create_pos_sale', { p_store_id: store, p_payload: sale })).error?.message
   }
   expect(await units()).toBe('A B')
+  expect(await isFound('A')).toBe(true)
   expect(await sell('A')).toBeUndefined()
+  expect(await isFound('A')).toBe(false)
   expect(await units()).toBe('B C')
   // What is sold, being packed or the last one there is stays where it went.
   expect(await sell('A')).toContain('no longer available')
   await sql(`update online_orders set order_status = 'processing' where id = $1`, id)
+  expect(await isFound('B')).toBe(false)
   expect(await sell('B')).toContain('no longer available')
   await sql(`update online_orders set order_status = 'confirmed' where id = $1`, id)
   expect(await sell('D')).toBeUndefined()
+  expect(await isFound('B')).toBe(false)
   expect(await sell('B')).toContain('no longer available')
   expect(await units()).toBe('B C')
 

@@ -18,17 +18,13 @@ export async function getProductsByBarcode(barcode: string, storeId: string): Pr
       `Error fetching product with barcode ${barcode}:`,
     )
   const matchingVariants = await variantsWith('barcode')
-  const { data: unit } = await backendClient
-    .from('barcode_inventory')
-    .select('variant_id')
-    .eq('store_id', storeId)
-    .eq('barcode', barcode)
-    .eq('status', 'available')
-    .limit(1)
-    .maybeSingle()
-  if (!unit) return matchingVariants.length > 0 ? matchingVariants : variantsWith('gtin')
-  const { data, error } = await variants().eq('variant_id', unit.variant_id).maybeSingle()
-  if (!data) console.error(`Error fetching product for variant ${unit.variant_id}:`, error)
+  const { data: unitVariant } = await backendClient.rpc('find_unit_for_sale', {
+    p_store_id: storeId,
+    p_barcode: barcode,
+  })
+  if (!unitVariant) return matchingVariants.length > 0 ? matchingVariants : variantsWith('gtin')
+  const { data, error } = await variants().eq('variant_id', unitVariant).maybeSingle()
+  if (!data) console.error(`Error fetching product for variant ${unitVariant}:`, error)
   return data ? [...matchingVariants, { ...data, scannedBarcodes: [barcode] }] : matchingVariants
 }
 
