@@ -19,6 +19,7 @@ const {
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
 const { getProductsByBarcode } = await import('../products/product-lookup')
+const { checkBarcodeAvailability } = await import('../products/barcode-units')
 const { fillOrderNoteTemplate } = await import('./note-tokens')
 const { messagingService: messaging } = await import('../messaging/messaging-service')
 const { getCustomerPresence } = await import('../messaging/inbox-service')
@@ -177,7 +178,12 @@ test('a till sells the unit that its customer holds, and the online order that w
        join barcode_inventory u on u.id = any (o.stock_unit_ids) where o.id = $1 and u.status = 'sold'`,
       id,
     )
-  const isFound = async (code: string) => (await getProductsByBarcode(code, store)).length > 0
+  const isFound = async (code: string) => {
+    const rows = await getProductsByBarcode(code, store)
+    const { available } = await checkBarcodeAvailability(code, store)
+    expect(available).toBe(rows.length > 0)
+    return available
+  }
   const sell = async (...scanned_barcodes: string[]) => {
     const lines = [{ variant_id: variant, quantity: scanned_barcodes.length, scanned_barcodes }]
     const { data } = await backendClient
