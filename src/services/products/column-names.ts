@@ -312,3 +312,6 @@ export const isRowKind = (text: string) =>
   /^(simple|variable|variation|grouped|external|configurable|virtual|bundle|downloadable|product|variant)\b/i.test(
     text,
   )
+
+/** Measured, as in "30 x 20 cm"; a size to wear is not. */
+export const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|[cm]?m\b|in\b|")/i.test(text)

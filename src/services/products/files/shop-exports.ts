@@ -1,4 +1,4 @@
-import { COLUMN_NAMES, headerWords, isOptionHeader } from '../column-names.ts'
+import { COLUMN_NAMES, headerWords, isMeasure, isOptionHeader } from '../column-names.ts'
 import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
 import { parseLooseNumber } from './loose-number.ts'
 
@@ -14,14 +14,35 @@ function joinOptions(file: Table): Table {
   return withColumn(file, name, (cells) => textsIn(cells, options).join(' / '))
 }
 
-/** Catalogues for advertising tell the sizes of a group apart by their colour and size. */
+const isCalled = (header: string, field: 'name' | 'product_group' | 'variant_name') =>
+  COLUMN_NAMES[field].some((name) => headerWords(name) === headerWords(header))
+
+/** In a plain list of goods, rows of one name that differ in size or colour are one product. */
+function groupByName(file: Table): Table {
+  const { headers, rows } = file
+  const column = headers.findIndex((header) => isCalled(header, 'name'))
+  const nameOf = (cells: readonly string[]) => cells[column]?.trim() ?? ''
+  const names = new Set<string>()
+  const sharedNames = new Set<string>()
+  for (const name of rows.map(nameOf)) (names.has(name) ? sharedNames : names).add(name)
+  sharedNames.delete('')
+  if (sharedNames.size === 0) return file
+  return withColumn(file, 'Product Group', (cells) => (sharedNames.has(nameOf(cells)) ? nameOf(cells) : ''))
+}
+
+/** Spreadsheets and catalogues for advertising tell the sizes of a product apart by their colour and size. */
 function nameByAttributes(file: Table): Table {
-  const { headers } = file
-  if (!columnsOf(headers, 'item group id') || columnsOf(headers, 'variant name')) return file
-  const attributes = headers.flatMap((header, column) =>
-    / (colou?r|size) /.test(headerWords(header)) ? column : [],
-  )
-  return withColumn(file, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
+  const { headers, rows } = file
+  if (headers.some((header) => isCalled(header, 'variant_name') || isOptionHeader(header))) return file
+  const attributes = headers.flatMap((header, column) => {
+    const texts = rows.flatMap((cells) => cells[column]?.trim() || [])
+    const isAttribute = / (colou?r|size) $/.test(headerWords(header)) && texts.length > 0
+    return isAttribute && !texts.some(isMeasure) ? column : []
+  })
+  if (attributes.length === 0) return file
+  const groupedFile = headers.some((header) => isCalled(header, 'product_group')) ? file : groupByName(file)
+  if (!groupedFile.headers.some((header) => isCalled(header, 'product_group'))) return file
+  return withColumn(groupedFile, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
 }
 
 /** Sizes name a parent that has no SKU by its id: "id:12". */

@@ -1,7 +1,13 @@
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
+import {
+  COLUMN_NAMES,
+  headerWords,
+  isMeasure,
+  isOptionHeader,
+  isRowKind,
+} from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
 import { unclearSaleDate } from './sale-dates'
@@ -107,7 +113,7 @@ const NUMBER_FIELDS = new Set<ImportField>(
 function holds(field: ImportField, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'category_id') return !texts.every(isRowKind)
-  if (field === 'dimensions_cm') return texts.some((text) => /\d/.test(text))
+  if (field === 'dimensions_cm') return texts.some(isMeasure)
   const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
   return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
 }
@@ -249,17 +255,17 @@ export function mappingWarnings(
   if (pictures.length > 0 && pictures.every((cell) => pictureAddressesIn(cell).length === 0)) {
     warnings.set('image', 'This column holds no web addresses, so the pictures would be left out.')
   }
-  if ((columns.get('variant_name') ?? -1) >= 0) {
-    const sizes = file.rows
-      .filter((cells) => cellOf(cells, 'product_group') && cellOf(cells, 'sku'))
-      .map((cells) => plain(`${cellOf(cells, 'product_group')}\n${cellOf(cells, 'variant_name')}`))
-    const repeatedCount = sizes.length - new Set(sizes).size
-    if (repeatedCount > 0) {
-      warnings.set(
-        'variant_name',
-        `${formatCount(repeatedCount, 'size has', 'sizes have')} the same name as another of the same product.`,
-      )
-    }
+  const sizes = file.rows
+    .filter((cells) => cellOf(cells, 'product_group') && cellOf(cells, 'sku'))
+    .map((cells) => plain(`${cellOf(cells, 'product_group')}\n${cellOf(cells, 'variant_name')}`))
+  const repeatedCount = sizes.length - new Set(sizes).size
+  if (repeatedCount > 0) {
+    warnings.set(
+      'variant_name',
+      columns.get('variant_name') === -1
+        ? 'Products in this file have several sizes. Choose the column that names them, or shoppers can’t tell them apart.'
+        : `${formatCount(repeatedCount, 'size has', 'sizes have')} the same name as another of the same product.`,
+    )
   }
   return warnings
 }

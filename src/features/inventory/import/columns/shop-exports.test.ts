@@ -45,6 +45,16 @@ function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> =
 
 test.each<[string, string[], string[]]>([
   [
+    'of a spreadsheet with a column for the size',
+    [
+      'Handle,Title,Category,Size,Price,Cost,Stock,SKU',
+      'jeans,Jeans,Clothing,30,28,13,4,J-30',
+      'jeans,Jeans,Clothing,32,28,13,6,J-32',
+      'belt,Belt,Clothing,,12,4,9,BELT',
+    ],
+    ['J-30|Jeans|30|28|13|4||Clothing', 'J-32|Jeans|32|28|13|6||Clothing', 'BELT|Belt||12|4|9||Clothing'],
+  ],
+  [
     'with sizes under a handle',
     [
       'Handle,Title,Body (HTML),Vendor,Type,Tags,Published,Option1 Name,Option1 Value,Option2 Name,Option2 Value,Variant SKU,Variant Grams,Variant Inventory Tracker,Variant Inventory Qty,Variant Inventory Policy,Variant Price,Variant Compare At Price,Variant Requires Shipping,Variant Barcode,Image Src,Image Position,Gift Card,SEO Title,Google Shopping / Google Product Category,Variant Image,Variant Weight Unit,Variant Tax Code,Cost per item',
@@ -220,6 +230,31 @@ test('drafts and archived products are published by no channel', () => {
     ],
   })
   expect(rows.map(([, published]) => published)).toEqual(['true', 'false', 'false', ''])
+})
+
+test('rows of one name that differ in size or colour are one product', () => {
+  const { mappings, warnings } = open([
+    'Name,Size,Colour,SKU,Category,Price,Cost,Stock',
+    'Polo,M,Red,P-MR,Clothing,12,5,3',
+    'Polo,2XL,Blue,P-2B,Clothing,12,5,3',
+  ])
+  const sampleOf = (field: string) => mappings.find(({ targetField }) => targetField === field)?.sampleValue
+  expect(['product_group', 'variant_name', 'dimensions_cm'].map(sampleOf)).toEqual([
+    'Polo',
+    'M / Red',
+    undefined,
+  ])
+  expect(warnings).toEqual(new Map())
+})
+
+test('a size in centimetres is no variant', () => {
+  const { mappings, warnings } = open([
+    'Parent,Name,Size,SKU,Category,Price,Cost,Stock',
+    'box,Box,30 x 20 x 10,B-S,Clothing,12,5,3',
+    'box,Box,40 x 30 x 10,B-L,Clothing,12,5,3',
+  ])
+  expect(mappings.find(({ targetField }) => targetField === 'dimensions_cm')?.sourceField).toBe('Size')
+  expect([...warnings.keys()]).toEqual(['variant_name'])
 })
 
 test('says what the chosen columns would lose', () => {
