@@ -255,6 +255,10 @@ export const COLUMN_NAMES = {
     'variant title',
     'variante',
     'déclinaison',
+    'size',
+    'größe',
+    'taille',
+    'talla',
   ],
   seo_title: ['seo title', 'seo_title', 'meta title', 'page title', 'seo name', 'search title'],
   seo_description: [

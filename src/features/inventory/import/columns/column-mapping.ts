@@ -103,11 +103,16 @@ const NUMBER_FIELDS = new Set<ImportField>(
   IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
 )
 
+/** "30 x 20 x 10" or "30 cm", and not "S", "38" or "500 ml". */
+const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(text)
+
 /** Whether a column's texts can be what the field holds. */
 function holds(field: ImportField, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'category_id') return !texts.every(isRowKind)
-  if (field === 'dimensions_cm') return texts.some((text) => /\d/.test(text))
+  // "Size" may be either.
+  if (field === 'dimensions_cm') return texts.some(isMeasure)
+  if (field === 'variant_name') return !texts.every(isMeasure)
   const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
   return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
 }
