@@ -1,6 +1,7 @@
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
+import { isRoundedCode } from '@/services/products/barcode-types'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
@@ -281,6 +282,12 @@ function barcodeIssue(text: string): Pick<ImportIssue, 'message' | 'severity'> |
     return {
       severity: 'error',
       message: `BARCODE FORMAT ERROR: "${text}" is in scientific notation (Excel General format). Please format the Barcode column as NUMBER with 0 decimal places in Excel before importing.`,
+    }
+  }
+  if (isRoundedCode(text)) {
+    return {
+      severity: 'error',
+      message: `"${text}" has lost its last digits in a spreadsheet, so the row is left out. Take the barcodes from the original file, or map no column to Barcode.`,
     }
   }
   if (!text.includes('.') || /e/i.test(text)) return null
