@@ -15,9 +15,24 @@ const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES)
   return undefined
 }
 
+/** Fills what merged cells leave to the row above: the name, and of two columns as "Colour" and "Size" the one. */
+function fillMerged(file: Table, nameColumn: number, attributes: readonly number[]) {
+  let above: string[] = []
+  return file.rows.map((row) => {
+    const cells = file.headers.map((_, column) => row[column]?.trim() ?? '')
+    const size = textsIn(cells, attributes)
+    const name = cells[nameColumn] || (size.length > 0 && above[nameColumn]) || ''
+    if (size.length > 0 && name === above[nameColumn]) {
+      for (const column of attributes) cells[column] ||= above[column] ?? ''
+    }
+    above = cells.with(nameColumn, name)
+    return above
+  })
+}
+
 /**
  * A list kept by hand has no column for what belongs together: its sizes repeat the product's name, or leave it to the first
- * of them, as merged cells do. Products of one name whose sizes don't tell them apart remain several.
+ * of them. Products of one name whose sizes don't tell them apart remain several.
  */
 export function groupByName(file: Table): Table {
   const { headers } = file
@@ -25,17 +40,15 @@ export function groupByName(file: Table): Table {
   const attributes = attributeColumns(headers)
   if (nameColumn === undefined || !attributes.length || columnFor(headers, 'product_group') !== undefined)
     return file
+  const filledRows = fillMerged(file, nameColumn, attributes)
+  const groupOf = (cells: readonly string[]) => cells[nameColumn]?.toLowerCase() ?? ''
   const sizes = new Map<string, string[]>()
-  let name = ''
-  const rows = file.rows.map((cells) => {
+  for (const cells of filledRows) {
     const size = textsIn(cells, attributes).join(' / ').toLowerCase()
-    name = cells[nameColumn]?.trim() || (size && name)
-    const group = name.toLowerCase()
-    const listedSizes = sizes.get(group)
+    const listedSizes = sizes.get(groupOf(cells))
     if (listedSizes) listedSizes.push(size)
-    else sizes.set(group, [size])
-    return { cells: headers.map((_, column) => cells[column] ?? ''), name, group }
-  })
+    else sizes.set(groupOf(cells), [size])
+  }
   const products = new Set(
     [...sizes].flatMap(([group, all]) =>
       group && all.length > 1 && all.every(Boolean) && new Set(all).size === all.length ? group : [],
@@ -45,8 +58,11 @@ export function groupByName(file: Table): Table {
   return {
     ...file,
     headers: [...headers, 'Product Group'],
-    rows: rows.map(({ cells, name, group }) =>
-      products.has(group) ? [...cells.with(nameColumn, name), name] : [...cells, ''],
-    ),
+    rows: file.rows.map((row, index) => {
+      const cells = filledRows[index] ?? row
+      return products.has(groupOf(cells))
+        ? [...cells, cells[nameColumn] ?? '']
+        : [...headers.map((_, column) => row[column] ?? ''), '']
+    }),
   }
 }

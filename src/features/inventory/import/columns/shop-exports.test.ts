@@ -130,10 +130,16 @@ test.each<[string, string[], string[]]>([
     [
       'Name,Category,Colour,Size,SKU,Cost,Price,Stock',
       'Tee,Clothing,Red,S,T-1,4,9,1',
+      'Tee,Clothing,,M,T-2,4,9,1',
       'Cap,Bags,Red,,C-1,4,9,1',
-      'tee,Clothing,Blue,S,T-2,4,9,1',
+      'tee,Clothing,Blue,M,T-3,4,9,1',
     ],
-    ['T-1|Tee|Red / S|9|4|1||Clothing', 'C-1|Cap|Red|9|4|1||Bags', 'T-2|tee|Blue / S|9|4|1||Clothing'],
+    [
+      'T-1|Tee|Red / S|9|4|1||Clothing',
+      'T-2|Tee|Red / M|9|4|1||Clothing',
+      'C-1|Cap|Red|9|4|1||Bags',
+      'T-3|tee|Blue / M|9|4|1||Clothing',
+    ],
   ],
 ])('the sizes in a list kept by hand are one product where they %s', (_, lines, expected) => {
   const { rows, warnings, mappings } = open(lines)
