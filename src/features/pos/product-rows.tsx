@@ -9,6 +9,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { TableHeading } from '@/ui/table'
+import { variantText } from './cart-rules'
 
 interface ActionProps {
   row: TillProduct
@@ -100,7 +101,9 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
               <span className="line-clamp-2 break-words font-medium text-ink">{row.name}</span>
               {/* What tells two rows of a product apart is never cut. */}
               <span className="block break-words text-ink-soft text-xs">
-                {[attributesText(row.variant_attributes), row.category_name].filter(Boolean).join(' · ')}
+                {[attributesText(row.variant_attributes) || variantText(row), row.category_name]
+                  .filter(Boolean)
+                  .join(' · ')}
               </span>
               <span className="hidden truncate text-ink-faint text-xs @2xl:block @4xl:hidden">{row.sku}</span>
             </td>
