@@ -18,11 +18,7 @@ const noMoreThan = ({ name }: TillProduct, stock: number): CartChange => ({
 export const unitsIn = (cart: readonly CartItem[]) => cart.reduce((sum, { quantity }) => sum + quantity, 0)
 
 /** A line's variant name and attributes. The only variant of a simple product has a placeholder for a name. */
-export function variantText({
-  variant_name,
-  variant_attributes,
-  has_variants,
-}: Pick<TillProduct, 'variant_name' | 'variant_attributes' | 'has_variants'>): string {
+export function variantText({ variant_name, variant_attributes, has_variants }: CartItem): string {
   const name = !has_variants && variant_name === 'Default' ? null : variant_name
   return [name, attributesText(variant_attributes)].filter(Boolean).join(' · ')
 }

@@ -84,6 +84,13 @@ export function attributesText(attributes: Record<string, string> | null | undef
     .join(', ')
 }
 
+/** What tells a variant from its product's others. Some imports give it no attributes, only a name. */
+export const variantLabel = ({
+  variant_name,
+  variant_attributes,
+}: Pick<TillProduct, 'variant_name' | 'variant_attributes'>): string | null =>
+  attributesText(variant_attributes) || (variant_name === 'Default' ? null : variant_name)
+
 /** The cart at the prices in force, where some have changed since it was filled. */
 export function repriceCart(cart: CartItem[], newPrices: Record<string, number>): CartItem[] {
   return cart.map((line) => {
