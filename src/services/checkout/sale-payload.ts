@@ -1,5 +1,5 @@
 import type { Json } from '@/foundation/backend/database'
-import { variantLabel, type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
+import { type CartItem, cartSubtotal, lineAmount, variantLabel } from '@/services/checkout/cart'
 import { resolveSalePaymentMethod } from '@/services/sales/sales-service'
 
 export type OfferName = {
