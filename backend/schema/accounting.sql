@@ -359,32 +359,32 @@ begin
 end $$;
 
 /**
- * Two people may close the same year, or open it again, each from the same income statement. A second entry with the same
- * amounts is refused, unless the first was taken back in between.
+ * Figures may have changed since they were read, and two people may close the same year, or open it again. So a closing
+ * entry settles all that is left on each revenue and expense account that it names, or takes back what others settled.
  */
-create function app.settle_once(store uuid, day date, lines jsonb) returns void
+create function app.require_settled(store uuid, day date, lines jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
-  settled record;
+  left_to_close text;
 begin
   perform app.lock_ledger(store);
   with given as (
-    select jsonb_object_agg(account_id, amount) as amounts, jsonb_object_agg(account_id, -amount) as taken_back
-    from (select account_id, sum(coalesce(debit_amount, 0) - coalesce(credit_amount, 0)) as amount
-      from jsonb_to_recordset(lines) l (account_id uuid, debit_amount numeric, credit_amount numeric) group by account_id) sums
-  ), closings as (
-    select entry.created_at, entry.created_by, jsonb_object_agg(account_id, amount) as amounts
-    from journal_entries entry, lateral (
-      select account_id, sum(debit_amount - credit_amount) as amount
-      from journal_entry_lines where journal_entry_id = entry.id group by account_id) sums
-    where entry.store_id = store and entry.entry_date = day and entry.reference_type = 'CLOSING'
-    group by entry.id
+    select account_id, sum(coalesce(debit_amount, 0) - coalesce(credit_amount, 0)) as amount
+    from jsonb_to_recordset(lines) l (account_id uuid, debit_amount numeric, credit_amount numeric) group by account_id
+  ), accounts as (
+    select a.account_code, a.account_name, a.normal_balance, g.amount,
+      a.closing_net_debit - a.opening_balance * case a.normal_balance when 'DEBIT' then 1 else -1 end as unsettled,
+      coalesce((a.net_debit_by_type ->> 'CLOSING')::numeric, 0) as settled
+    from app.ledger_sums(store, day, day) a join given g using (account_id) where a.category in ('REVENUE', 'EXPENSE')
   )
-  select c.created_by, c.amounts = g.amounts as is_same into settled
-  from closings c, given g where c.amounts in (g.amounts, g.taken_back) order by c.created_at desc limit 1;
-  if settled.is_same then
-    raise exception '%', format('The books have a closing entry of %s with these amounts already%s.',
-      to_char(day, 'FMMonth FMDD, YYYY'), ', by ' || settled.created_by);
+  select string_agg(format('%s %s', account_name,
+    app.money_text(store, case normal_balance when 'DEBIT' then unsettled else -unsettled end)), ', ' order by account_code)
+  into left_to_close from accounts
+  where abs(unsettled + amount) >= 0.01 and not (amount * settled < 0 and abs(amount) <= abs(settled));
+  if left_to_close is not null then
+    raise exception '%', format('The books have this left to close up to %s: %s. Somebody may have closed it already, as the '
+      'journal shows. Otherwise close earlier years first, then take the amounts of the income statement again.',
+      to_char(day, 'FMMonth FMDD, YYYY'), left_to_close);
   end if;
 end $$;
 
@@ -425,7 +425,7 @@ begin
     perform app.keep_closed(p_store_id, (p_header ->> 'entry_date')::date, 'Date this entry today');
   elsif kind = 'CLOSING' then
     perform app.require_posted(p_store_id, (p_header ->> 'entry_date')::date);
-    perform app.settle_once(p_store_id, (p_header ->> 'entry_date')::date, p_lines);
+    perform app.require_settled(p_store_id, (p_header ->> 'entry_date')::date, p_lines);
   end if;
   if kind like '%COGS' and not exists (select from jsonb_to_recordset(p_lines) l (debit_amount numeric) where debit_amount > 0) then
     return null;

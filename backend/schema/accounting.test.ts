@@ -219,6 +219,7 @@ describe('a journal entry', () => {
         { entry_date: day },
       )
     await transfer('MANUAL', '2024-12-30', ['6011', '1002'])
+    await transfer('MANUAL', '2024-12-30', ['1002', '4001'])
     await transfer('CLOSING', '2024-12-31', ['4001', '3002'])
     const late = await transfer('MANUAL', '2024-12-30', ['6002', '1002'])
     expect(late.error?.message).toMatch(
@@ -344,72 +345,76 @@ describe('a journal entry', () => {
     ])
   })
 
-  test('of two people closes or reopens a year only once', async () => {
-    const year: [string, number][] = [
-      ['4001', 50],
-      ['6009', -30],
-      ['3002', -20],
-    ]
-    /** Both at the same moment; the second has the lines in another order. */
-    const settle = async (direction: 1 | -1) => {
-      const lines = year.map(
-        ([code, amount]): Line => [code, Math.max(0, direction * amount), Math.max(0, -direction * amount)],
+  describe('that closes a year', () => {
+    const enter = async (type: string, day: string, amounts: Record<string, number>) => {
+      const lines = Object.entries(amounts).map(
+        ([code, amount]): Line => [code, Math.max(0, amount), Math.max(0, -amount)],
       )
-      const results = await Promise.all(
-        [lines, lines.toReversed()].map((sent) =>
-          post('CLOSING', null, sent, owner, { entry_date: '2019-12-31' }),
+      return (await post(type, null, lines, owner, { entry_date: day })).error?.message
+    }
+
+    test('is refused to the slower of two people, who split the income differently', async () => {
+      await enter('MANUAL', '2019-05-01', { 4001: -50, 6009: 30, 1002: 20 })
+      const close = { 4001: 50, 6009: -30, 3002: -20 }
+      const reopen = { 4001: -50, 6009: 30, 3002: 20 }
+      for (const [year, leftToClose] of [
+        [close, 'Sales Revenue $0.00, Bank Charges $0.00.'],
+        [reopen, 'Sales Revenue $50.00, Bank Charges $30.00.'],
+        [close, 'Sales Revenue $0.00, Bank Charges $0.00.'],
+      ] as const) {
+        const shared = { ...year, 3002: year[3002] / 2, 3001: year[3002] / 2 }
+        const refusals = await Promise.all(
+          [year, shared].map((amounts) => enter('CLOSING', '2019-12-31', amounts)),
+        )
+        expect(refusals.filter(Boolean)).toEqual([
+          expect.stringContaining(
+            `The books have this left to close up to December 31, 2019: ${leftToClose}`,
+          ),
+        ])
+      }
+    })
+
+    test('waits for its sales and takes no figures from before, and later sales count today', async () => {
+      const sell = async () => {
+        const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
+          `insert into sales (store_id, total, payment_method, created_at) values ($1, 5, 'cash', '2020-12-31 12:00Z')
+           returning id`,
+          [shop.id],
+        )
+        return id
+      }
+      const postSale = (id: string) =>
+        post(
+          'SALE',
+          id,
+          [
+            ['1001', 5, 0],
+            ['4001', 0, 5],
+          ],
+          cashier,
+        )
+      await enter('MANUAL', '2020-05-01', { 4001: -70, 6009: 10, 1002: 60 })
+      const sale = await sell()
+      const asRead = { 4001: 70, 6009: -10, 3002: -60 }
+      expect(await enter('CLOSING', '2020-12-31', asRead)).toContain(
+        'lack 1 of the transactions up to December 31, 2020',
+      )
+      await postSale(sale)
+      await cashier.from('sales').update({ accounting_status: 'complete' }).eq('id', sale).throwOnError()
+      expect(await enter('CLOSING', '2020-12-31', asRead)).toContain(': Sales Revenue $75.00. ')
+      // Revenue and expenses may be closed one after the other.
+      expect(await enter('CLOSING', '2020-12-31', { 4001: 75, 3002: -75 })).toBeUndefined()
+      const late = await sell()
+      expect(await enter('CLOSING', '2020-12-31', { 6009: -10, 3002: 10 })).toBeUndefined()
+      await postSale(late)
+      expect(
+        await backend.database.query(
+          `select reference_id = $2 as "isLate" from journal_entries
+           where reference_id in ($1, $2) and entry_date = app.store_day(store_id)`,
+          [sale, late],
         ),
-      )
-      return results.flatMap(({ error }) => error?.message ?? [])
-    }
-    const refusal = expect.stringMatching(/^The books have a closing entry of December 31, 2019 .* by \S+@/)
-    for (const direction of [1, -1, 1, -1] as const) expect(await settle(direction)).toEqual([refusal])
-  })
-
-  test('of a closing waits for the sales of its year, and later ones count today', async () => {
-    const sell = async () => {
-      const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(
-        `insert into sales (store_id, total, payment_method, created_at) values ($1, 5, 'cash', '2020-12-31 12:00Z')
-         returning id`,
-        [shop.id],
-      )
-      return id
-    }
-    const close = (entry_date: string, amount = 1) =>
-      post(
-        'CLOSING',
-        null,
-        [
-          ['4001', amount, 0],
-          ['3002', 0, amount],
-        ],
-        owner,
-        { entry_date },
-      )
-    const sale = await sell()
-    const lines: Line[] = [
-      ['1001', 5, 0],
-      ['4001', 0, 5],
-    ]
-    expect((await close('2020-12-31')).error?.message).toContain(
-      'lack 1 of the transactions up to December 31, 2020',
-    )
-    expect((await close('2020-12-30')).error).toBeNull()
-    expect((await post('SALE', sale, lines, cashier)).error).toBeNull()
-    await cashier.from('sales').update({ accounting_status: 'complete' }).eq('id', sale).throwOnError()
-    expect((await close('2020-12-31')).error).toBeNull()
-
-    const late = await sell()
-    // It is closed already, and its entry may be completed or taken back.
-    expect((await close('2020-12-31', 2)).error).toBeNull()
-    expect((await post('SALE', late, lines, cashier)).error).toBeNull()
-    expect(
-      await backend.database.query(
-        `select reference_id = $2 as "isLate" from journal_entries
-         where reference_id in ($1, $2) and entry_date = app.store_day(store_id)`,
-        [sale, late],
-      ),
-    ).toEqual([{ isLate: true }])
+      ).toEqual([{ isLate: true }])
+    })
   })
 
   test('of a till is for no order that is unpaid', async () => {

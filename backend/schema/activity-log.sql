@@ -26,6 +26,7 @@ alter table audit_log add constraint audit_log_actor_id_fkey foreign key (actor_
 
 create index on audit_log (store_id, occurred_at desc);
 create index on audit_log (actor_id);
+create index on audit_log (store_id, entity_type, entity_id);
 
 select app.members('audit_log', '{view_activity_log,view_users}');
 

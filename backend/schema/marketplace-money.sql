@@ -520,9 +520,11 @@ begin
         from invoice_payment_settings b
         -- Only the owner decides where payouts go, but others may change what is printed on invoices.
         left join lateral (select * from audit_log where store_id = s.id and entity_type = 'invoice_payment_settings'
-            and entity_id = b.id::text and changed - 'display_order' is distinct from '{}' order by occurred_at desc limit 1) change
-          on change.actor_id <> s.owner_id and change.occurred_at > coalesce((select max(paid_at) from marketplace_payouts
-            where merchant_store_id = s.id and status = 'paid'), '-infinity')
+            and entity_id = b.id::text and changed - 'display_order' is distinct from '{}' and actor_id <> s.owner_id
+            -- An edit by the owner since then doesn't show that they know of this one.
+            and occurred_at > coalesce((select max(paid_at) from marketplace_payouts
+              where merchant_store_id = s.id and status = 'paid'), '-infinity')
+          order by occurred_at desc limit 1) change on true
         where b.store_id = s.id and b.is_active and b.method_type = 'bank_transfer'))
     from stores s join app.merchant_stores m on m.id = s.id where s.id = p_merchant_store_id);
 end $$;
@@ -605,7 +607,10 @@ declare
 begin
   perform app.require_operator('money_movement');
   select * into refund from app.marketplace_refunds where id = p_refund_id;
-  if refund.id is null then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if refund.id is null then
+    raise exception 'The store has taken this refund back meanwhile, and its order counts as paid again. If you have sent the money, tell the store.'
+      using errcode = 'P0002';
+  end if;
   perform app.note_refund_sent(p_refund_id, true);
   if refund.sent_at is not null then return; end if;
   perform app.audit_operator('MARK_REFUND_SENT', 'refunds', p_refund_id::text,
@@ -907,6 +912,8 @@ begin
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   perform set_config('app.order_messages_muted', '', true);
+  -- Its payment status was this already, so the move told nobody.
+  perform app.emit_order(o, 'order.refunded') where remaining > 0 and o.payment_status = 'partially_refunded';
   perform app.settle_split(o.id);
 end $$;
 

@@ -26,7 +26,8 @@ select app.callable('resolve_storefront_builder');
 
 /**
  * Makes a currency the default. A rate counts units per one unit of the default, so all rates are divided by the
- * new default's: its stored one, else `market_rate`. Prices keep their numbers.
+ * new default's: its stored one, else `market_rate`. Without either, the others have no rate until one is found or typed.
+ * Prices keep their numbers.
  */
 create function app.rebase_currencies(
   store uuid, previous text, code text, name text, symbol text, market_rate numeric
@@ -34,11 +35,8 @@ create function app.rebase_currencies(
 declare
   base numeric := coalesce(
     (select exchange_rate from store_currencies where store_id = store and currency_code = code and exchange_rate > 0),
-    market_rate);
+    case when market_rate > 0 and market_rate < 'infinity' then market_rate end);
 begin
-  if base is null or not (base > 0 and base < 'infinity') then
-    raise exception 'No exchange rate from % to % is known, so nothing was saved. Try again later.', previous, code;
-  end if;
   insert into store_currencies (store_id, currency_code)
   select store, previous where not exists (select from store_currencies where store_id = store and is_default)
   on conflict do nothing;

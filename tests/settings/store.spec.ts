@@ -8,8 +8,8 @@ test('name, logo, time zone and currency are changed, and till and receipt follo
   const store = await openTill()
   await shelve(store, [{ name: 'Soap', price: 120, barcode: '6001000000001' }])
   await standInForPrintDialog(page)
-  let rates = {}
-  await page.route('**/v6/latest/KES', (route) => route.fulfill({ json: { rates } }))
+  // Without a connection to the provider of exchange rates.
+  await page.route('**/v6/latest/KES', (route) => route.abort())
   await signIn(page, store, '/settings')
 
   await page.getByLabel('Store Name').fill('Harbour Stores')
@@ -25,16 +25,9 @@ test('name, logo, time zone and currency are changed, and till and receipt follo
   await page.getByLabel('Currency').selectOption('USD')
   await expectAccessible(page)
 
-  const save = async () => {
-    await page.getByRole('button', { name: 'Save Changes' }).click()
-    await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click()
-  }
-  await save()
-  await expect(page.getByText('No exchange rate from KES to USD is known')).toBeVisible()
-  await expect(page.getByLabel('Store Name')).toHaveValue('Harbour Stores')
-  rates = { USD: 0.008 }
   const reloaded = page.waitForEvent('load')
-  await save()
+  await page.getByRole('button', { name: 'Save Changes' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click()
   await reloaded
 
   await page.goto('/profile')

@@ -399,7 +399,10 @@ begin
   if to_regproc('app.actor') is null then return; end if;
   update public.audit_log l set actor_email = 'Support' where actor_type = 'super_admin' and actor_email <> 'Support'
     and not exists (select from app.workplaces(l.actor_id) w where w.store_id = l.store_id);
-  update public.journal_entries e set created_by = 'Support' from public.users u
-  where u.is_super_admin and e.created_by = u.email
-    and not exists (select from app.workplaces(u.id) w where w.store_id = e.store_id);
+  -- Where an operator works is looked up once, not for each entry that they made there.
+  with operators as materialized (
+    select email, array(select store_id from app.workplaces(u.id)) as own_stores from public.users u where is_super_admin
+  )
+  update public.journal_entries e set created_by = 'Support' from operators o
+  where e.created_by = o.email and e.store_id <> all (o.own_stores);
 end $$;

@@ -569,6 +569,23 @@ test.each([
   },
 )
 
+test('other systems hear of each refund that disputes over an order bring', async () => {
+  const { adjudicateDispute } = await import('../disputes/disputes-service')
+  const seller = await openSeller(1000)
+  await sql(
+    `insert into webhook_endpoints (store_id, url, events) values ($1, 'https://10.0.0.1', '{order.refunded}')`,
+    seller.id,
+  )
+  const [order = ''] = await buyFrom([seller])
+  for (const amount of [200, 300, 500]) {
+    const dispute = `insert into marketplace_disputes (order_id, reason) values ($1, 'damaged') returning id`
+    await adjudicateDispute(await value(dispute, order), 'refund', amount)
+  }
+  await runJobs(backend)
+  const events = `select count(*)::int from webhook_events where store_id = $1 and type = 'order.refunded'`
+  expect(await value(events, seller.id)).toBe(3)
+})
+
 test('a return cannot give back again what a dispute has refunded', async () => {
   const { adjudicateDispute } = await import('../disputes/disputes-service')
   const seller = await openSeller(1000)
@@ -810,7 +827,8 @@ test('whoever pays a seller reads that somebody else than the owner has changed 
   await moveDown(admin)
   expect(await shown()).toEqual([['1', null]])
   await change(admin, '2')
-  await moveDown(seller.token)
+  account.instructions = 'Name your order'
+  await change(seller.token, '2')
   expect(await shown()).toEqual([['2', expect.stringMatching(/^admin-/)]])
   await buyFrom([seller])
   const { rows } = await payouts.runPayoutCycle()

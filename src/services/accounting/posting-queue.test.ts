@@ -151,6 +151,21 @@ describe('a tick', () => {
     await suspend(false)
   })
 
+  test('is not held up by older sales of another store, where its user only reads', async () => {
+    const token = await addEmployee(backend, shop, 'cashier')
+    await backend.database.query(
+      `insert into user_stores (user_id, store_id, role) select user_id, $2, 'staff' from user_stores
+       where store_id = $1 order by created_at desc limit 1`,
+      [shop.id, second.id],
+    )
+    await sell(second, { created: ago(600) }, 30)
+    const [fresh] = await sell(shop)
+    context.setGlobalStoreContext(shop.id)
+    actAs(backend, token)
+    await queue.runPostingTick()
+    expect(await sale(fresh)).toMatchObject({ status: 'complete' })
+  })
+
   test('takes up what a closed page left behind, and leaves what another page is at', async () => {
     const [left] = await sell(shop, { status: 'processing', updated: ago(30) })
     const [busy] = await sell(shop, { status: 'processing', updated: ago(1) })

@@ -126,13 +126,18 @@ interface PendingRow {
 
 async function postBatch<Pending extends PendingRow>(
   table: PostingTable,
-  rows: Pending[],
+  fetchPending: (limit: number, storeId?: string) => Promise<Pending[]>,
   post: (row: Pending) => Promise<void>,
+  storeId?: string,
 ): Promise<void> {
+  const rows = await fetchPending(2 * POSTING_BATCH_SIZE, storeId)
   const due = rows.filter((row) => isPostingDue(row.accounting_retry_count ?? 0, row.last_retry_at))
+  let isHeldUp = due.length > 0
   for (const row of due.slice(0, POSTING_BATCH_SIZE)) {
     try {
-      if (await claimPosting(table, row.id, row.store_id)) await post(row)
+      if (!(await claimPosting(table, row.id, row.store_id))) continue
+      isHeldUp = false
+      await post(row)
     } catch (failure) {
       const message = getErrorMessage(failure, 'Unknown error')
       try {
@@ -142,6 +147,9 @@ async function postBatch<Pending extends PendingRow>(
       }
     }
   }
+  // The oldest may be another store's, where this user only reads.
+  const openStore = getGlobalStoreContext()
+  if (isHeldUp && !storeId && openStore) await postBatch(table, fetchPending, post, openStore)
 }
 
 let ticking = false
@@ -151,12 +159,8 @@ export async function runPostingTick(): Promise<void> {
   if (ticking || isSuperAdminWildcardActive()) return
   ticking = true
   try {
-    await postBatch('sales', await fetchPendingSales(2 * POSTING_BATCH_SIZE), postPendingSale)
-    await postBatch(
-      'online_orders',
-      await fetchPendingOnlineOrders(2 * POSTING_BATCH_SIZE),
-      postPendingOnlineOrder,
-    )
+    await postBatch('sales', fetchPendingSales, postPendingSale)
+    await postBatch('online_orders', fetchPendingOnlineOrders, postPendingOnlineOrder)
   } catch {
     // The next tick takes up what this one left.
   } finally {

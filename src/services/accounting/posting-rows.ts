@@ -52,8 +52,8 @@ const PAID_ORDERS =
 /** In a suspended store nobody can post, and what waits there would hold up the others. */
 const OPEN_STORES = 'store:stores!inner(is_active)'
 
-/** The sales that are due for posting, oldest first, in every store that the signed-in user may read. */
-export async function fetchPendingSales(limit = 10) {
+/** The sales that are due for posting, oldest first, in one store or in every store that the signed-in user may read. */
+export async function fetchPendingSales(limit = 10, storeId = '') {
   const { data, error } = await backendClient
     .from('sales')
     .select(`*, sale_items(*, product_variants(cost_price)), ${OPEN_STORES}`)
@@ -62,7 +62,7 @@ export async function fetchPendingSales(limit = 10) {
     .lt('accounting_retry_count', FAILURES_ALLOWED)
     .order('created_at')
     .limit(limit)
-    .setHeader('x-store-context', '')
+    .setHeader('x-store-context', storeId)
   if (error) {
     console.error('Error fetching pending sales:', error)
     return []
@@ -76,7 +76,7 @@ export async function fetchPendingSales(limit = 10) {
   }))
 }
 
-export async function fetchPendingOnlineOrders(limit = 10) {
+export async function fetchPendingOnlineOrders(limit = 10, storeId = '') {
   const { data, error } = await filterProduction(
     backendClient
       .from('online_orders')
@@ -90,7 +90,7 @@ export async function fetchPendingOnlineOrders(limit = 10) {
     .lt('accounting_retry_count', FAILURES_ALLOWED)
     .order('created_at')
     .limit(limit)
-    .setHeader('x-store-context', '')
+    .setHeader('x-store-context', storeId)
   if (error) {
     console.error('Error fetching pending online orders:', error)
     return []

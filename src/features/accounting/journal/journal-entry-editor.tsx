@@ -104,11 +104,12 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       </div>
       {kind === 'CLOSING' && (
         <Notice title="How to close a year">
-          Once its last day is over, take that date and the amounts of the income statement: debit revenue,
-          credit expenses and whatever is marked "Less", and enter the net income as a credit to Retained
-          Earnings (a loss as a debit). Sales, expenses and payments that are entered for the year from then
-          on count today; it takes no other journal entries, and opening balances stay as they are. To reopen
-          it, enter the same lines with debit and credit swapped, as a closing entry of the same date.
+          Once its last day is over, and earlier years are closed, take that date and the amounts of the
+          income statement: debit revenue, credit expenses and whatever is marked "Less", and enter the net
+          income as a credit to Retained Earnings (a loss as a debit). Sales, expenses and payments that are
+          entered for the year from then on count today; it takes no other journal entries, and opening
+          balances stay as they are. To reopen it, enter the same lines with debit and credit swapped, as a
+          closing entry of the same date.
         </Notice>
       )}
       <TextareaField

@@ -1,8 +1,9 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
 import type { CashFlowLine, StatementLine } from '@/services/accounting/statement-rules'
 import { periodText, quotedLine, type ReportContext } from '@/shared/reports/report-files'
+import { revaluedStockNote } from '@/shared/reports/revalued-stock'
 import { bookCsv } from '../book-files'
-import { equityOf, type Figure, hasMoved, type Statement } from './statement-sections'
+import { equityOf, type Figure, hasMoved, revaluationOf, type Statement } from './statement-sections'
 
 const section = (title: string, lines: StatementLine[], ...total: Figure) => [
   '',
@@ -20,9 +21,10 @@ const activities = (kind: string, lines: CashFlowLine[], total: number) => [
   quotedLine(`Net ${kind} Cash Flow`, total),
 ]
 
-function linesOf(statement: Statement): string[] {
+function linesOf(statement: Statement, formatPrice: ReportContext['formatPrice']): string[] {
   switch (statement.kind) {
-    case 'income-statement':
+    case 'income-statement': {
+      const revalued = revaluedStockNote(revaluationOf(statement), formatPrice)
       return [
         'Income Statement',
         `Period: ${periodText(statement)}`,
@@ -30,7 +32,9 @@ function linesOf(statement: Statement): string[] {
         ...section('EXPENSES', statement.expenses, 'Total Expenses', statement.totalExpenses),
         '',
         quotedLine('NET INCOME', statement.netIncome),
+        ...(revalued ? [quotedLine(revalued)] : []),
       ]
+    }
     case 'balance-sheet':
       return [
         'Balance Sheet',
@@ -58,5 +62,5 @@ function linesOf(statement: Statement): string[] {
   }
 }
 
-export const statementCsv = (statement: Statement, { note }: ReportContext) =>
-  bookCsv(statement.kind, [...linesOf(statement), ''], note)
+export const statementCsv = (statement: Statement, { note, formatPrice }: ReportContext) =>
+  bookCsv(statement.kind, [...linesOf(statement, formatPrice), ''], note)

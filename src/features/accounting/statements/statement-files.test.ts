@@ -1,6 +1,6 @@
 import { extractText, getDocumentProxy } from 'unpdf'
 import { expect, test, vi } from 'vitest'
-import { toBalanceSheet, toCashFlowStatement } from '@/services/accounting/statement-rules'
+import { toBalanceSheet, toCashFlowStatement, toIncomeStatement } from '@/services/accounting/statement-rules'
 import { statementCsv } from './statement-csv'
 import { statementPdf } from './statement-pdf'
 import type { Statement } from './statement-sections'
@@ -74,4 +74,22 @@ test("a cash flow's files have the sections in which money moved, so that they a
   const pdf = await textOf(await statementPdf(flow, context))
   expect(pdf).toMatch(/Operating Activities KSh 100 CASH FLOWS FROM FINANCING.* Loan Proceeds KSh 800 /)
   expect(pdf).not.toContain('INVESTING')
+})
+
+test("an income statement's files say what new cost prices did to it", async () => {
+  const adjustments = {
+    account_code: '5002',
+    account_name: 'Inventory Adjustments',
+    current_balance: -30,
+    category: 'EXPENSE',
+    is_contra: false,
+  }
+  const statement: Statement = {
+    kind: 'income-statement',
+    ...toIncomeStatement([], '2026-03-01', '2026-03-31'),
+    expenses: [adjustments],
+  }
+  const note = 'This includes KSh 30 by which new counts and cost prices raised the value of your stock'
+  expect(await statementCsv(statement, context).text()).toContain(`\n"${note}`)
+  expect(await textOf(await statementPdf(statement, context))).toContain(note)
 })

@@ -1,12 +1,14 @@
 import type { RGB } from '@cantoo/pdf-lib'
 import type { ReportContext } from '@/shared/reports/report-files'
 import { INK, MARGIN, ReportPdf, WIDTH } from '@/shared/reports/report-pdf'
+import { revaluedStockNote } from '@/shared/reports/revalued-stock'
 import {
   balanceSections,
   cashFlowSections,
   type Figure,
   hasMoved,
   incomeSections,
+  revaluationOf,
   type Section,
   type Statement,
   subtitleOf,
@@ -72,6 +74,12 @@ export async function statementPdf(statement: Statement, context: ReportContext)
       labelSize: 16,
       size: 18,
     })
+    const revalued = revaluedStockNote(revaluationOf(statement), context.formatPrice)
+    if (revalued) {
+      pdf.y += 28
+      pdf.need(20)
+      await pdf.paragraph(revalued, { size: 10, leading: 5 })
+    }
     return pdf.toFile('income-statement')
   }
   if (statement.kind === 'balance-sheet') {

@@ -56,6 +56,10 @@ export const incomeSections = (statement: IncomeStatement) => ({
   expenses: accounts('EXPENSES', statement.expenses, 'Total Expenses', statement.totalExpenses),
 })
 
+/** What is on Inventory Adjustments. */
+export const revaluationOf = ({ expenses }: IncomeStatement) =>
+  expenses.find(({ account_code }) => account_code === '5002')?.current_balance
+
 /** The period's income is on no account yet, and the total holds it. */
 export const equityOf = ({ equity, netIncome }: BalanceSheet): StatementLine[] =>
   netIncome

@@ -7,6 +7,7 @@ import {
   balanceSections,
   cashFlowSections,
   incomeSections,
+  revaluationOf,
   type Section,
   type Statement,
   subtitleOf,
@@ -37,9 +38,7 @@ function Figures({ statement }: { statement: Statement }) {
         <Result label="NET INCOME">
           <Balance amount={statement.netIncome} />
         </Result>
-        <RevaluedStock
-          loss={statement.expenses.find(({ account_code }) => account_code === '5002')?.current_balance}
-        />
+        <RevaluedStock loss={revaluationOf(statement)} />
       </div>
     )
   }

@@ -87,6 +87,7 @@ test('the profit CSV covers every variant and names the period that was loaded',
   })
   const lines = buildProfitAnalysisCsv(analysis, context).split('\n')
   expect(lines[1]).toMatch(/^Period: From .*2020$/)
+  expect(lines[3]).toContain("at today's cost prices")
   expect(lines).toEqual(expect.arrayContaining(['Total Revenue,110110', 'Gross Profit,11110']))
   expect(lines.filter((line) => line.endsWith(',10.01,9,10.09'))).toHaveLength(1100)
   const sized = analysis.topPerforming.map((row) => ({ ...row, variant_name: '500 g' }))

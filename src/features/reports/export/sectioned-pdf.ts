@@ -19,16 +19,17 @@ export interface PdfSection {
 const LEFT = 14
 const PAGE_HEIGHT = 297
 
-/** A title, two lines under it, then one striped table for each section that has rows. */
+/** A title, two or three lines under it, then one striped table for each section that has rows. */
 export async function buildSectionedPdf(
   fileName: string,
-  [title, period, generated]: readonly [string, string, string],
+  [title, period, generated, note]: readonly [string, string, string, string?],
   sections: PdfSection[],
 ): Promise<File> {
   const pdf = await ReportPdf.blank()
   await pdf.text(title, WIDTH / 2, 20, { size: 20, align: 'center' })
   await pdf.text(period, WIDTH / 2, 30, { size: 12, align: 'center' })
   await pdf.text(generated, WIDTH / 2, 38, { size: 12, align: 'center' })
+  if (note) await pdf.text(note, WIDTH / 2, 45, { size: 10, align: 'center' })
   pdf.y = 55
   for (const section of sections.filter(({ rows }) => rows.length > 0)) {
     const { columns, widths, numeric, breakLine = 240, isMinor, headerFill = [66, 139, 202] } = section

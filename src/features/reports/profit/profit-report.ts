@@ -11,9 +11,12 @@ function periodOf({ startDate, endDate }: ProfitDateRange): string {
   return endDate ? `Until ${formatStoreDate(endDate)}` : 'All Time'
 }
 
+export const BASIS =
+  "What sales and online orders earned: without tax, after discounts and returns, at today's cost prices."
+
 /** Names the dates that the figures were loaded for, not those in the fields. */
 const headingOf = ({ range }: ProfitAnalysis, timeZone: string) =>
-  headingLines('Profit Analysis Report', periodOf(range), timeZone)
+  [...headingLines('Profit Analysis Report', periodOf(range), timeZone), BASIS] as const
 
 const profitPerUnit = ({ summary }: ProfitAnalysis) =>
   summary.total_units_sold ? summary.total_profit / summary.total_units_sold : 0
@@ -25,11 +28,12 @@ const nameOf = ({ product_name, variant_name }: ProductProfitRow) =>
 
 export function buildProfitAnalysisCsv(analysis: ProfitAnalysis, { timeZone }: ReportContext): string {
   const { summary, topPerforming, lowMargin, returns } = analysis
+  const [title, period, generated, basis] = headingOf(analysis, timeZone)
   const perUnit = profitPerUnit(analysis)
   const table = (heading: string, columns: string, rows: (string | number)[][]) =>
     rows.length > 0 ? [[heading, columns, ...rows.map((row) => row.join())]] : []
   return toSectionedCsv([
-    headingOf(analysis, timeZone),
+    [title, period, generated, quoted(basis)],
     ...table('Performance Summary', 'Metric,Value', [
       ['Total Revenue', summary.total_revenue],
       ['Total Cost', summary.total_cogs],

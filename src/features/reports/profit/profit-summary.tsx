@@ -7,6 +7,7 @@ import { Card } from '@/ui/card'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { percentText } from '../figure-texts'
 import { Figure } from '../report-parts'
+import { BASIS } from './profit-report'
 
 export function BottomLine({ books }: { books: StoreProfitSummary }) {
   const { formatPrice } = useCurrency()
@@ -64,8 +65,7 @@ export function ProfitSummary({ analysis: { summary, returns } }: { analysis: Pr
   return (
     <section className="flex flex-col gap-3">
       <p className="text-ink-soft text-sm">
-        What sales and online orders earned: without tax, after discounts and returns, at today's cost prices.
-        The bottom line also has wholesale, receivables and other income.
+        {`${BASIS} The bottom line also has wholesale, receivables and other income.`}
       </p>
       <StatGrid>
         <StatCard

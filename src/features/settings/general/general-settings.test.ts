@@ -67,6 +67,8 @@ test('what another window has saved since is kept', async () => {
 
 test.each([
   ['USD', ['CHF 0', 'EUR 0.8 0.9', 'USD 1 default']],
+  // No rate is known, as without a connection to the rates' provider.
+  ['JPY', ['CHF', 'EUR', 'JPY 1 default', 'USD']],
   ['EUR', ['CHF 0', 'EUR 1 default', 'USD 1.25']],
   ['GBP', ['CHF 0', 'EUR 1.6 1.8', 'GBP 1 default', 'USD 2']],
   ['CHF', ['CHF 1 default', 'EUR 0.2 0.225', 'USD 0.25']],
@@ -107,13 +109,6 @@ test('PayPal, which takes no shillings, still charges in dollars after a change 
     stripe_default_currency: null,
     paypal_default_currency: 'USD',
   })
-})
-
-test('without a known rate nothing is saved', async () => {
-  vi.spyOn(currencies.storeCurrencyService, 'getLatestExchangeRates').mockResolvedValue({})
-  const shop = await openDollarShop()
-  await expect(saveWith(shop.id, 'GBP')).rejects.toThrow('No exchange rate from USD to GBP')
-  expect(await storeRow(shop.id)).toMatchObject({ store_name: 'Corner', currency: 'USD' })
 })
 
 test('the returns switch keeps the other settings, and a cashier changes nothing', async () => {
