@@ -47,6 +47,7 @@ export const COLUMN_NAMES = {
     'selling price',
     'retail price',
     'msrp',
+    'rrp',
     'precio',
     'sale price',
     'verkaufspreis',
@@ -119,6 +120,7 @@ export const COLUMN_NAMES = {
     'type',
     'product type',
     'department',
+    'dept',
     'section',
     'class',
     'group',
@@ -255,6 +257,10 @@ export const COLUMN_NAMES = {
     'variant title',
     'variante',
     'déclinaison',
+    'size',
+    'größe',
+    'taille',
+    'talla',
   ],
   seo_title: ['seo title', 'seo_title', 'meta title', 'page title', 'seo name', 'search title'],
   seo_description: [
@@ -312,6 +318,3 @@ export const isRowKind = (text: string) =>
   /^(simple|variable|variation|grouped|external|configurable|virtual|bundle|downloadable|product|variant)\b/i.test(
     text,
   )
-
-/** Measured, as in "30 x 20 cm"; a size to wear is not. */
-export const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|[cm]?m\b|in\b|")/i.test(text)

@@ -1,6 +1,9 @@
-import { COLUMN_NAMES, headerWords, isMeasure, isOptionHeader } from '../column-names.ts'
+import { COLUMN_NAMES, headerWords, isOptionHeader } from '../column-names.ts'
 import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
+import { attributeColumns, groupByName } from './group-by-name.ts'
 import { parseLooseNumber } from './loose-number.ts'
+
+const VARIANT_NAMES = ['variant name', 'variant', 'option']
 
 /** Adds a column with all options of a variant, "M / Red", where the file has one for each option. */
 function joinOptions(file: Table): Table {
@@ -14,35 +17,14 @@ function joinOptions(file: Table): Table {
   return withColumn(file, name, (cells) => textsIn(cells, options).join(' / '))
 }
 
-const isCalled = (header: string, field: 'name' | 'product_group' | 'variant_name') =>
-  COLUMN_NAMES[field].some((name) => headerWords(name) === headerWords(header))
-
-/** In a plain list of goods, rows of one name that differ in size or colour are one product. */
-function groupByName(file: Table): Table {
-  const { headers, rows } = file
-  const column = headers.findIndex((header) => isCalled(header, 'name'))
-  const nameOf = (cells: readonly string[]) => cells[column]?.trim() ?? ''
-  const names = new Set<string>()
-  const sharedNames = new Set<string>()
-  for (const name of rows.map(nameOf)) (names.has(name) ? sharedNames : names).add(name)
-  sharedNames.delete('')
-  if (sharedNames.size === 0) return file
-  return withColumn(file, 'Product Group', (cells) => (sharedNames.has(nameOf(cells)) ? nameOf(cells) : ''))
-}
-
-/** Spreadsheets and catalogues for advertising tell the sizes of a product apart by their colour and size. */
+/** Some files tell the sizes of a product apart by their colour and size. */
 function nameByAttributes(file: Table): Table {
-  const { headers, rows } = file
-  if (headers.some((header) => isCalled(header, 'variant_name') || isOptionHeader(header))) return file
-  const attributes = headers.flatMap((header, column) => {
-    const texts = rows.flatMap((cells) => cells[column]?.trim() || [])
-    const isAttribute = / (colou?r|size) $/.test(headerWords(header)) && texts.length > 0
-    return isAttribute && !texts.some(isMeasure) ? column : []
-  })
-  if (attributes.length === 0) return file
-  const groupedFile = headers.some((header) => isCalled(header, 'product_group')) ? file : groupByName(file)
-  if (!groupedFile.headers.some((header) => isCalled(header, 'product_group'))) return file
-  return withColumn(groupedFile, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
+  const { headers } = file
+  const isGrouped = columnsOf(headers, 'item group id') ?? columnsOf(headers, 'product group')
+  const attributes = attributeColumns(headers)
+  if (!isGrouped || attributes.length === 0 || VARIANT_NAMES.some((name) => columnsOf(headers, name)))
+    return file
+  return withColumn(file, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
 }
 
 /** Sizes name a parent that has no SKU by its id: "id:12". */
@@ -266,4 +248,4 @@ export const completeRows = <File extends Table>(file: File): File =>
 
 /** The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. */
 export const completeExport = <File extends Table>(file: File): File =>
-  apply(completeRows(file), gatherPictures, countAvailable, nameByAttributes, joinOptions)
+  apply(completeRows(file), gatherPictures, countAvailable, groupByName, nameByAttributes, joinOptions)

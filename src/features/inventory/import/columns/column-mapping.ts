@@ -1,13 +1,8 @@
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import {
-  COLUMN_NAMES,
-  headerWords,
-  isMeasure,
-  isOptionHeader,
-  isRowKind,
-} from '@/services/products/column-names'
+import { isRoundedCode } from '@/services/products/barcode-types'
+import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
 import { unclearSaleDate } from './sale-dates'
@@ -109,11 +104,16 @@ const NUMBER_FIELDS = new Set<ImportField>(
   IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
 )
 
+/** "30 x 20 x 10" or "30 cm", and not "S", "38" or "500 ml". */
+const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(text)
+
 /** Whether a column's texts can be what the field holds. */
 function holds(field: ImportField, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'category_id') return !texts.every(isRowKind)
+  // "Size" may be either.
   if (field === 'dimensions_cm') return texts.some(isMeasure)
+  if (field === 'variant_name') return !texts.every(isMeasure)
   const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
   return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
 }
@@ -282,6 +282,12 @@ function barcodeIssue(text: string): Pick<ImportIssue, 'message' | 'severity'> |
     return {
       severity: 'error',
       message: `BARCODE FORMAT ERROR: "${text}" is in scientific notation (Excel General format). Please format the Barcode column as NUMBER with 0 decimal places in Excel before importing.`,
+    }
+  }
+  if (isRoundedCode(text)) {
+    return {
+      severity: 'error',
+      message: `"${text}" has lost its last digits in a spreadsheet, so the row is left out. Take the barcodes from the original file, or map no column to Barcode.`,
     }
   }
   if (!text.includes('.') || /e/i.test(text)) return null

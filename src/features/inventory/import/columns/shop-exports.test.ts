@@ -123,6 +123,52 @@ test.each<[string, string[], string[]]>([
   expect(rows).toEqual(expected)
 })
 
+test.each<[string, string[], string[]]>([
+  [
+    'name the product once, as in merged cells',
+    [
+      'Product;Category;Size;Code;Cost;Price;Stock',
+      'Tee;Clothing;S;T-S;4,50;9,90;1',
+      ';;M;T-M;4,50;9,90;2',
+      'Mug;Bags;;MUG;2,00;5,00;3',
+      ';;;;;;',
+    ],
+    ['T-S|Tee|S|9.9|4.5|1||Clothing', 'T-M|Tee|M|9.9|4.5|2||Clothing', 'MUG|Mug||5|2|3||Bags'],
+  ],
+  [
+    'repeat its name, and have a colour too',
+    [
+      'Name,Category,Colour,Size,SKU,Cost,Price,Stock',
+      'Tee,Clothing,Red,S,T-1,4,9,1',
+      'Tee,Clothing,,M,T-2,4,9,1',
+      'Cap,Bags,Red,,C-1,4,9,1',
+      'tee,Clothing,Blue,M,T-3,4,9,1',
+    ],
+    [
+      'T-1|Tee|Red / S|9|4|1||Clothing',
+      'T-2|Tee|Red / M|9|4|1||Clothing',
+      'C-1|Cap|Red|9|4|1||Bags',
+      'T-3|tee|Blue / M|9|4|1||Clothing',
+    ],
+  ],
+])('the sizes in a list kept by hand are one product where they %s', (_, lines, expected) => {
+  const { rows, warnings, mappings } = open(lines)
+  expect(rows).toEqual(expected)
+  expect([...warnings]).toEqual([])
+  expect(mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField).toBe(
+    'Product Group',
+  )
+})
+
+test('goods that only share a name stay apart', () => {
+  const { mappings } = open(['Name,Size,SKU', 'Ring,S,R-1', 'Ring,S,R-2', 'Tin,,T-1', 'Tin,,T-2'])
+  expect(mappings.flatMap(({ targetField, sourceField }) => (sourceField ? targetField : []))).toEqual([
+    'name',
+    'sku',
+    'variant_name',
+  ])
+})
+
 test.each<[string, string[], string[], string[], object]>([
   [
     'counts',
