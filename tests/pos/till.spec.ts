@@ -175,7 +175,7 @@ test('a sale begins with all that is scanned on another page while the till open
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   // The till opens once the first product is found.
   const lookups: Route[] = []
-  await page.route(/barcode_inventory/, (route) => void lookups.push(route))
+  await page.route(/find_unit_for_sale/, (route) => void lookups.push(route))
   await scan(page, '6001000000001', '6001000000002', '6001000000003')
   await expect.poll(() => lookups.length).toBe(3)
   await Promise.all(lookups.map((lookup) => lookup.continue()))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CartItem } from '@/services/checkout/cart'
+import { type CartItem, fullName } from '@/services/checkout/cart'
 import type { FreeLine } from '@/services/checkout/sale-payload'
 import { addToCart, atCurrentPrices, giftsInStock, setQuantity, shortages, variantText } from './cart-rules'
 
@@ -71,13 +71,22 @@ test.each<[string, number, number, number[]]>([
 })
 
 test.each<[Partial<CartItem>, string]>([
-  [
-    { has_variants: true, variant_name: 'Red', variant_attributes: { condition: 'new' } },
-    'Red · condition: new',
-  ],
+  [{ has_variants: true, variant_name: 'Red', variant_attributes: { condition: 'new' } }, 'Red'],
+  [{ has_variants: true, variant_name: 'Red', variant_attributes: { Fit: 'slim' } }, 'Red · Fit: slim'],
   [{ has_variants: true, variant_name: 'Default', variant_attributes: {} }, 'Default'],
   [{ has_variants: false, variant_name: 'Large' }, 'Large'],
   [{ has_variants: false, variant_name: 'Default' }, ''],
 ])('the variant %j reads "%s"', (line, text) => {
   expect(variantText(mug(line))).toBe(text)
+})
+
+test.each<[Partial<CartItem>, string]>([
+  [{ variant_name: 'L', variant_attributes: { condition: 'new', gtin: '4006381333931' } }, 'Mug, L'],
+  [
+    { variant_name: 'L / Red', variant_attributes: { Size: 'L', Colour: 'Red', condition: 'new' } },
+    'Mug, L, Red',
+  ],
+  [{ variant_name: 'Default', variant_attributes: { condition: 'new' } }, 'Mug'],
+])('receipts name the variant %j "%s"', (line, text) => {
+  expect(fullName(mug({ name: 'Mug', ...line }))).toBe(text)
 })

@@ -1,3 +1,4 @@
+import { fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { plainText, searchWords } from '@/ui/matches-search'
 
@@ -15,8 +16,7 @@ const texts = new WeakMap<TillProduct, string>()
 function searchText(row: TillProduct): string {
   const cachedText = texts.get(row)
   if (cachedText !== undefined) return cachedText
-  const parts = [row.name, ...Object.values(row.variant_attributes ?? {}), row.sku, row.barcode, row.gtin]
-  const text = plainText(parts.filter(Boolean).join('\n'))
+  const text = plainText([fullName(row), row.sku, row.barcode, row.gtin].filter(Boolean).join('\n'))
   texts.set(row, text)
   return text
 }
