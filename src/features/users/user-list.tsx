@@ -13,6 +13,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { staffRights } from './staff-rights'
 import { useDeleteUser, useUpdateUser } from './use-staff-actions'
 
 interface UserListProps {
@@ -68,9 +69,12 @@ export function UserList({ users, roles, actorRole, mayManage, onEdit }: UserLis
   }
 
   async function askToDelete(user: StoreUser) {
+    const keys = staffRights(user.role, roles, user.permissions).keys
+      ? ' So do API keys that they know and apps that they connected: revoke these under Integrations → API Keys.'
+      : ''
     const isConfirmed = await confirm({
       title: `Remove ${user.name || user.email} from this store?`,
-      message: 'They lose access to this store at once. Their own account and what they recorded here stay.',
+      message: `They lose access to this store at once. Their own account and what they recorded here stay.${keys}`,
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: 'You can add them again later.',
