@@ -186,10 +186,16 @@ test('a store that leaves its agency keeps its fields and their values, and the 
     leaver.id,
   )
 
+  await query(
+    `insert into user_stores (user_id, store_id, role) values ($1, $2, 'admin')`,
+    agency.owner.id,
+    leaver.id,
+  )
+
   await query('update stores set agency_id = null where id = $1', leaver.id)
   expect(
     await query(`select payload ->> 'text' as text from app.jobs where store_id = $1`, leaver.id),
-  ).toEqual([{ text: expect.stringContaining('until you disconnect it: Ledger Link.') }])
+  ).toEqual([{ text: expect.stringMatching(/in your store: owner\..* through it: Ledger Link\./s) }])
   expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
     client: { status: 'archived' },
     store: null,
