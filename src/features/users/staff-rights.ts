@@ -21,8 +21,8 @@ export function staffRights(
     roles: leads || has('manage_roles'),
     activity: leads || has('view_activity_log'),
     invites: has('manage_users'),
-    /** They may know the secrets of API keys, which outlast their own access. */
-    keys: has('manage_api_keys'),
+    /** API keys, connected apps and webhooks, which outlast the access of whoever made them. */
+    connections: ['manage_api_keys', 'manage_integrations', 'manage_settings'].some(has),
   }
 }
 

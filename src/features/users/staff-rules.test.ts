@@ -13,13 +13,13 @@ const ROLES = [
 ]
 
 test.each([
-  ['owner', ROLES, 'users roles activity invites keys'],
+  ['owner', ROLES, 'users roles activity invites connections'],
   ['admin', ROLES, 'users roles activity'],
   ['manager', ROLES, 'users'],
   ['custom', ROLES, 'users invites'],
   ['cashier', ROLES, ''],
   ['unknown', ROLES, 'activity'],
-  ['admin', [], 'users roles activity invites keys'],
+  ['admin', [], 'users roles activity invites connections'],
   ['manager', [], ''],
 ])('the rights of %s (case %#)', (role, roles, expected) => {
   const rights = Object.entries(staffRights(role, roles, ['view_activity_log']))

@@ -69,12 +69,12 @@ export function UserList({ users, roles, actorRole, mayManage, onEdit }: UserLis
   }
 
   async function askToDelete(user: StoreUser) {
-    const keys = staffRights(user.role, roles, user.permissions).keys
-      ? ' So do API keys that they know and apps that they connected: revoke these under Integrations → API Keys.'
+    const connections = staffRights(user.role, roles, user.permissions).connections
+      ? ' API keys that they know, apps that they connected and webhooks that they added keep working: end these under Integrations → API Keys and Settings → Webhooks.'
       : ''
     const isConfirmed = await confirm({
       title: `Remove ${user.name || user.email} from this store?`,
-      message: `They lose access to this store at once. Their own account and what they recorded here stay.${keys}`,
+      message: `They lose access to this store at once. Their own account and what they recorded here stay.${connections}`,
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: 'You can add them again later.',
