@@ -510,8 +510,9 @@ begin
     'subject', format('%s can still reach %s', app.agency_name(a), new.store_name),
     'text', to_jsonb(array_remove(array[
       format('Your store has left %s. Some access stays until you end it.', app.agency_name(a)),
-      format('People of its team who work in your store: %s. Remove them under Users.', people.names),
-      format('Apps that you connected through it: %s. To disconnect them, open API Keys under Integrations and press “Configure” beside Connected Apps, the last section there.', apps.names)],
+      'People of its team who work in your store: ' || people.names || '. Remove them under Users.',
+      'Apps that you connected through it: ' || apps.names
+        || '. To disconnect them, open API Keys under Integrations and press “Configure” beside Connected Apps, the last section there.'],
       null)),
     'button', case when people.names is null
       then jsonb_build_object('label', 'Open API Keys', 'url', '/integrations?section=api-keys')
