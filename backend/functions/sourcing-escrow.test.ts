@@ -224,16 +224,22 @@ test('a dispute is opened only over money that is still held, and one over money
   expect(await decideAs(operator, second.dispute_id, 'refund', 15)).toEqual({ status: 'partially_refunded' })
 })
 
-test('an order whose payment a restored backup lacks is not paid again', async () => {
-  const escrow = await heldEscrow()
+test('an order whose payment a restored backup lacks is neither paid again nor cancelled without its money', async () => {
+  const orders = [await heldEscrow(), await heldEscrow(), await heldEscrow()] as const
+  const [paidAgain, cancelled, unseen] = orders
   await backend.database.query(
-    `update sourcing_escrows set status = 'pending_payment', checkout_session_id = null, payment_intent_id = null
-     where id = $1`,
-    [escrow.escrow_id],
+    `update sourcing_escrows set status = 'pending_payment', checkout_session_id = null, payment_opened_at = null,
+       payment_intent_id = null
+     where id = any ($1)`,
+    [orders.map(({ escrow_id }) => escrow_id)],
   )
-  expect(await act('pay', escrow)).toEqual({ status: 'held' })
-  expect(await act('approve', escrow)).toEqual({ status: 'released' })
-  expect(processor.whereIs(await paymentOf(escrow))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+  expect(await act('pay', paidAgain)).toEqual({ status: 'held' })
+  expect(await act('approve', paidAgain)).toEqual({ status: 'released' })
+  expect(processor.whereIs(await paymentOf(paidAgain))).toEqual({ supplier: 4500, buyer: 0, platform: 0 })
+  expect(await act('cancel', cancelled)).toEqual({ status: 'cancelled' })
+  expect(processor.whereIs(await paymentOf(cancelled))).toEqual({ supplier: 0, buyer: 4500, platform: 0 })
+  await follow()
+  expect(await rowOf(unseen)).toMatchObject({ status: 'held' })
 })
 
 test('what a supplier has got since a backup that was restored is not refunded in part as well', async () => {

@@ -134,10 +134,11 @@ function openCheckout(token?: string) {
         key,
         request: { items, fulfillment_method: 'pickup', delivery_location: null },
       }),
-    place: (items: object[], more = {}) =>
+    place: (items: object[], more = {}, isTold = false) =>
       call({
         action: 'place',
         key,
+        is_told: isTold,
         request: {
           items,
           contact,
@@ -415,6 +416,21 @@ test('what a return has paid back is not announced again when the order is refun
     const told = (await checkout.mails()).filter(({ text }) => /Refund:|being refunded/.test(text ?? ''))
     expect(told).toEqual([])
   }
+})
+
+test('the mail on a shipped order lists what is in the parcel, not what was returned before', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { orders } = await checkout.pay(await checkout.place([{ ...seller.item, quantity: 3 }]))
+  await returnUnit(backend, seller, orders[0].id)
+  const staff = backend.client(seller.token)
+  const order = { p_store_id: seller.id, p_order_id: orders[0].id }
+  await staff
+    .rpc('refund_order_in_part', { ...order, p_refund_id: randomUUID(), p_amount: 100 })
+    .throwOnError()
+  await staff.rpc('update_online_order', { ...order, p_changes: { order_status: 'shipped' } }).throwOnError()
+  expect((await checkout.mails()).at(-1)?.text).toContain(
+    'shipped.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
+  )
 })
 
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
@@ -858,10 +874,13 @@ test.each([true, false])(
     // Signing in moves what was put into a guest's bag there into the account's.
     await addToCart(token, seller)
     const laptop = openCheckout(token)
-    expect(await laptop.place([seller.item])).toMatchObject({
-      code: 'already_paid',
-      message: expect.stringContaining('payment for Kikoi went through'),
-    })
+    // The first answer is lost.
+    for (const _ of [1, 2])
+      expect(await laptop.place([seller.item])).toMatchObject({
+        code: 'already_paid',
+        message: expect.stringContaining('payment for Kikoi went through'),
+      })
+    expect((await laptop.place([seller.item], {}, true)).is_paid).toBe(false)
     expect((await laptop.place([seller.item])).is_paid).toBe(false)
   },
 )
@@ -879,7 +898,7 @@ test.each([true, false])(
     const items = [seller.item, other.item]
     expect((await phone.place(items)).code).toBe('already_paid')
     // The browser has dropped its key.
-    expect((await openCheckout(token).place(items)).is_paid).toBe(false)
+    expect((await openCheckout(token).place(items, {}, true)).is_paid).toBe(false)
   },
 )
 
@@ -1239,6 +1258,18 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   await sql('update stores set is_active = true where id = $1', seller.id)
   const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }
   expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
+
+  // The operator may be sending a refund just then.
+  const mistaken = { p_store_id: seller.id, p_order_id: (await place()).id }
+  const mark = (payment_status: string) =>
+    merchant.rpc('update_online_order', { ...mistaken, p_changes: { payment_status } }).throwOnError()
+  await mark('refunded')
+  const p_refund_id = String(
+    await value('select id from refunds where online_order_id = $1', mistaken.p_order_id),
+  )
+  await mark('paid')
+  const late = await operator.rpc('marketplace_refund_mark_sent', { p_refund_id })
+  expect(late.error?.message).toContain('taken this refund back')
 })
 
 test('outside a marketplace the operator sees what to pass on to a store, and for which orders', async () => {

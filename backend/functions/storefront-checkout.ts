@@ -48,7 +48,12 @@ const order = cart
 
 const schema = z.discriminatedUnion('action', [
   z.strictObject({ action: z.literal('quote'), key: z.guid().optional(), request: cart }),
-  z.strictObject({ action: z.literal('place'), key: z.guid(), request: order }),
+  z.strictObject({
+    action: z.literal('place'),
+    key: z.guid(),
+    is_told: z.boolean().optional(),
+    request: order,
+  }),
   z.strictObject({ action: z.literal('confirm'), key: z.guid(), reference: text }),
 ])
 
@@ -62,7 +67,7 @@ const storefrontCheckout: EdgeFunction = async (call) => {
   await limit(backend, `checkout ${body.action} ${call.sender}`, ALLOWED[body.action])
   if (body.action === 'quote') return quoteCheckout(backend, body.request, caller.userId, body.key)
   if (body.action === 'place')
-    return placeCheckout(backend, body.key, body.request, caller.userId, call.sender)
+    return placeCheckout(backend, body.key, body.request, caller.userId, call.sender, body.is_told)
   return confirmCheckout(backend, body.key, body.reference)
 }
 

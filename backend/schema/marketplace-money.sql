@@ -506,7 +506,8 @@ select app.callable('marketplace_payout_mark_failed');
 
 /**
  * Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. With it
- * comes why their store is closed, if it is: whoever pays them may not have heard of it.
+ * come what they are owed in all by now, since orders may have been refunded after the cycle, and why their store is
+ * closed, if it is: whoever pays them may not have heard of it.
  */
 create function marketplace_payout_destination(p_merchant_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -514,6 +515,7 @@ begin
   perform app.require_operator('money_movement');
   return (select jsonb_build_object('store_name', s.store_name,
       'is_suspended', m.is_suspended, 'suspended_for', case when m.is_suspended then (app.last_closure(s.id)).reason end,
+      'due', (select coalesce(jsonb_object_agg(currency, amount), '{}') from app.due_to_seller(s.id)),
       'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
       'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details,
           'changed_by', change.actor_email, 'changed_at', change.occurred_at) order by b.display_order, b.id), '[]')
@@ -531,6 +533,7 @@ end $$;
 select app.callable('marketplace_payout_destination');
 comment on function marketplace_payout_destination is '{{
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
+  due: { [currency: string]: number }
   bank_accounts: {
     name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
   }[]
@@ -607,7 +610,10 @@ declare
 begin
   perform app.require_operator('money_movement');
   select * into refund from app.marketplace_refunds where id = p_refund_id;
-  if refund.id is null then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if refund.id is null then
+    raise exception 'The store has taken this refund back meanwhile, and its order counts as paid again. If you have sent the money, tell the store.'
+      using errcode = 'P0002';
+  end if;
   perform app.note_refund_sent(p_refund_id, true);
   if refund.sent_at is not null then return; end if;
   perform app.audit_operator('MARK_REFUND_SENT', 'refunds', p_refund_id::text,
@@ -909,6 +915,8 @@ begin
   perform set_config('app.order_messages_muted', 'on', true);
   perform app.move_order(o.id, null, case when remaining = 0 then 'refunded' else 'partially_refunded' end);
   perform set_config('app.order_messages_muted', '', true);
+  -- Its payment status was this already, so the move told nobody.
+  perform app.emit_order(o, 'order.refunded') where remaining > 0 and o.payment_status = 'partially_refunded';
   perform app.settle_split(o.id);
 end $$;
 

@@ -81,17 +81,27 @@ language sql set search_path = public as $$
     and current_setting('app.order_messages_muted', true) is distinct from 'on'
 $$;
 
-/** What an order's mail lists, and whether it was placed in the storefront, where its shopper finds it again. */
-create function app.order_for_mail(order_key uuid, for_store boolean default false) returns jsonb
-language sql stable set search_path = public as $$
+/**
+ * What an order's mail lists, and whether it was placed in the storefront, where its shopper finds it again. `only_kept`
+ * leaves out what has been returned.
+ */
+create function app.order_for_mail(order_key uuid, for_store boolean default false, only_kept boolean default false)
+returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object('number', o.order_number,
     'in_storefront', exists (select from app.checkout_orders where order_id = o.id),
-    'items', coalesce(jsonb_agg(jsonb_build_object('name', i.product_name, 'variant', v.name, 'quantity', i.quantity,
-      'amount', app.order_amount(o, s, i.total_price, for_store)) order by i.product_name, v.name) filter (where i.id is not null), '[]'),
+    'items', coalesce(jsonb_agg(jsonb_build_object('name', i.product_name, 'variant', v.name, 'quantity', i.units,
+      'amount', app.order_amount(o, s, round(i.total_price * i.units / i.quantity, 2), for_store)) order by i.product_name, v.name) filter (where i.id is not null), '[]'),
+    'refunded', (select app.order_amount(o, s, sum(amount), for_store) from refunds
+      where online_order_id = o.id having count(*) > 0),
     'others', case when sum(i.total_price) <> o.total_amount
       then app.order_amount(o, s, o.total_amount - sum(i.total_price), for_store) end)
   from online_orders o join stores s on s.id = o.store_id
-  left join online_order_items i on i.order_id = o.id left join product_variants v on v.id = i.variant_id
+  left join lateral (
+    select l.*, l.quantity - coalesce((
+      select sum(ri.quantity_returned) from returns r join return_items ri on ri.return_id = r.id
+      where only_kept and ri.source_item_id = l.id and ri.item_status = 'approved' and r.status = 'processed'), 0) as units
+    from online_order_items l where l.order_id = o.id) i on i.units > 0
+  left join product_variants v on v.id = i.variant_id
   where o.id = order_key group by o.id, s.id
 $$;
 
@@ -100,7 +110,6 @@ create function app.order_for_store(store uuid, order_key uuid) returns jsonb
 language sql stable set search_path = public as $$
   select app.order_for_mail(o.id, true) || jsonb_build_object(
     'total', app.money_text(store, o.total_amount), 'status', o.order_status, 'payment', o.payment_status,
-    'refunded', (select app.money_text(store, sum(amount)) from refunds where online_order_id = o.id),
     'buyer', o.customer_name, 'email', o.customer_email, 'phone', o.customer_phone,
     'method', o.fulfillment_method,
     'has_pickup_address', (select app.pickup_of(s) ->> 'address' is not null from stores s where s.id = store),

@@ -215,10 +215,13 @@ begin
   return lines;
 end $$;
 
-/** Refusals for stock or availability have the code P0001. An add that is repeated with its key does nothing. */
+/**
+ * Refusals for stock or availability have the code P0001. An add that is repeated with its key does nothing. `p_moves` adds
+ * a guest's entry, which may be for more than there is: what there is moves.
+ */
 create function add_to_cart(
   p_product_id uuid, p_quantity integer, p_session_id text, p_variant_id uuid default null,
-  p_idempotency_key text default null
+  p_idempotency_key text default null, p_moves boolean default false
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
   shopper uuid := (app.lock_shopper()).id;
@@ -235,8 +238,7 @@ begin
   where customer_id = shopper and environment = 'production' and product_id = p_product_id
     and (variant_id = item.variant_id or variant_id is null and item.is_default_variant);
   if line.moved_key = p_idempotency_key then return; end if;
-  -- A guest's cart may hold more than there is: what there is moves.
-  if p_idempotency_key is not null then
+  if p_moves then
     p_quantity := greatest(1, least(p_quantity, floor(item.available_stock) - coalesce(line.quantity, 0)));
   end if;
 
@@ -289,6 +291,20 @@ language sql security definer set search_path = public as $$
   delete from shopping_carts
   where customer_id = app.own_shopper_id() and environment = 'production' and store_id = coalesce(p_store_id, store_id)
 $$;
+
+/** Takes what the caller has bought out of their cart. What they have put there meanwhile stays, and counts as new. */
+create function take_from_shopper_cart(p_bought jsonb) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  shopper uuid := (app.lock_shopper()).id;
+begin
+  delete from shopping_carts c using jsonb_to_recordset(p_bought) b (variant_id uuid, quantity integer)
+  where c.customer_id = shopper and c.environment = 'production' and c.variant_id = b.variant_id and c.quantity <= b.quantity;
+  update shopping_carts c set quantity = c.quantity - b.quantity, created_at = now(), updated_at = now(),
+    total_price = round(c.total_price / c.quantity * (c.quantity - b.quantity), 2)
+  from jsonb_to_recordset(p_bought) b (variant_id uuid, quantity integer)
+  where c.customer_id = shopper and c.environment = 'production' and c.variant_id = b.variant_id and b.quantity > 0;
+end $$;
 
 /** The caller's entries, newest first; `product` is null for one that is no longer on sale. */
 create function get_shopper_wishlist() returns jsonb language sql stable security definer set search_path = public as $$
@@ -353,5 +369,5 @@ end $$;
 
 select app.callable('get_current_offers', true);
 select app.callable(name) from unnest(array['get_or_create_shopper_profile', 'save_shopper_address', 'get_shopper_cart',
-  'add_to_cart', 'set_cart_quantity', 'clear_shopper_cart', 'get_shopper_wishlist', 'add_to_wishlist',
+  'add_to_cart', 'set_cart_quantity', 'clear_shopper_cart', 'take_from_shopper_cart', 'get_shopper_wishlist', 'add_to_wishlist',
   'remove_from_wishlist', 'submit_order_review']) name;

@@ -10,7 +10,7 @@ export interface DataListColumn<T> {
   /** Whether cards show the column, as a line with its label. */
   mobile?: 'meta' | 'hidden' | ''
   mobileLabel?: string
-  /** Left out of a table on a tablet, which would have no room for what matters more. */
+  /** Left out where the table has no room for what matters more, as on a tablet. */
   tablet?: 'hidden'
   /** Names that may be long: they take a second line where the other columns need the room. */
   wraps?: boolean

@@ -6,6 +6,7 @@ import { nextOrder, rowProps, stop, useSelection } from '@/ui/data-list-rows'
 import type { ResponsiveDataListProps } from '@/ui/data-list-types'
 import { Skeleton } from '@/ui/skeleton'
 import { TableCell, TableHeading } from '@/ui/table'
+import { useFittedColumns } from '@/ui/use-fitted-columns'
 import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 import { VirtualRows } from '@/ui/virtual-rows'
 
@@ -13,12 +14,15 @@ const CUT = 'overflow-clip text-ellipsis [overflow-clip-margin:4px]'
 const EACH_LINE_CUT =
   '[&>:is(div,p)]:overflow-clip [&>:is(div,p)]:text-ellipsis [&>:is(div,p)]:[overflow-clip-margin:4px]'
 // Lines that are cut off with an ellipsis, but not the focus ring of a control in them.
-const CELL = `max-w-72 max-xl:max-w-48 2xl:max-w-96 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
+const CELL = `max-w-72 2xl:max-w-96 group-data-sparse/list:max-w-48 whitespace-nowrap ${CUT} ${EACH_LINE_CUT}`
 
-const NOT_ON_TABLETS = 'max-xl:hidden'
+const CLOSE = 'group-data-close/list:px-2'
 
-// Buttons side by side would hide a tablet's last columns. The width keeps icons from being stacked too.
-const STACKED_ON_TABLETS = 'max-xl:w-max max-xl:max-w-36 max-xl:flex-wrap max-xl:whitespace-normal'
+const LEFT_OUT = 'group-data-sparse/list:hidden'
+
+// Buttons side by side would hide the last columns. The width keeps icons from being stacked too.
+const STACKED =
+  'group-data-stacked/list:w-max group-data-stacked/list:max-w-36 group-data-stacked/list:flex-wrap group-data-stacked/list:whitespace-normal'
 
 const WRAPS = 'wrap-anywhere min-w-36 whitespace-normal'
 
@@ -32,6 +36,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
   const { label, loading = false, sort, onSortChange, maxHeight } = props
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const needsTabStop = useNeedsTabStop(scroller)
+  useFittedColumns(scroller, items)
   const selection = useSelection(props)
   const width = columns.length + (actions ? 1 : 0) + (selection ? 1 : 0)
 
@@ -62,9 +67,10 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
           numeric={column.numeric}
           className={cn(
             CELL,
+            CLOSE,
             column.wraps && WRAPS,
             column.className ?? 'text-ink-soft',
-            column.tablet && NOT_ON_TABLETS,
+            column.tablet && LEFT_OUT,
           )}
         >
           {column.wraps ? <span className="line-clamp-2">{column.cell(row)}</span> : column.cell(row)}
@@ -78,9 +84,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
           )}
           onClick={stop}
         >
-          <div className={cn('inline-flex items-center justify-end gap-1', STACKED_ON_TABLETS)}>
-            {actions(row)}
-          </div>
+          <div className={cn('inline-flex items-center justify-end gap-1', STACKED)}>{actions(row)}</div>
         </TableCell>
       )}
     </tr>
@@ -91,7 +95,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
       ref={setScroller}
       tabIndex={needsTabStop ? 0 : undefined}
       className={cn(
-        'focus-ring relative min-w-0 overflow-auto rounded-xl border border-line bg-surface',
+        'group/list focus-ring relative min-w-0 overflow-auto rounded-xl border border-line bg-surface',
         // What gets the focus is scrolled out from under them.
         actions && 'scroll-pr-40',
         className,
@@ -121,7 +125,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
                 key={column.key}
                 numeric={column.numeric}
                 aria-sort={sort?.key === column.key ? sort.direction : undefined}
-                className={cn(column.headerClassName, column.tablet && NOT_ON_TABLETS)}
+                className={cn(CLOSE, column.headerClassName, column.tablet && LEFT_OUT)}
               >
                 {column.sortable && onSortChange ? (
                   <button

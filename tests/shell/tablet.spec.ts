@@ -27,3 +27,17 @@ for (const [person, path, column] of [
       })
       .toBe(true)
   })
+
+test('a table that is too wide for a laptop leaves out what matters less, and brings it back', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn(page, 'supplier', '/b2b/invoices')
+  const table = page.getByRole('table', { name: 'Invoices' })
+  const created = table.getByRole('columnheader', { name: 'Created' })
+  await expect(table.getByRole('button', { name: 'Record payment' }).first()).toBeVisible()
+  await expect(created).toBeHidden()
+  await expect(table.getByText(/^due /).first()).toBeVisible()
+  await page.setViewportSize({ width: 1920, height: 1000 })
+  await expect(created).toBeVisible()
+})

@@ -43,13 +43,21 @@ const takeOffSale = (products: string[]) =>
     .in('id', products)
     .throwOnError()
 
+interface Goods {
+  product: string
+  variant: string
+}
+
 /** Somebody with an account, and one of these goods in its bag. */
-async function openShopper({ product, variant }: { product: string; variant: string }) {
+async function openShopper(goods: Goods) {
   const account = { email: `shopper-${crypto.randomUUID().slice(0, 8)}@e2e.co.ke`, password: 'Sunny-day-42' }
   const client = connect()
   await client.auth.signUp({ ...account, options: { data: { full_name: 'Wanjiku' } } })
-  const added = { p_product_id: product, p_variant_id: variant, p_quantity: 1, p_session_id: 'phone' }
-  await client.rpc('add_to_cart', added).throwOnError()
+  const add = async ({ product, variant }: Goods) => {
+    const added = { p_product_id: product, p_variant_id: variant, p_quantity: 1, p_session_id: 'phone' }
+    await client.rpc('add_to_cart', added).throwOnError()
+  }
+  await add(goods)
   const signInTo = async (page: Page) => {
     await page.getByLabel('Email Address').fill(account.email)
     await page.getByLabel('Password', { exact: true }).fill(account.password)
@@ -65,7 +73,7 @@ async function openShopper({ product, variant }: { product: string; variant: str
     await page.getByRole('button', { name: 'Continue to Payment' }).click()
     await page.getByRole('button', { name: 'Review Order' }).click()
   }
-  return { client, signInTo, checkOut }
+  return { client, add, signInTo, checkOut }
 }
 
 /** A shopper with one product of a new seller in the bag, at the button that pays. */
@@ -191,6 +199,23 @@ test('what a shopper paid for on one device is not sold to them again on another
   await expect(phonePage).toHaveURL(/\/cart$/)
   expect(providers.payments.size).toBe(1)
   await phone.close()
+  await providers.close()
+})
+
+test('what another device puts into the bag during a payment stays there', async ({ page, standInFor }) => {
+  const [paid, added] = [
+    await openSeller('Mwezi Lamps', 'Lamp', 800),
+    await openSeller('Jua Mirrors', 'Mirror', 120),
+  ]
+  const providers = await openProviders()
+  await standInFor(['paystack'], providers)
+  const shopper = await openShopper(paid.goods)
+  await payInWindow(page, providers, () => shopper.add(added.goods).then(() => true))
+  await shopper.checkOut(page)
+  await page.getByRole('button', { name: 'Pay KES 800' }).click()
+  await expect(page).toHaveURL(/\/account\?tab=orders$/)
+  await page.goto(onHost('shop', '/cart'))
+  await expect(page.getByRole('main')).toContainText('SubtotalKES 120')
   await providers.close()
 })
 

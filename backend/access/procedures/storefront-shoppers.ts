@@ -12,4 +12,5 @@ export default {
   save_shopper_address: 'customer',
   set_cart_quantity: 'customer',
   submit_order_review: 'customer',
+  take_from_shopper_cart: 'signedIn',
 } satisfies Procedures

@@ -8,6 +8,8 @@ export interface MailedOrder {
   in_storefront: boolean
   items: { name: string; variant: string | null; quantity: number; amount: string }[]
   others: string | null
+  /** Given back without a return, which doesn't say for what. */
+  refunded: string | null
 }
 
 /** An order's items, one a line, and what else its total has. */
@@ -18,17 +20,21 @@ export function orderLines({ items, others }: MailedOrder): string[] {
   return others && items.length ? [...lines, `Delivery, taxes and discounts: ${others}`] : lines
 }
 
-/** An order's items, one a line, and the button that leads to the order. */
+/** An order's items, one a line, and the button that leads to the order. What has been returned isn't on its way. */
 export async function describeOrder(backend: Backend, orderId: string, trigger: Trigger) {
   const [row] = await backend.database.query<{ found: MailedOrder | null }>(
-    'select app.order_for_mail($1) as found',
-    [orderId],
+    'select app.order_for_mail($1, only_kept => $2) as found',
+    [orderId, trigger !== 'order_confirmation'],
   )
   if (!row?.found) return { items: '', button: undefined }
-  const { in_storefront, others } = row.found
+  const { in_storefront, refunded } = row.found
+  // Only the confirmation gives the total that all lines add up to.
+  const lines =
+    trigger === 'order_confirmation'
+      ? orderLines(row.found)
+      : [...orderLines({ ...row.found, others: null }), ...(refunded ? [`Refunded: ${refunded}`] : [])]
   return {
-    // Only the confirmation gives the total that these add up to.
-    items: orderLines({ ...row.found, others: trigger === 'order_confirmation' ? others : null }).join('\n'),
+    items: lines.join('\n'),
     button: in_storefront
       ? await orderButton(backend, orderId, trigger === 'order_delivered' ? 'Review your order' : undefined)
       : undefined,

@@ -6,7 +6,6 @@ interface StoreOrder extends MailedOrder {
   total: string
   status: string
   payment: string
-  refunded: string | null
   buyer: string | null
   email: string | null
   phone: string | null

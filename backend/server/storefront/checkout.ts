@@ -86,12 +86,7 @@ const alreadyPaid = (items: string) =>
  * A payment that the browser never heard of, say one approved on the phone after the window had closed, leaves its
  * items in the cart. Neither are they sold again unasked, nor is an order of last week shown as a new one.
  */
-async function refuseBoughtItems(
-  backend: Backend,
-  key: string,
-  request: MultiStoreOrderRequest,
-  userId: string | null,
-) {
+async function refuseBoughtItems(backend: Backend, key: string, request: MultiStoreOrderRequest) {
   const [bought] = await backend.database.query<{ items: string | null }>(
     `select string_agg(distinct i.product_name, ', ') as items
      from app.shop_checkouts c, app.orders_of_checkout(c.id) o join online_order_items i on i.order_id = o.id
@@ -102,36 +97,36 @@ async function refuseBoughtItems(
          where (wanted ->> 'variant_id')::uuid = i.variant_id)`,
     [key, JSON.stringify(request.items)],
   )
-  if (!bought?.items) return
-  await refuseBoughtInAccount(backend, null, request, userId)
-  throw alreadyPaid(bought.items)
+  if (bought?.items) throw alreadyPaid(bought.items)
 }
 
 /**
- * The same for an account's cart, once: the goods may have been paid for on another device. What stays in the cart then
- * counts as put there anew.
+ * The same for an account's cart: the goods may have been paid for on another device. Once the shopper has heard so, what
+ * stays in the cart counts as put there anew. Until then the answer may have been lost, and is given again.
  */
 async function refuseBoughtInAccount(
   backend: Backend,
-  /** Whose checkouts don't matter. */
-  key: string | null,
+  key: string,
   { items }: MultiStoreOrderRequest,
   userId: string | null,
+  isTold: boolean,
 ) {
   const [bought] = await backend.database.query<{ items: string | null }>(
-    `with told as (
-       update shopping_carts c set created_at = now(), updated_at = now()
+    `with bought as materialized (
+       select c.id, c.product_id from shopping_carts c
        where customer_id = ${SHOPPER} and exists (
            select from jsonb_array_elements($3::text::jsonb) wanted where (wanted ->> 'variant_id')::uuid = c.variant_id)
          and exists (
            select from app.unheard_checkouts(c) k, app.orders_of_checkout(k.id) o
            join online_order_items i on i.order_id = o.id
-           where k.request_key is distinct from $1::uuid and i.variant_id = c.variant_id and app.is_bought(o))
-       returning product_id)
-     select string_agg(distinct name, ', ') as items from products where id in (select product_id from told)`,
-    [key, userId, JSON.stringify(items)],
+           where k.request_key <> $1 and i.variant_id = c.variant_id and app.is_bought(o))),
+     told as (
+       update shopping_carts set created_at = now(), updated_at = now()
+       where $4::boolean and id in (select id from bought))
+     select string_agg(distinct name, ', ') as items from products where id in (select product_id from bought)`,
+    [key, userId, JSON.stringify(items), isTold],
   )
-  if (bought?.items) throw alreadyPaid(bought.items)
+  if (bought?.items && !isTold) throw alreadyPaid(bought.items)
 }
 
 /** Finds out whether orders that are about to be replaced have been paid after all. */
@@ -158,9 +153,7 @@ async function settleEarlierAttempts(
         from app.orders_of_checkout($1::uuid) o join online_order_items i on i.order_id = o.id where app.is_bought(o))`,
       [id],
     )
-    if (!items) continue
-    await refuseBoughtInAccount(backend, null, request, userId)
-    throw alreadyPaid(items)
+    if (items) throw alreadyPaid(items)
   }
 }
 
@@ -170,11 +163,13 @@ export async function placeCheckout(
   request: MultiStoreOrderRequest,
   userId: string | null,
   sender: string,
+  /** The shopper has heard that they have paid for some of it already, and pays again. */
+  isTold = false,
 ): Promise<MultiStoreOrderResult> {
   requireProcessor(backend)
-  await refuseBoughtItems(backend, key, request, userId)
+  await refuseBoughtItems(backend, key, request)
   await settleEarlierAttempts(backend, key, request, userId)
-  await refuseBoughtInAccount(backend, key, request, userId)
+  await refuseBoughtInAccount(backend, key, request, userId, isTold)
   await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()
   const order = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(

@@ -85,16 +85,26 @@ async function readChargeback(backend: Backend, escrow: Escrow, { id, latest_cha
   }
 }
 
+/** An unpaid order is judged by its newest payment page, since a lapsed hold leaves its name behind. */
+async function findIntent(backend: Backend, escrow: Escrow, session: Session | null): Promise<string | null> {
+  if (escrow.status !== 'pending_payment') return escrow.payment_intent_id
+  if (session?.payment_intent || session?.status === 'open') return session.payment_intent
+  // A restored backup doesn't know a page that was opened since.
+  if (!backend.settings.platformStripeKey) return null
+  const { data } = await processorFor(escrow)<{
+    data: (Pick<Stripe.Charge, 'paid' | 'refunded'> & { payment_intent: string })[]
+  }>(backend, `charges?transfer_group=${groupOf(escrow)}`)
+  return data.find(({ paid, refunded }) => paid && !refunded)?.payment_intent ?? null
+}
+
 /** What the processor has done with an order's payment, whoever asked for it and whether or not its answer came. */
 export async function readPayment(backend: Backend, escrow: Escrow): Promise<Payment> {
   const callProcessor = processorFor(escrow)
-  // A lapsed hold leaves its name behind, so an unpaid order is judged by its newest payment page.
-  const isOpen = escrow.status === 'pending_payment'
   const session =
-    isOpen && escrow.checkout_session_id
+    escrow.status === 'pending_payment' && escrow.checkout_session_id
       ? await callProcessor<Session>(backend, `checkout/sessions/${escrow.checkout_session_id}`)
       : null
-  const id = isOpen ? session?.payment_intent : escrow.payment_intent_id
+  const id = await findIntent(backend, escrow, session)
   const intent = id
     ? await callProcessor<Intent>(backend, `payment_intents/${id}?expand[]=latest_charge.balance_transaction`)
     : null

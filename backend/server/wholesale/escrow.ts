@@ -55,14 +55,6 @@ async function save({ database }: Backend, escrow: Escrow, changes: Partial<Escr
   return { status: next.status }
 }
 
-/** A restored backup doesn't know a payment page that was opened since. */
-async function findPaid(backend: Backend, escrow: Escrow) {
-  const { data } = await processorFor(escrow)<{
-    data: Pick<Stripe.Charge, 'paid' | 'refunded' | 'payment_intent'>[]
-  }>(backend, `charges?transfer_group=${groupOf(escrow)}`)
-  return data.find(({ paid, refunded }) => paid && !refunded)?.payment_intent
-}
-
 /** Returns the page on which to pay, and `held` once the processor has the money. It leads back to `origin`. */
 export async function payEscrow(backend: Backend, escrow: Escrow, origin: string | null) {
   if (escrow.status === 'held') return { status: escrow.status }
@@ -73,8 +65,6 @@ export async function payEscrow(backend: Backend, escrow: Escrow, origin: string
     if (earlierSession?.status === 'complete')
       throw new HttpError('not_held', 'The payment is not authorized yet.', 409)
   }
-  const paid = !escrow.checkout_session_id && (await findPaid(backend, escrow))
-  if (paid) return save(backend, escrow, { status: 'held', payment_intent_id: String(paid) })
   if (backend.settings.platformStripeKey && (!escrow.account || escrow.is_suspended)) {
     throw new HttpError('no_payout_account', 'This supplier cannot receive payments at present.', 409)
   }

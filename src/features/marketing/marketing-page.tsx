@@ -79,7 +79,11 @@ export default function MarketingPage() {
             <StatCard label="Active Campaigns" value={active_campaigns} />
             <StatCard label="Active Promotions" value={active_promotions} />
             <StatCard label="Campaign Revenue" value={formatPrice(revenue)} />
-            <StatCard label="Customer Reach" value={reach.toLocaleString()} />
+            <StatCard
+              label="Customer Reach"
+              value={reach.toLocaleString()}
+              detail="Times the till offered a campaign, sold or not"
+            />
           </StatGrid>
         )}
       </QueryState>

@@ -48,7 +48,7 @@ export function CollectionList({
           <p className="font-medium text-ink">{formatPrice(balance)}</p>
           {amount_paid > 0 && (
             <>
-              <p className="text-ink-faint text-xs md:max-xl:hidden">
+              <p className="text-ink-faint text-xs group-data-sparse/list:hidden">
                 {`${Math.round((amount_paid / amount) * 100)}% paid`}
               </p>
               <p className={cn(ON_TABLETS, 'text-ink-faint text-xs')}>{`of ${formatPrice(amount)}`}</p>

@@ -171,6 +171,7 @@ export function StoreCreditsTable() {
                 {
                   key: 'date',
                   header: 'Date',
+                  tablet: 'hidden',
                   cell: (credit) => formatStoreDate(credit.created_at, timeZone),
                 },
               ]}

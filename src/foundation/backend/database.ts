@@ -1475,7 +1475,7 @@ export interface Database {
     Functions: {
       activate_subcategory_with_ancestors: { Args: { p_id: string | null; p_store_id: string | null }; Returns: number }
       add_order_status_note: { Args: { p_store_id: string | null; p_order_id: string | null; p_note_id: string | null; p_note: Json | null }; Returns: (Database['public']['Tables']['order_status_notes']['Row'])[] }
-      add_to_cart: { Args: { p_product_id: string | null; p_quantity: number | null; p_session_id: string | null; p_variant_id?: string | null; p_idempotency_key?: string | null }; Returns: undefined }
+      add_to_cart: { Args: { p_product_id: string | null; p_quantity: number | null; p_session_id: string | null; p_variant_id?: string | null; p_idempotency_key?: string | null; p_moves?: boolean | null }; Returns: undefined }
       add_to_wishlist: { Args: { p_product_id: string | null; p_variant_id?: string | null }; Returns: undefined }
       ads_active_promotions: { Args: { p_store_id: string | null; p_days_ahead?: number | null }; Returns: ({ id: string | null; name: string | null; value: string | null; status: string | null })[] }
       ads_search_rule_performance: { Args: { p_store_id: string | null; p_days?: number | null }; Returns: { rule_id: string; matched_searches: number;
@@ -1730,6 +1730,7 @@ export interface Database {
 } }
       find_sales_to_tie: { Args: { p_store_id: string | null; p_payment_id: string | null }; Returns: { id: string; created_at: string; processed_by_name: string | null; cash: number }[] }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
+      find_unit_for_sale: { Args: { p_store_id: string | null; p_barcode: string | null }; Returns: string | null }
       gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_cash_flow: { Args: { p_store_id: string | null; p_start_date: string | null; p_end_date: string | null }; Returns: {
@@ -1941,6 +1942,7 @@ export interface Database {
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null; p_seen?: number | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
+  due: { [currency: string]: number }
   bank_accounts: {
     name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
   }[]
@@ -2204,6 +2206,7 @@ export interface Database {
       super_admin_role_set: { Args: { p_user_id: string | null; p_role: string | null; p_capabilities?: string[] | null }; Returns: undefined }
       sync_customer_statistics: { Args: { p_store_id: string | null }; Returns: { customer_id: string; purchases: number; spent: number; last_purchase: string | null }[] }
       system_error_summary: { Args: Record<PropertyKey, never>; Returns: { unique_unresolved: number; total_occurrences: number; top_source: string | null } }
+      take_from_shopper_cart: { Args: { p_bought: Json | null }; Returns: undefined }
       update_deployment_branding: { Args: { p_changes: Json | null }; Returns: undefined }
       update_gift_card: { Args: { p_store_id: string | null; p_gift_card_id: string | null; p_changes: Json | null; p_balance_mode?: string | null }; Returns: Database['public']['Tables']['gift_cards']['Row'] }
       update_online_order: { Args: { p_store_id: string | null; p_order_id: string | null; p_changes: Json | null; p_seen?: Json | null }; Returns: (Database['public']['Tables']['online_orders']['Row'])[] }

@@ -58,7 +58,7 @@ const columnsIn = (zone: string): DataListColumn<Order>[] => [
     mobileLabel: 'Status',
     cell: (order) => getOrderStatusLabel(order.order_status ?? '—'),
   },
-  { key: 'date', header: 'Date', cell: (order) => formatStoreDateTime(order.created_at, zone) },
+  { key: 'date', header: 'Date', wraps: true, cell: (order) => formatStoreDateTime(order.created_at, zone) },
 ]
 
 export default function OperatorOrdersPage() {

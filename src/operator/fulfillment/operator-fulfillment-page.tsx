@@ -5,8 +5,10 @@ import { formatAmount } from '@/foundation/money/format-amount'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { Drawer } from '@/ui/drawer'
 import { EmptyState } from '@/ui/empty-state'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
@@ -44,7 +46,12 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
     header: 'Order',
     mobile: 'hidden',
     className: 'font-medium text-ink',
-    cell: (row) => row.order_number,
+    cell: (row) => (
+      <>
+        {row.order_number}
+        <p className={cn(ON_TABLETS, 'font-normal text-ink-soft text-xs')}>{row.customer_name}</p>
+      </>
+    ),
   },
   { key: 'merchant', header: 'Merchant', mobile: 'hidden', wraps: true, cell: (row) => row.merchant_name },
   { key: 'customer', header: 'Customer', tablet: 'hidden', cell: (row) => row.customer_name ?? '—' },

@@ -31,7 +31,7 @@ export function MarkPaidDialog({ payout, onClose }: { payout: MarketplacePayout;
         </Notice>
       )}
       {payout.net_payout > 0 ? (
-        <PayoutDestination merchantId={payout.merchant_store_id} />
+        <PayoutDestination payout={payout} />
       ) : (
         <Notice tone="warning">
           The merchant owes you this. Mark it paid only if they have sent you the money: otherwise it comes

@@ -109,6 +109,17 @@ async function mailsOnMoney({ ownerId }: { ownerId: string }) {
   return backend.mails.filter(({ to, subject }) => to === email && !/^New order|dispute/.test(subject))
 }
 
+test('a seller corrects the phone number of a buyer, but not where the marketplace writes to', async () => {
+  const seller = await openSeller(400)
+  const [order = ''] = await buyFrom([seller])
+  const given = { customer_phone: '0712 000 111', customer_email: 'wanjiru@buyer.test' }
+  await seller.change(order, given)
+  await expect(seller.change(order, { customer_email: 'seller@duka.test' })).rejects.toThrow(
+    'at the checkout',
+  )
+  expect(await value('select to_jsonb(o) from online_orders o where id = $1', order)).toMatchObject(given)
+})
+
 test('two cycles with an adjustment between them pay each split once, and books and earnings agree', async () => {
   const [kept, refunding] = [await openSeller(999.99), await openSeller(400)]
   const [, refunded = ''] = await buyFrom([kept, refunding])
@@ -569,6 +580,23 @@ test.each([
   },
 )
 
+test('other systems hear of each refund that disputes over an order bring', async () => {
+  const { adjudicateDispute } = await import('../disputes/disputes-service')
+  const seller = await openSeller(1000)
+  await sql(
+    `insert into webhook_endpoints (store_id, url, events) values ($1, 'https://10.0.0.1', '{order.refunded}')`,
+    seller.id,
+  )
+  const [order = ''] = await buyFrom([seller])
+  for (const amount of [200, 300, 500]) {
+    const dispute = `insert into marketplace_disputes (order_id, reason) values ($1, 'damaged') returning id`
+    await adjudicateDispute(await value(dispute, order), 'refund', amount)
+  }
+  await runJobs(backend)
+  const events = `select count(*)::int from webhook_events where store_id = $1 and type = 'order.refunded'`
+  expect(await value(events, seller.id)).toBe(3)
+})
+
 test('a return cannot give back again what a dispute has refunded', async () => {
   const { adjudicateDispute } = await import('../disputes/disputes-service')
   const seller = await openSeller(1000)
@@ -760,6 +788,20 @@ test('an operator reads what it takes to ship or refund an order, but no order o
     seller.id,
   )
   expect(await details(own)).toBeNull()
+})
+
+test('whoever pays a seller reads what a refund since the cycle has left of it', async () => {
+  const seller = await openSeller(400)
+  const [order = ''] = await buyFrom([seller])
+  await buyFrom([seller])
+  const due = async () => (await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))).due
+  const first = (await payouts.runPayoutCycle()).rows.find((row) => row.merchant_store_id === seller.id)
+  expect(await due()).toEqual({ KES: first?.net_payout })
+  await seller.change(order, { payment_status: 'refunded' })
+  const left = (first?.net_payout ?? 0) / 2
+  expect(await due()).toEqual({ KES: left })
+  const second = (await payouts.runPayoutCycle()).rows.find((row) => row.merchant_store_id === seller.id)
+  expect(second?.net_payout).toBe(left)
 })
 
 test('whoever pays a suspended seller reads why they were suspended', async () => {

@@ -1,27 +1,33 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { asSentence } from '@/foundation/text/words'
 import { TEXT_FIELDS, type TextFieldName } from '@/services/receivables/payment-method-templates'
 import { QueryState } from '@/shared/lists/query-state'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
-import { payoutDestinationQuery } from './payouts-service'
+import { type MarketplacePayout, payoutDestinationQuery } from './payouts-service'
 
 const BANK_FIELDS = ['bank_name', 'account_name', 'account_number', 'branch', 'swift_code'] as const
 
 const labelOf = (field: TextFieldName) => TEXT_FIELDS[field].label.replace(' (Optional)', '')
 
 /** Where the operator transfers the money, as far as the seller has said. */
-export function PayoutDestination({ merchantId }: { merchantId: string }) {
+export function PayoutDestination({ payout }: { payout: MarketplacePayout }) {
   const zone = useStoreTimezone()
   return (
     <QueryState
-      query={useQuery(payoutDestinationQuery(merchantId))}
+      query={useQuery(payoutDestinationQuery(payout.merchant_store_id))}
       errorTitle="Failed to load where the merchant is paid"
     >
-      {({ store_name, is_suspended, suspended_for, bank_accounts, connected_account }) => (
+      {({ store_name, is_suspended, suspended_for, due, bank_accounts, connected_account }) => (
         <>
+          {payout.status !== 'settled' && (due[payout.currency] ?? 0) < payout.net_payout && (
+            <Notice tone="warning" title="Less than this is due by now">
+              {`After refunds and deductions since the last cycle, ${formatAmount(Math.max(0, due[payout.currency] ?? 0), payout.currency)} is left for ${store_name}. Run a cycle first, and transfer what it says.`}
+            </Notice>
+          )}
           {is_suspended && (
             <Notice tone="warning" title={`${store_name} is suspended`}>
               {`${suspended_for ? asSentence(suspended_for) : 'No reason was given.'} Make sure that this payout is still due before you transfer it.`}

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { toastError } from '@/ui/toast'
 import { useShopperData } from '../account/use-shopper-data'
 import { marketplaceCartService as service } from './cart-service'
@@ -10,6 +11,7 @@ import {
   readGuestCart,
   saveGuestCart,
   setGuestQuantity,
+  takeBoughtByGuest,
 } from './guest-cart'
 import { CartContext, type CartState } from './use-cart'
 
@@ -23,6 +25,7 @@ async function loadCart(signedIn: boolean): Promise<CartSummary> {
 /** Needs a `QueryClientProvider` above it. */
 export function CartProvider({ children }: { children: ReactNode }) {
   const [isOpen, setCartOpen] = useState(false)
+  const addition = useRetryKey()
   const { data, isLoading, error, refresh, change, changeOrThrow } = useShopperData({
     name: 'cart',
     storageKey: GUEST_CART_STORAGE_KEY,
@@ -43,10 +46,13 @@ export function CartProvider({ children }: { children: ReactNode }) {
     groupedByStore: shownCart.grouped_by_store,
     addToCart: (product, quantity = 1) =>
       changeOrThrow({
-        run: (signedIn) =>
-          signedIn
-            ? service.addToCart({ productId: product.product_id, variantId: product.variant_id, quantity })
-            : addToGuestCart(product, quantity),
+        run: async (signedIn) => {
+          if (!signedIn) return addToGuestCart(product, quantity)
+          const item = { productId: product.product_id, variantId: product.variant_id, quantity }
+          const cart = await service.addToCart({ ...item, key: addition.keyFor(JSON.stringify(item)) })
+          addition.renew()
+          return cart
+        },
         success: {
           title: 'Added to cart',
           description: `${product.product_name} has been added to your cart`,
@@ -65,13 +71,16 @@ export function CartProvider({ children }: { children: ReactNode }) {
           signedIn ? service.updateQuantity(itemId, quantity) : setGuestQuantity(itemId, quantity),
         failure: 'Failed to update quantity',
       }),
-    clearCart: (options) =>
+    clearCart: () =>
       change({
         run: (signedIn) => (signedIn ? service.clearCart().then(() => EMPTY_CART) : saveGuestCart([])),
-        success: options?.quiet
-          ? undefined
-          : { title: 'Cart cleared', description: 'All items have been removed from your cart' },
+        success: { title: 'Cart cleared', description: 'All items have been removed from your cart' },
         failure: 'Failed to clear cart',
+      }),
+    takeBought: (bought) =>
+      change({
+        run: (signedIn) => (signedIn ? service.takeBought(bought) : takeBoughtByGuest(bought)),
+        failure: 'Failed to take what you bought out of your cart',
       }),
     clearStoreItems: (storeId, options) =>
       change({

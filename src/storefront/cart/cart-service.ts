@@ -22,7 +22,8 @@ interface CartAddition {
   /** Left out, the product's default variant. */
   variantId?: string
   quantity: number
-  moveKey?: string
+  /** The idempotency key. */
+  key?: string
 }
 
 /** The browser's cart id, by which merchants group abandoned carts. It gives no access to a cart. */
@@ -47,13 +48,14 @@ async function getLines() {
   return lines.filter(({ quantity }) => quantity > 0)
 }
 
-async function addLine({ productId, variantId, quantity, moveKey }: CartAddition): Promise<void> {
+async function addLine({ productId, variantId, quantity, key }: CartAddition, isMove = false): Promise<void> {
   const response = await backendClient.rpc('add_to_cart', {
     p_product_id: productId,
     p_variant_id: variantId,
     p_quantity: quantity,
     p_session_id: getSessionId(),
-    p_idempotency_key: moveKey,
+    p_idempotency_key: key,
+    p_moves: isMove,
   })
   unwrap(response, 'Error in addToCart:')
 }
@@ -80,6 +82,13 @@ export const marketplaceCartService = {
     unwrap(await backendClient.rpc('clear_shopper_cart', {}))
   },
 
+  /** Leaves what another device has added since. */
+  async takeBought({ items }: CartSummary): Promise<CartSummary> {
+    const p_bought = items.map(({ variant_id, quantity }) => ({ variant_id, quantity }))
+    unwrap(await backendClient.rpc('take_from_shopper_cart', { p_bought }))
+    return getCart()
+  },
+
   async clearStoreItems(storeId: string): Promise<CartSummary> {
     unwrap(await backendClient.rpc('clear_shopper_cart', { p_store_id: storeId }))
     return getCart()
@@ -97,7 +106,7 @@ export const marketplaceCartService = {
       items.length > 0 && p_key ? unwrap(await backendClient.rpc('keep_checkout_hold', { p_key })) : []
     for (const item of items) {
       try {
-        await addLine(item)
+        await addLine({ ...item, key: item.moveKey }, true)
       } catch (error) {
         if (!isUnavailable(error)) continue
         const isPaid = paidVariants.some((id) => id === item.variantId)

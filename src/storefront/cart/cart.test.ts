@@ -63,6 +63,41 @@ test('lines carry the variant, are grouped by store, and are held to the stock',
   expect(linesOf(await service.clearStoreItems(storeId))).toEqual([[other.small.variant_id, 1, 100]])
 })
 
+test('what was paid for leaves the cart, and what was added meanwhile stays', async () => {
+  const { small, large } = await listProduct(backend, storeId, 'Mug')
+  const tray = (await listProduct(backend, storeId, 'Tray')).small
+  const add = (item: typeof small, quantity: number) =>
+    service.addToCart({ productId: item.product_id, variantId: item.variant_id, quantity })
+  await add(small, 1)
+  const paidCart = await add(large, 2)
+  await add(large, 1)
+  await add(tray, 1)
+  expect(linesOf(await service.takeBought(paidCart)).sort()).toEqual(
+    [
+      [large.variant_id, 1, 150],
+      [tray.variant_id, 1, 100],
+    ].sort(),
+  )
+
+  guest.addToGuestCart(small, 1)
+  const paidByGuest = guest.addToGuestCart(large, 2)
+  guest.addToGuestCart(large, 1)
+  guest.addToGuestCart(tray, 1)
+  expect(linesOf(guest.takeBoughtByGuest(paidByGuest))).toEqual([
+    [large.variant_id, 1, 150],
+    [tray.variant_id, 1, 100],
+  ])
+})
+
+test('an add that is tried again after its answer was lost adds once, and never less than was asked for', async () => {
+  const { small } = await listProduct(backend, storeId, 'Mug')
+  const addition = { productId: small.product_id, quantity: 3, key: 'press' }
+  dropNextResponse('add_to_cart')
+  await expect(service.addToCart(addition)).rejects.toThrow()
+  expect((await service.addToCart(addition)).total_items).toBe(3)
+  await expect(service.addToCart({ ...addition, key: 'next press' })).rejects.toThrow('Only 5 items')
+})
+
 test('a read follows the stock, the catalogue and the pricing rules', async () => {
   const { small, large } = await listProduct(backend, storeId, 'Mug')
   const tray = (await listProduct(backend, storeId, 'Tray')).small

@@ -104,6 +104,16 @@ export function addToGuestCart(product: CartProduct, quantity: number): CartSumm
   )
 }
 
+/** Leaves what another tab has added since. */
+export function takeBoughtByGuest({ items: boughtLines }: CartSummary): CartSummary {
+  const bought = new Map(boughtLines.map(({ id, quantity }) => [id, quantity]))
+  const items = readGuestCart().map((item) => ({
+    ...item,
+    quantity: item.quantity - (bought.get(guestLineId(item)) ?? 0),
+  }))
+  return saveGuestCart(items.filter((item) => item.quantity > 0))
+}
+
 export function setGuestQuantity(lineId: string, quantity: number): CartSummary {
   const items = readGuestCart().map((item) => (guestLineId(item) === lineId ? { ...item, quantity } : item))
   return saveGuestCart(items.filter((item) => item.quantity > 0))

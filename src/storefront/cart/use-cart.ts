@@ -17,8 +17,9 @@ export interface CartState {
   addToCart: (product: CartProduct, quantity?: number) => Promise<void>
   removeFromCart: (itemId: string) => Promise<void>
   updateQuantity: (itemId: string, quantity: number) => Promise<void>
-  /** `quiet` leaves out the success toast, for a cart that has been paid for. */
-  clearCart: (options?: { quiet?: boolean }) => Promise<void>
+  clearCart: () => Promise<void>
+  /** Once it is paid for. Quiet, as the payment has been announced. */
+  takeBought: (bought: CartSummary) => Promise<void>
   clearStoreItems: (storeId: string, options?: { quiet?: boolean }) => Promise<void>
   refreshCart: () => Promise<void>
   toggleCart: () => void

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Navigate, useNavigate } from 'react-router'
 import { FailedState } from '@/ui/failed-state'
 import { useShopper } from '../account/use-shopper'
+import type { CartSummary } from '../cart/cart-summary'
 import { useCart } from '../cart/use-cart'
 import { PageLoading } from '../frame/page-loading'
 import { useShopTitle } from '../frame/use-shop-title'
@@ -11,7 +12,7 @@ import { OrderConfirmation } from './order-confirmation'
 import { useMarketplacePayment } from './use-marketplace-payment'
 
 export default function ShopCheckoutPage() {
-  const { cart, isLoading, error, clearCart, refreshCart } = useCart()
+  const { cart, isLoading, error, takeBought, refreshCart } = useCart()
   const { userId } = useShopper()
   const navigate = useNavigate()
   // A session may end amid the checkout; the bag is still in the account.
@@ -20,10 +21,10 @@ export default function ShopCheckoutPage() {
   const [confirmedCheckout, setConfirmedCheckout] = useState<ConfirmedCheckout>()
   useShopTitle(confirmedCheckout ? 'Order Confirmed' : 'Checkout')
 
-  const finish = async (checkout: ConfirmedCheckout) => {
+  const finish = async (checkout: ConfirmedCheckout, bought: CartSummary) => {
     setConfirmedCheckout(checkout)
     window.scrollTo(0, 0)
-    await clearCart({ quiet: true })
+    await takeBought(bought)
     if (userId) await navigate('/account?tab=orders', { replace: true })
   }
 

@@ -29,6 +29,8 @@ export interface MarketplacePaymentRequest {
 interface PaymentAttempt extends MarketplacePaymentRequest {
   /** The last attempt may have taken the money. */
   isInDoubt: boolean
+  /** The last attempt was answered that some of it has been paid for already. */
+  isTold: boolean
 }
 
 /** Resolves when the window closes: true if the processor reported success, which only the backend can confirm. */
@@ -58,6 +60,7 @@ class ChangedCart extends Error {}
 class UnconfirmedPayment extends Error {}
 
 const NOT_CHECKED = 'We could not check your payment just now.'
+const isPaidAlready = (error: unknown) => error instanceof EdgeFunctionError && error.code === 'already_paid'
 /** The payment has arrived, but the backend doesn't know its order any more. */
 const isOrderLost = (error: unknown) => error instanceof EdgeFunctionError && error.code === 'order_lost'
 
@@ -98,7 +101,7 @@ async function placeAndPay(request: PaymentAttempt): Promise<ConfirmedCheckout |
       throw new ChangedCart('Your bag has changed since this page was opened.')
   }
   const key = checkoutKey()
-  const placedOrder = await marketplaceOrderService.createMultiStoreOrder(key, request.order)
+  const placedOrder = await marketplaceOrderService.createMultiStoreOrder(key, request.order, request.isTold)
   if (placedOrder.is_paid) return placedOrder
   if (placedOrder.amount_minor !== Math.round(request.quote.total * 100)) {
     throw new Error('The total has changed. Please review it and pay again.')
@@ -111,16 +114,18 @@ async function placeAndPay(request: PaymentAttempt): Promise<ConfirmedCheckout |
 export type MarketplacePayment = ReturnType<typeof useMarketplacePayment>
 
 /** Places a cart's orders and takes one payment for them. `onConfirmed` runs once the backend has the money. */
-export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout) => unknown) {
+export function useMarketplacePayment(
+  onConfirmed: (checkout: ConfirmedCheckout, bought: CartSummary) => unknown,
+) {
   const describe = (error: Error) => getEdgeErrorMessage(error, 'Failed to place order. Please try again.')
   const payment = useAppMutation({
     mutationFn: placeAndPay,
     invalidates: [['shopper']],
-    onSuccess: (checkout) => {
+    onSuccess: (checkout, { cart }) => {
       if (!checkout) return
       forgetCheckoutKey()
       forgetAnswers()
-      return onConfirmed(checkout)
+      return onConfirmed(checkout, cart)
     },
     successToast: (checkout) =>
       checkout
@@ -139,7 +144,7 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
       },
     onError: (error) => {
       // The shopper has been told, so whatever they pay for next is a new purchase.
-      if (error instanceof EdgeFunctionError && error.code === 'already_paid') forgetCheckoutKey()
+      if (isPaidAlready(error)) forgetCheckoutKey()
     },
   })
   // A second press may come before the button is drawn as busy, and would open a second payment window.
@@ -152,7 +157,7 @@ export function useMarketplacePayment(onConfirmed: (checkout: ConfirmedCheckout)
       if (isRunning.current) return
       isRunning.current = true
       payment.mutate(
-        { ...request, isInDoubt: isUnconfirmed },
+        { ...request, isInDoubt: isUnconfirmed, isTold: isPaidAlready(payment.error) },
         {
           onError,
           onSettled: () => {

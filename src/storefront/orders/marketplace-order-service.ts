@@ -39,9 +39,16 @@ export const marketplaceOrderService = {
   /** With the idempotency key, what an unpaid attempt holds counts as in stock. */
   quoteCheckout: (request: QuoteRequest, key?: string) => checkout<CheckoutQuote>('quote', { request, key }),
 
-  /** Places one order for each store, or none. `key` is the idempotency key. */
-  createMultiStoreOrder: (key: string, request: MultiStoreOrderRequest) =>
-    checkout<MultiStoreOrderResult>('place', { key, request: { ...request, gclid: recallAdClick() } }),
+  /**
+   * Places one order for each store, or none. `key` is the idempotency key; `isTold` says that the shopper has heard of an
+   * earlier payment for these goods.
+   */
+  createMultiStoreOrder: (key: string, request: MultiStoreOrderRequest, isTold = false) =>
+    checkout<MultiStoreOrderResult>('place', {
+      key,
+      is_told: isTold,
+      request: { ...request, gclid: recallAdClick() },
+    }),
 
   /** Has the backend ask the processor. All orders of the payment are confirmed, or none. */
   confirmMarketplacePayment: (key: string, reference: string) =>

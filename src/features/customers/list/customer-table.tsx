@@ -95,7 +95,9 @@ export function CustomerTable({
       cell: (row) => (
         <>
           {formatPrice(row.total_spent)}
-          <p className={cn(DETAIL, 'xl:hidden')}>{formatCount(row.total_purchases, 'order')}</p>
+          <p className={cn(DETAIL, 'md:hidden md:group-data-sparse/list:block')}>
+            {formatCount(row.total_purchases, 'order')}
+          </p>
         </>
       ),
     },
