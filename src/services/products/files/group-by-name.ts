@@ -34,7 +34,7 @@ function fillMerged(file: Table, nameColumn: number, attributes: readonly number
 }
 
 /** Another brand's shoe in another size is another shoe. */
-const SHARED_FIELDS = ['brand', 'category_id', 'subcategory_id'] as const
+const SHARED_FIELDS = ['brand', 'category_id', 'subcategory_id', 'description'] as const
 
 const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
   new Set(rows.map((cells) => textsIn(cells, columns).join(' / ').toLowerCase()))

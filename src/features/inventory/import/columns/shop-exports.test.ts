@@ -167,15 +167,17 @@ test.each<[string, string[], string[]]>([
 
 test('goods that only share a name stay apart', () => {
   const { mappings } = open([
-    'Name,Size,SKU,Brand,Category',
-    'Ring,S,R-1,,',
-    'Ring,S,R-2,,',
-    'Tin,,T-1,,',
-    'Tin,,T-2,,',
-    'Shoe,40,S-1,Acme,Clothing',
-    'Shoe,41,S-2,Bolt,Clothing',
-    'Washer,12,W-1,,Clothing',
-    'Washer,60,W-2,,Bags',
+    'Name,Size,SKU,Brand,Category,Description',
+    'Ring,S,R-1,,,',
+    'Ring,S,R-2,,,',
+    'Tin,,T-1,,,',
+    'Tin,,T-2,,,',
+    'Shoe,40,S-1,Acme,Clothing,',
+    'Shoe,41,S-2,Bolt,Clothing,',
+    'Washer,12,W-1,,Clothing,',
+    'Washer,60,W-2,,Bags,',
+    'Chain,40,C-1,,Clothing,Gold',
+    'Chain,45,C-2,,Clothing,Silver',
   ])
   expect(mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField).toBe('')
 })
