@@ -111,10 +111,12 @@ const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(te
 function holds(field: ImportField, header: string, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'category_id') return !texts.every(isRowKind)
-  // "Size" may be either.
-  if (field === 'dimensions_cm') return texts.some(isMeasure)
-  if (field === 'variant_name') {
-    return !EXACT_NAMES.get(headerWords(header))?.has('dimensions_cm') || !texts.every(isMeasure)
+  if (field === 'dimensions_cm' || field === 'variant_name') {
+    const owners = EXACT_NAMES.get(headerWords(header))
+    // "Size" may be either.
+    if (owners?.has('dimensions_cm') && owners.has('variant_name'))
+      return texts.every(isMeasure) === (field === 'dimensions_cm')
+    return field === 'variant_name' || texts.some(isMeasure)
   }
   const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
   return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
