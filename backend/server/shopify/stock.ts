@@ -75,17 +75,28 @@ async function leaveLocation(backend: Backend, source: Source, link: Link, locat
     ids: [link.inventory_item_id],
     location: locationId,
   })
-  const from = nodes[0]?.inventoryLevel?.quantities[0]?.quantity
-  if (from !== undefined && from > 0) {
+  // A location that has been closed since says nothing of sales.
+  const from = nodes[0]?.inventoryLevel?.quantities[0]?.quantity ?? null
+  // Before the write: were its answer lost, the next run would take the empty location for sold out.
+  await backend.database.query(
+    `update app.shopify_stock set agreed = agreed + coalesce(left_agreed - greatest($2::integer, 0), 0), left_agreed = null
+     where variant_id = $1 and $2::integer is not null`,
+    [link.variant_id, from],
+  )
+  if (from !== null && from > 0) {
     const write = { key: randomUUID(), from, to: 0, inventoryItemId: link.inventory_item_id, locationId }
     const refusal = await setQuantity(backend, source, write)
-    if (refusal?.code === 'CHANGE_FROM_QUANTITY_STALE') return
+    if (refusal?.code === 'CHANGE_FROM_QUANTITY_STALE') {
+      await backend.database.query('update app.shopify_stock set left_agreed = $2 where variant_id = $1', [
+        link.variant_id,
+        from,
+      ])
+      return
+    }
   }
   await backend.database.query(
-    `update app.shopify_stock set left_location_id = null, left_agreed = null,
-       agreed = agreed + coalesce(left_agreed - greatest($2::integer, 0), 0)
-     where variant_id = $1`,
-    [link.variant_id, from ?? null],
+    'update app.shopify_stock set left_location_id = null, left_agreed = null where variant_id = $1',
+    [link.variant_id],
   )
 }
 
