@@ -107,8 +107,7 @@ async function openSeller(price = 1000, stock = 5) {
   }
 }
 
-function openCheckout(token?: string) {
-  const key = randomUUID()
+function openCheckout(token?: string, key = randomUUID()) {
   const email = `${randomUUID()}@buyer.test`
   const contact = {
     fullName: 'Wanjiru',
@@ -431,6 +430,10 @@ test('the mail on a shipped order lists what is in the parcel, not what was retu
   expect((await checkout.mails()).at(-1)?.text).toContain(
     'shipped.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
   )
+  // On the order's page stands all that goes back.
+  const seen =
+    "select app.shopper_order(o) -> 'refunded_amount' as refunded from online_orders o where id = $1"
+  expect(await sql(seen, orders[0].id)).toEqual([{ refunded: 1100 }])
 })
 
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
@@ -886,6 +889,20 @@ test.each([true, false])(
 )
 
 test.each([true, false])(
+  'whoever orders the same on a device whose shopper has paid (found by then: %s) and signed out is not given that order',
+  async (isFound) => {
+    const seller = await openSeller()
+    const { token } = await addShopper(backend)
+    await addToCart(token, seller)
+    const account = openCheckout(token)
+    const { reference, amount_minor } = await account.place([seller.item])
+    paid.set(reference, { amount: amount_minor, currency: 'KES' })
+    if (isFound) await runLater()
+    expect((await openCheckout(undefined, account.key).place([seller.item])).code).toBe('already_paid')
+  },
+)
+
+test.each([true, false])(
   'a changed cart is sold on the device that paid (found by then: %s) after one word',
   async (isFound) => {
     const [seller, other] = [await openSeller(), await openSeller()]
@@ -1260,16 +1277,11 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
 
   // The operator may be sending a refund just then.
-  const mistaken = { p_store_id: seller.id, p_order_id: (await place()).id }
+  const refunded = { p_store_id: seller.id, p_order_id: (await place()).id }
   const mark = (payment_status: string) =>
-    merchant.rpc('update_online_order', { ...mistaken, p_changes: { payment_status } }).throwOnError()
-  await mark('refunded')
-  const p_refund_id = String(
-    await value('select id from refunds where online_order_id = $1', mistaken.p_order_id),
-  )
-  await mark('paid')
-  const late = await operator.rpc('marketplace_refund_mark_sent', { p_refund_id })
-  expect(late.error?.message).toContain('taken this refund back')
+    merchant.rpc('update_online_order', { ...refunded, p_changes: { payment_status } })
+  await mark('refunded').throwOnError()
+  expect((await mark('paid')).error?.message).toContain('cannot be taken back')
 })
 
 test('outside a marketplace the operator sees what to pass on to a store, and for which orders', async () => {
