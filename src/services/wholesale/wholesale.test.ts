@@ -737,7 +737,10 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
       await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: [line], key: line.variant_id })
     return invoiceId
   }
+  const { findOldestUnits } = await import('@/services/products/barcode-units')
+  expect(await findOldestUnits(seller.id, lid, 1)).toEqual(['L-1'])
   const earlier = await sell(10, 1)
+  expect(await lidsLeft(), 'whoever packs reads which one to take').toEqual(['L-2', 'L-3'])
   const invoiceId = await sell(100, 1)
   const before = { 1101: 336, 1201: -124.32, 4001: 336, 5001: 124.32, credit: 336, stock: 390 }
   expect(await standing()).toEqual(before)
