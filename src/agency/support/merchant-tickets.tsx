@@ -5,8 +5,10 @@ import { AnsweredButton } from '@/shared/answered-button'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import type { ListState } from '@/shared/lists/use-list-state'
 import { Badge, type Tone } from '@/ui/badge'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -53,6 +55,8 @@ function ownerBadge({ escalation_reason }: Ticket) {
   return owner ? <Badge tone={owner.tone}>{owner.who}</Badge> : '—'
 }
 
+const raisedOf = ({ created_at }: Ticket) => formatStoreDateTime(created_at)
+
 const COLUMNS: DataListColumn<Ticket>[] = [
   {
     key: 'request',
@@ -62,12 +66,13 @@ const COLUMNS: DataListColumn<Ticket>[] = [
       <>
         {heading(ticket)}
         {ownNote(ticket)}
+        <p className={cn(ON_TABLETS, 'text-xs')}>{`Raised ${raisedOf(ticket)}`}</p>
       </>
     ),
   },
   { key: 'owner', header: 'Owner', cell: ownerBadge },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: ticketStatusBadge },
-  { key: 'raised', header: 'Raised', cell: ({ created_at }) => formatStoreDateTime(created_at) },
+  { key: 'raised', header: 'Raised', tablet: 'hidden', cell: raisedOf },
   { key: 'updated', header: 'Last update', cell: ({ updated_at }) => formatStoreDateTime(updated_at) },
 ]
 

@@ -74,7 +74,7 @@ const columnsOf = (rules: CommissionRule[]): DataListColumn<CommissionRule>[] =>
   { key: 'value', header: 'Value', numeric: true, cell: rateOf },
   { key: 'priority', header: 'Priority', numeric: true, cell: (rule) => rule.priority },
   { key: 'scope', header: 'Scope', cell: scopeOf },
-  { key: 'applies', header: 'Applies', cell: (rule) => appliesTo(rule, rules) },
+  { key: 'applies', header: 'Applies', wraps: true, cell: (rule) => appliesTo(rule, rules) },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: (rule) => <StatusToggle rule={rule} /> },
 ]
 

@@ -100,7 +100,12 @@ const COLUMNS: DataListColumn<SupportTicket>[] = [
   { key: 'owed', header: 'Owed by', cell: owedBy },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusBadge },
   { key: 'resolver', header: 'Resolved by', cell: ticketResolverLabel },
-  { key: 'raised', header: 'Raised', cell: (ticket) => formatStoreDateTime(ticket.created_at) },
+  {
+    key: 'raised',
+    header: 'Raised',
+    wraps: true,
+    cell: (ticket) => formatStoreDateTime(ticket.created_at),
+  },
 ]
 
 function Oversight({ tickets, attribution, breaches }: SupportOversight) {
