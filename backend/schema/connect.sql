@@ -381,6 +381,15 @@ end $$;
 create trigger move_webhooks after update of webhook_url on mv_connect_clients for each row
   when (new.webhook_url <> coalesce(old.webhook_url, '')) execute function app.move_connection_webhooks();
 
+/** Whoever is dismissed connects no app afterwards. The code may be a colleague's, whose app then asks once more. */
+create function app.drop_connect_codes() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  delete from app.connect_codes where store_id = old.store_id;
+  return null;
+end $$;
+create trigger drop_connect_codes after delete or update of is_active, role, permissions on user_stores
+  for each row execute function app.drop_connect_codes();
+
 /** Disabling the endpoint also ends the retries that deleting it would leave running. */
 create function app.end_connection_webhook() returns trigger language plpgsql set search_path = public as $$
 begin

@@ -365,7 +365,7 @@ begin
   if (select tracking_mode from product_variants where id = variant) = 'barcode' then
     -- But for those that somebody is just removing.
     unit_ids := array(select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
-      order by created_at limit units for no key update skip locked);
+      order by created_at, barcode limit units for no key update skip locked);
     if cardinality(unit_ids) < units then
       raise exception 'insufficient_stock: % left of %', cardinality(unit_ids), (select sku from product_variants where id = variant);
     end if;

@@ -671,6 +671,26 @@ comment on function get_online_order_stats is
   '{{ total: number; awaiting: number; paid_revenue: number; refunded: number }[]}';
 select app.callable('get_online_order_stats');
 
+/**
+ * The variant of the unit with this code, if the till can sell it: it is available, or an online order that nobody packs
+ * yet can get another in its place (`app.swap_units_to_pack`).
+ */
+create function find_unit_for_sale(p_store_id uuid, p_barcode text) returns uuid
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id);
+  return (
+    select u.variant_id from barcode_inventory u
+    where u.store_id = p_store_id and u.barcode = p_barcode and u.deleted_at is null and (u.status = 'available' or (
+      u.status = 'sold'
+      and exists (select from online_orders o where o.store_id = p_store_id and u.id = any (o.stock_unit_ids)
+        and o.stock_taken and o.order_status in ('pending', 'confirmed'))
+      and exists (select from barcode_inventory other where other.store_id = p_store_id and other.variant_id = u.variant_id
+        and other.status = 'available' and other.deleted_at is null))));
+end $$;
+select app.callable('find_unit_for_sale');
+comment on function find_unit_for_sale is '{string | null}';
+
 /** Order counts, revenue and best sellers of a period, both ends included, under the caller's own rights. */
 create function get_online_order_analytics(p_store_id uuid, p_start timestamptz, p_end timestamptz) returns jsonb
 language sql stable set search_path = public as $$

@@ -786,11 +786,11 @@ end $$;
 
 /** A sold line's product with its size, as the till names them. A free line is stored under its full name. */
 create function app.sold_name(line jsonb) returns text language sql immutable as $$
-  select concat_ws(', ', nullif(line ->> 'name', ''), case
-    when line -> 'isFreeItem' = 'true' then null
-    when coalesce(line -> 'variant_attributes', 'null') not in ('null', '{}')
-      then (select string_agg(value, ', ') from jsonb_each_text(line -> 'variant_attributes'))
-    else nullif(nullif(line ->> 'variant_name', ''), 'Default') end)
+  select concat_ws(', ', nullif(line ->> 'name', ''), case when line -> 'isFreeItem' is distinct from 'true' then coalesce(
+    (select string_agg(value, ', ') from jsonb_each_text(nullif(line -> 'variant_attributes', 'null'))
+      -- Copies of other fields, which tell no sizes apart.
+      where key not in ('condition', 'gtin', 'mpn')),
+    nullif(nullif(line ->> 'variant_name', ''), 'Default')) end)
 $$;
 
 /** The receipt of one sale, for anyone who knows its id. */

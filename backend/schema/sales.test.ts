@@ -222,10 +222,26 @@ test('a free line counts as discount given, once, and only when it is handed ove
 
 test('the public receipt names the size of what was sold', async () => {
   const tea = await goods(10, 5)
-  const item = { name: 'Tea', variant_name: 'Size: 250 g', variant_attributes: { Size: '250 g' } }
-  const sale = await commit(saleOf(tea, { items: [{ variant_id: tea.variant, quantity: 1, item }] }))
-  const { data } = await backend.client().rpc('get_public_sale', { p_sale_id: sale }).single().throwOnError()
-  expect(data.items).toMatchObject([{ name: 'Tea, 250 g' }])
+  const nameOf = async (item: Record<string, string | Record<string, string>>) => {
+    const sale = await commit(saleOf(tea, { items: [{ variant_id: tea.variant, quantity: 1, item }] }))
+    const { data } = await backend
+      .client()
+      .rpc('get_public_sale', { p_sale_id: sale })
+      .single()
+      .throwOnError()
+    return data.items[0]?.name
+  }
+  const condition = 'new'
+  expect(
+    await nameOf({
+      name: 'Tea',
+      variant_name: 'Size: 250 g',
+      variant_attributes: { Size: '250 g', condition },
+    }),
+  ).toBe('Tea, 250 g')
+  expect(await nameOf({ name: 'Tea', variant_name: 'Small', variant_attributes: { condition } })).toBe(
+    'Tea, Small',
+  )
 })
 
 test('goods named by their product alone leave the stock as well', async () => {

@@ -103,6 +103,9 @@ test('a merchant sells wholesale beside the till, and another meets only the age
   // The platform's site isn't theirs.
   await florist.goto(onHost(slug, '/contact'))
   await expect(florist).toHaveTitle(/Dashboard/)
+  await florist.goto(onHost(slug, '/no-such-page'))
+  await expect(florist.getByRole('heading', { name: 'Page Not Found' })).toBeVisible()
+  await expect(florist.getByRole('link', { name: 'help center' })).toBeHidden()
   for (const file of ['/robots.txt', '/llms.txt'])
     expect(await (await florist.goto(onHost(slug, file)))?.text()).not.toContain('Merovant')
 

@@ -134,6 +134,9 @@ test('a merchant declines, then grants less than an application asks for', async
     data: { code, client_id, client_secret, redirect_uri },
   })
   expect(await answer.json()).toMatchObject({ scopes: ['read', 'orders:read'], environment: 'production' })
+
+  await page.goto(link)
+  await expect(page.getByText('Shelf Sync is already connected')).toBeVisible()
 })
 
 test('an operator rejects one application, then edits a client and rotates its secret', async ({ page }) => {

@@ -192,6 +192,7 @@ test('a customer who pays a link that was given up does not pay twice', async ({
   await payBy(page, 'Cash')
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
   await expect(page.getByRole('alert')).toContainText('The customer has paid KSh 1,500.00 by Paystack')
+  await expect(summary(page).getByText('Paid without a sale')).toBeVisible()
   // It pays for half of what is in the cart now.
   await summary(page).getByRole('button', { name: 'Paystack', exact: true }).click()
   await summary(page).getByRole('button', { name: latestPayment() }).click()

@@ -65,6 +65,41 @@ test('long codes are heard after a click elsewhere, and of two units the one put
   await expect(cart(page)).toContainText('356938035643801, IMEI-03')
 })
 
+test('units that were not scanned are named, and a scan says which ones they are', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Phone', price: 200, units: ['IMEI-01', 'IMEI-02', 'IMEI-03'] }])
+  await store.client
+    .from('product_variants')
+    .update({ gtin: '4006381333931' })
+    .eq('id', goods('Phone').variant)
+    .throwOnError()
+  await signIn(page, await hireCashier(store), '/sales')
+  await page.getByRole('button', { name: 'Add to Cart: Phone' }).click()
+  await expect(cart(page)).toContainText('Not scanned: IMEI-01.')
+  await scan(page, 'IMEI-03')
+  await expect(page.getByText('Scanned, not added again: Phone')).toBeVisible()
+  await expect(cart(page)).not.toContainText('Not scanned')
+  await cart(page).getByRole('button', { name: 'One more: Phone' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByText('Phone x 2')).toBeVisible()
+  await expect(page.getByText('Not scanned: IMEI-01.')).toBeVisible()
+
+  const notice = page.getByText('Product not found')
+  await scan(page, 'UNKNOWN-1')
+  await expect(notice).toBeVisible()
+  await scan(page, 'IMEI-02')
+  await expect(cart(page)).toContainText('IMEI-03, IMEI-02')
+  await expect(notice).toBeHidden()
+  await expect(cart(page).getByLabel('Quantity of Phone')).toHaveValue('2')
+
+  // The maker's code is on every one of them.
+  await page.getByRole('searchbox').fill('4006381333931')
+  await expect(page.getByRole('table', { name: 'Products' })).toContainText('Phone')
+  await page.getByRole('searchbox').fill('')
+  await scan(page, '4006381333931')
+  await expect(page.getByRole('dialog')).toContainText('Phone uses barcode tracking.')
+})
+
 test('a sale begins with all that is scanned on another page while the till opens', async ({ page }) => {
   const store = await openTill()
   await shelve(store, [
@@ -76,7 +111,7 @@ test('a sale begins with all that is scanned on another page while the till open
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
   // The till opens once the first product is found.
   const lookups: Route[] = []
-  await page.route(/barcode_inventory/, (route) => void lookups.push(route))
+  await page.route(/find_unit_for_sale/, (route) => void lookups.push(route))
   await scan(page, '6001000000001', '6001000000002', '6001000000003')
   await expect.poll(() => lookups.length).toBe(3)
   await Promise.all(lookups.map((lookup) => lookup.continue()))
@@ -347,6 +382,31 @@ for (const { taxes, inside, tax, due, withoutCampaign, revenue } of [
     })
   })
 }
+
+test('a sale whose free item is out of stock goes without it', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [
+    { name: 'Beans', price: 500, barcode: '6001000000002' },
+    { name: 'Filters', price: 50, barcode: '6001000000003', stock: 1 },
+  ])
+  const one = (name: string) => [{ productId: goods(name).product, quantity: 1 }]
+  const offer = { ...RUNNING, store_id: store.id, name: 'Filters on us', type: 'bogo', min_purchase: 0 }
+  await store.client
+    .from('promotions')
+    .insert({ ...offer, bogo_required_products: one('Beans'), bogo_free_products: one('Filters') })
+    .throwOnError()
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000002', '6001000000003')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByText('Filters: 1 of 2')).toBeVisible()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByText('it goes without the free item')).toBeVisible()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByText('Sale completed: KSh 550.00').first()).toBeVisible()
+  expect((await lastSale(store)).sale_items).toHaveLength(2)
+  await expectStock(store, goods('Filters'), 0)
+})
 
 test('a barcode that two products have is the one that the cashier chooses', async ({ page }) => {
   const store = await openTill()

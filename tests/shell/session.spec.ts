@@ -2,9 +2,11 @@ import type { Locator, Page } from '@playwright/test'
 import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { changeAccessToken } from '../support/access-token.ts'
 import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { hireCashier, lastSale, openTill, shelve } from '../support/shop.ts'
 
 const HOURS = 3_600_000
+const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
 
 async function fillInCustomer(page: Page): Promise<Locator> {
   await page.getByRole('button', { name: 'Add Customer' }).first().click()
@@ -71,16 +73,58 @@ test('who opens the sign-in page with a session that has ended gets where they w
 }) => {
   const store = await openStore()
   await signIn(page, store, '/customers')
-  await page.evaluate(
-    (key) => localStorage.removeItem(key),
-    namespacedKey(storageNamespace(), 'backend_session'),
-  )
+  await page.evaluate((key) => localStorage.removeItem(key), SESSION_KEY)
   await page.goto('/login?redirect=/customers')
   await expect(page.getByText('Session expired')).toBeVisible()
   await page.getByLabel('Email').fill(store.email)
   await page.getByLabel('Password', { exact: true }).fill(store.password)
   await page.getByRole('button', { name: 'Sign in' }).click()
   await expect(page).toHaveURL(/\/customers$/)
+})
+
+test('the sign-in page stays open to who types there while an earlier session turns out to have ended', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, store, '/customers')
+  await page.goto('/manifest.json')
+  await page.evaluate((key) => {
+    const session = JSON.parse(localStorage.getItem(key) ?? '')
+    localStorage.setItem(key, JSON.stringify({ ...session, expires_at: 1 }))
+  }, SESSION_KEY)
+  await store.client.auth.signOut({ scope: 'others' })
+  const refuse = await holdRequests(page, '**/token?grant_type=refresh_token')
+  await page.goto('/login')
+  await page.getByLabel('Email').click()
+  await page.getByLabel('Email').fill(store.email)
+  refuse()
+  await expect(page.getByText('Session expired')).toBeVisible()
+  await page.getByLabel('Password', { exact: true }).fill(store.password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await expect(page).toHaveURL(/\/dashboard$/)
+})
+
+test('who signs in after somebody has signed out begins at their own first page, in each tab', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, store, '/customers')
+  const beside = await page.context().newPage()
+  await beside.goto('/inventory')
+  await expect(beside.getByRole('button', { name: /^Account of/ })).toBeVisible()
+  const showSignIn = await holdRequests(page, /login-page[^/]*\.js/)
+  await page.getByRole('button', { name: /^Account of/ }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page.getByText('Logged out', { exact: true })).toBeVisible()
+  await expect(beside).toHaveURL(/\/login$/)
+  // As when a request of the other tab is refused: both learn that the session has ended.
+  await beside.evaluate((key) => {
+    new BroadcastChannel(key).postMessage({ event: 'SIGNED_OUT', session: null })
+  }, SESSION_KEY)
+  await page.evaluate(() => new Promise((painted) => requestAnimationFrame(() => setTimeout(painted))))
+  showSignIn()
+  await expect(page.getByLabel('Email')).toBeVisible()
+  await expect(page).toHaveURL(/\/login$/)
 })
 
 test('a session that isn’t to be kept ends with the browser also in a tab that outlives a sign-in beside it', async ({

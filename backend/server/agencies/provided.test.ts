@@ -186,10 +186,18 @@ test('a store that leaves its agency keeps its fields and their values, and the 
     leaver.id,
   )
 
-  await query('update stores set agency_id = null where id = $1', leaver.id)
-  expect(
-    await query(`select payload ->> 'text' as text from app.jobs where store_id = $1`, leaver.id),
-  ).toEqual([{ text: expect.stringContaining('until you disconnect it: Ledger Link.') }])
+  await query(
+    `insert into user_stores (user_id, store_id, role) values ($1, $2, 'admin')`,
+    agency.owner.id,
+    leaver.id,
+  )
+
+  const leave = async () => {
+    await query('update stores set agency_id = null where id = $1', leaver.id)
+    const mails = await query(`select payload -> 'text' as text from app.jobs where store_id = $1`, leaver.id)
+    return JSON.stringify(mails.at(-1)?.text)
+  }
+  expect(await leave()).toMatch(/in your store: owner\..* through it: Ledger Link\./)
   expect(await agency.rpc('agency_client_detail', { p_client_id: client?.id })).toMatchObject({
     client: { status: 'archived' },
     store: null,
@@ -211,6 +219,9 @@ test('a store that leaves its agency keeps its fields and their values, and the 
     client: { status: 'active' },
     store: { id: leaver.id },
   })
+  await query(`delete from app.jobs where store_id = $1`, leaver.id)
+  await query('delete from mv_connect_sessions where store_id = $1', leaver.id)
+  expect(await leave()).toMatch(/owner\. Remove them under Users\."\]$/)
 })
 
 test('a default app is installed for new clients and called with the secret that a mailed link shows once', async () => {

@@ -384,7 +384,7 @@ test("an application revokes its own connections, and no other's", async () => {
   expect(await sendProduct(sk)).toBe('invalid_api_key')
 })
 
-test('a cashier, a foreign redirect address, and a used, misdirected or old code are refused', async () => {
+test('a cashier, a foreign redirect address, and a used, misdirected or old code or a dismissed colleague’s are refused', async () => {
   const [{ link, approve, codeFor, exchange }, other] = [await addApp(), await addApp()]
   expect(await approve({}, { id: shop.id, token: await addEmployee(backend, shop, 'cashier') })).toEqual(
     refusal('forbidden'),
@@ -394,6 +394,13 @@ test('a cashier, a foreign redirect address, and a used, misdirected or old code
     refusal('invalid_redirect_uri'),
   )
   expect(await approve(foreign)).toEqual(refusal('invalid_redirect_uri'))
+
+  const token = await addEmployee(backend, shop, 'developer')
+  const atWork = `store_id = '${shop.id}' and role = 'developer'`
+  await backend.database.query(`update user_stores set permissions = '["manage_api_keys"]' where ${atWork}`)
+  const dismissed = await codeFor({}, { id: shop.id, token })
+  await backend.database.query(`delete from user_stores where ${atWork}`)
+  expect(await exchange(dismissed)).toEqual(refusal('invalid_grant'))
 
   const [code, old] = [await codeFor(), await codeFor()]
   expect(await other.exchange(code)).toEqual(refusal('invalid_grant'))

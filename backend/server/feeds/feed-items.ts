@@ -2,6 +2,7 @@ import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
 import { CURRENCIES } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
+import { isRoundedCode } from '../../../src/services/products/barcode-types.ts'
 import {
   COLUMN_NAMES,
   headerWords,
@@ -75,21 +76,22 @@ const first = (value: unknown): unknown => (Array.isArray(value) ? value[0] : va
 const line = (value: unknown) => text(first(value) ?? '').slice(0, 500)
 
 /** Reads "19.90", "19,90", "1,299.00 USD" and "€1.299,00". */
-function amount(feedValue: unknown): number {
+function amount(feedValue: unknown, most = 1e12): number {
   const digits =
     /^[^\d.,(-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(feedValue))?.[1]?.replaceAll(' ', '') ?? 'none'
   const hasDecimalComma = /,(\d{1,2}|\d{4,})$|^0,|\..*,/.test(digits)
   const value = Number(
     hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
   )
-  return value < 1e9 ? value : refuse('is not a number of 0 or more')
+  if (Number.isNaN(value)) refuse('is not a number of 0 or more')
+  return value < most ? value : refuse('is too large')
 }
-const count = (value: unknown) => (/^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value)))
+const count = (value: unknown) => (/^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value, 1e9)))
 
 const GRAMS: Record<string, number> = { kg: 1000, lb: 453.592, oz: 28.3495 }
 function grams(value: unknown): number {
   const unit = /kg|lb|oz/.exec(line(value).toLowerCase())?.[0] ?? ''
-  return count(Math.round(amount(value) * (GRAMS[unit] ?? 1)))
+  return count(Math.round(amount(value, 1e9) * (GRAMS[unit] ?? 1)))
 }
 
 const isTrue = (value: unknown) =>
@@ -125,7 +127,8 @@ const condition = (value: unknown) =>
 const code = (value: unknown) => line(value).replace(/^'\s*(?=\d)/, '')
 
 /** A spreadsheet saves a long code as "4.00638E+12", without its last digits. */
-const barcode = (value: unknown) => (/^\d([.,]\d+)?E\+1\d$/.test(code(value)) ? undefined : code(value))
+const barcode = (value: unknown) =>
+  /^\d([.,]\d+)?E\+1\d$/.test(code(value)) || isRoundedCode(code(value)) ? undefined : code(value)
 
 const prose = (value: unknown) =>
   decodeEntities(

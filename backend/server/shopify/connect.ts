@@ -140,9 +140,10 @@ async function setSyncedLocation(call: EdgeCall, storeId: string) {
       [source.id, location.id, location.name],
     )
     // The counts of the old location say nothing of the new one: an import pairs the variants afresh.
-    const droppedRows = await inside.query('delete from app.shopify_stock where source_id = $1 returning 1', [
-      source.id,
-    ])
+    const droppedRows = await inside.query(
+      'update app.shopify_stock set source_id = null, location_id = $2 where source_id = $1 returning 1',
+      [source.id, source.synced_location_id],
+    )
     if (droppedRows.length)
       await importJob.enqueue(inside, { sourceId: source.id }, { key: source.id, storeId })
   })

@@ -247,6 +247,26 @@ test.each([
   },
 )
 
+test('the count of a product that the sales channel made moves on with the synced location, and back', async () => {
+  const { shopify, call, connect, sell, rows, counts } = await openStore()
+  await rows(`with product as (insert into products (store_id, name) values ($1, 'Tea') returning id),
+      variant as (insert into product_variants (store_id, product_id, sku, name, price) select $1, id, 'TEA-1', 'Tin', 5 from product returning id)
+    insert into inventory_tracking (store_id, variant_id, stock) select $1, id, 12 from variant`)
+  shopify.handle = handleOf('TEA-1')
+  Object.assign(shopify.levels, { [FLOOR]: 0, [WAREHOUSE]: 0 })
+  const source_id = await connect()
+  expect(await counts()).toEqual([12, 12])
+  for (const [location_id, left, stock] of [
+    [WAREHOUSE, FLOOR, 11],
+    [FLOOR, WAREHOUSE, 10],
+  ] as const) {
+    await call('set_synced_location', { source_id, location_id })
+    await sell()
+    expect(await counts(location_id)).toEqual([stock, stock])
+    expect(shopify.levels[left]).toBe(0)
+  }
+})
+
 test('what is sold after an import broke off stays sold', async () => {
   const { shopify, connect, sell, counts, rows } = await openStore()
   shopify.more = Array.from({ length: 200 }, (_, at) => ({ sku: `MUG-${at}`, handle: `mug-${at}` }))

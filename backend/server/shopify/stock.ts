@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Backend } from '../backend.ts'
 import type { Source } from '../feeds/source.ts'
 import { ProviderError } from '../providers/provider-error.ts'
@@ -24,21 +25,24 @@ interface Link {
   inventory_item_id: string
   sending: Write | null
   is_uncounted: boolean
+  left_location_id: string | null
 }
 
-/** Compare-and-set, so that a sale in the shop since the count was read is not overwritten. */
-async function send(backend: Backend, source: Source, link: Link, { key, from, to }: Write) {
-  const quantity = {
-    inventoryItemId: link.inventory_item_id,
-    locationId: source.synced_location_id,
-    quantity: to,
-    changeFromQuantity: from,
-  }
+/** Compare-and-set, so that a sale in the shop since the count was read is not overwritten. Returns a refusal. */
+async function setQuantity(
+  backend: Backend,
+  source: Source,
+  { key, from, to, ...place }: Write & { inventoryItemId: string; locationId: string | null },
+) {
   const [refusal] = await callSourceShop<{
     inventorySetQuantities: { userErrors: { code?: string; message: string }[] }
   }>(backend, source, SET_QUANTITY, {
     key,
-    input: { name: 'available', reason: 'correction', quantities: [quantity] },
+    input: {
+      name: 'available',
+      reason: 'correction',
+      quantities: [{ ...place, quantity: to, changeFromQuantity: from }],
+    },
   }).then(
     (answer) => answer.inventorySetQuantities.userErrors,
     (error: unknown) => {
@@ -47,12 +51,33 @@ async function send(backend: Backend, source: Source, link: Link, { key, from, t
       throw error
     },
   )
+  return refusal
+}
+
+async function send(backend: Backend, source: Source, link: Link, write: Write) {
+  const place = { inventoryItemId: link.inventory_item_id, locationId: source.synced_location_id }
+  const refusal = await setQuantity(backend, source, { ...write, ...place })
   if (refusal?.code === 'IDEMPOTENCY_CONCURRENT_REQUEST')
     throw new ProviderError('provider_unreachable', refusal.message)
   await backend.database.query('select app.settle_shopify_write($1, $2, $3)', [
     link.variant_id,
     refusal?.code === 'CHANGE_FROM_QUANTITY_STALE',
     refusal?.message ?? null,
+  ])
+}
+
+/** Takes away the count at a location that is no longer synced. What is sold there meanwhile is left to the next run. */
+async function leaveLocation(backend: Backend, source: Source, link: Link, locationId: string) {
+  const { nodes } = await callSourceShop<{ nodes: (InventoryItem | null)[] }>(backend, source, LEVELS, {
+    ids: [link.inventory_item_id],
+    location: locationId,
+  })
+  const from = nodes[0]?.inventoryLevel?.quantities[0]?.quantity ?? 0
+  const write = { key: randomUUID(), from, to: 0, inventoryItemId: link.inventory_item_id, locationId }
+  const refusal = from > 0 ? await setQuantity(backend, source, write) : undefined
+  if (refusal?.code === 'CHANGE_FROM_QUANTITY_STALE') return
+  await backend.database.query('update app.shopify_stock set left_location_id = null where variant_id = $1', [
+    link.variant_id,
   ])
 }
 
@@ -77,7 +102,8 @@ function startCounting(backend: Backend, source: Source, item: InventoryItem): P
 export async function syncStock(backend: Backend, source: Source): Promise<boolean> {
   const { database } = backend
   const links = await database.query<Link>(
-    `select variant_id, inventory_item_id, sending, is_uncounted from app.shopify_stock where source_id = $1 and is_due
+    `select variant_id, inventory_item_id, sending, is_uncounted, left_location_id from app.shopify_stock
+     where source_id = $1 and is_due
      order by origin is null, awaits_echo desc limit ${BATCH_SIZE}`,
     [source.id],
   )
@@ -88,6 +114,8 @@ export async function syncStock(backend: Backend, source: Source): Promise<boole
     location: source.synced_location_id,
   })
   for (const [at, link] of links.entries()) {
+    if (link.left_location_id && !source.needs_write_inventory)
+      await leaveLocation(backend, source, link, link.left_location_id)
     let item = nodes[at]
     if (link.is_uncounted && item?.inventoryLevel && !item.tracked && !source.needs_write_inventory) {
       // What is left of an earlier count there is no delivery.

@@ -8,7 +8,7 @@ import { readSecret } from '../vault.ts'
 
 const KEPT_CHARACTERS = 4000
 /** An outage; single events may also fail by themselves. */
-const FAILURES_OF_OUTAGE = 3
+export const FAILURES_OF_OUTAGE = 3
 
 export interface Attempt {
   success: boolean

@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { scopesForEvent } from '../connect/webhook-events.ts'
 import { defineConsumer } from '../events/store-events.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
-import { defineStoreSchedule } from '../jobs/schedule.ts'
-import { deliver } from './deliver.ts'
+import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
+import { deliver, FAILURES_OF_OUTAGE } from './deliver.ts'
 import { subscribersOf } from './endpoints.ts'
 
 const DAY = 1440
@@ -17,8 +17,14 @@ const NO_ID = '00000000-0000-0000-0000-000000000000'
 /** A receiver's failure is not the job's, so retries are continuations and stay out of the error log. */
 export const deliverJob = defineJob({
   name: 'webhooks.deliver',
-  payload: z.object({ eventId: z.string(), endpointId: z.string(), failures: z.number().default(0) }),
-  run: async ({ eventId, endpointId, failures }, { backend }) => {
+  payload: z.object({
+    eventId: z.string(),
+    endpointId: z.string(),
+    failures: z.number().default(0),
+    /** One attempt beside the event's own tries. */
+    isProbe: z.boolean().default(false),
+  }),
+  run: async ({ eventId, endpointId, failures, isProbe }, { backend }) => {
     const { database } = backend
     const [event] = await database.query<{ type: string }>('select type from webhook_events where id = $1', [
       eventId,
@@ -31,7 +37,7 @@ export const deliverJob = defineJob({
       [eventId, endpointId, scopesForEvent(event.type)],
     )
     const attempt = owedDeliveries.length > 0 && (await deliver(backend, eventId, endpointId))
-    if (!attempt || attempt.success) return undefined
+    if (!attempt || attempt.success || isProbe) return undefined
 
     const minutes = RETRY_MINUTES[failures]
     if (minutes) {
@@ -51,6 +57,31 @@ export const deliverJob = defineJob({
     )
     return undefined
   },
+})
+
+/**
+ * After an outage the next try may be a day away, and a quiet store sends nothing else that shows that the receiver is back.
+ * The event is any of those that wait, as one may be refused for what it says.
+ */
+export const probeEndpoints = defineSchedule({
+  name: 'webhooks.probe-endpoints',
+  every: 'hour',
+  run: ({ backend }) =>
+    backend.database.transaction(async (inside) => {
+      const waitingEvents = await inside.query<{ eventId: string; endpointId: string; storeId: string }>(
+        `select distinct on (p.id) j.payload ->> 'eventId' as "eventId", p.id as "endpointId", p.store_id as "storeId"
+         from app.jobs j join webhook_endpoints p on p.id::text = j.payload ->> 'endpointId'
+         where j.name = 'webhooks.deliver' and j.lease is null and j.run_at > app.now() + interval '1 hour'
+           and p.enabled and p.consecutive_failures > ${FAILURES_OF_OUTAGE}
+         order by p.id, random()`,
+      )
+      for (const { eventId, endpointId, storeId } of waitingEvents)
+        await deliverJob.enqueue(
+          inside,
+          { eventId, endpointId, failures: 0, isProbe: true },
+          { key: `probe ${endpointId}`, storeId },
+        )
+    }),
 })
 
 /** Enqueued when an endpoint that had been disabled for its failures is switched on again. */

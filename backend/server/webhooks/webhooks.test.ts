@@ -4,7 +4,7 @@ import { openTestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
-import { pruneEvents } from './webhooks.jobs.ts'
+import { probeEndpoints, pruneEvents } from './webhooks.jobs.ts'
 
 const backend = await openTestBackend()
 afterAll(() => backend.close())
@@ -120,6 +120,25 @@ test('what a receiver missed arrives as soon as it accepts something again', asy
     'Tea',
     'Milk',
   ])
+})
+
+test('a quiet store’s receiver is asked every hour whether it is back', async () => {
+  const { receiver, addProduct, attempts, state } = await subscribe()
+  receiver.failNext('down', 7)
+  await addProduct('Tea')
+  for (const wait of ['2 minutes', '6 minutes', '31 minutes', '3 hours']) {
+    await moveClock(backend, wait)
+    await runJobs(backend)
+  }
+  const successes: boolean[][] = []
+  for (const _ of [1, 2, 3, 4]) {
+    await moveClock(backend, '1 hour')
+    await runJobs(backend, { schedules: [probeEndpoints] })
+    successes.push((await attempts()).slice(5).map(({ success }) => success))
+  }
+  const untilBack = [false, false, true]
+  expect(successes).toEqual([[false], [false, false], untilBack, untilBack])
+  expect(await state()).toMatchObject({ enabled: true, consecutive_failures: 0 })
 })
 
 test('an event that its receiver never accepts is given up, however often others get through', async () => {

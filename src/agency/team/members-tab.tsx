@@ -65,7 +65,8 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
   async function askToRemove(member: AgencyMember) {
     const isConfirmed = await confirm({
       title: `Remove ${who(member)} from the team?`,
-      message: 'They lose access to this agency immediately.',
+      message:
+        'They lose access to this agency immediately. Merchants who have taken them on in their own stores remove them there themselves.',
       confirmLabel: 'Remove',
       tone: 'danger',
       undo: 'You can invite them again later.',

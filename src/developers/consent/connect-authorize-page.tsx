@@ -7,6 +7,7 @@ import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { useDocumentTitle } from '@/foundation/deployment/use-document-title'
 import { useCurrentStore, useStoreSwitcher } from '@/foundation/store/use-store'
+import { connectedAppsQuery } from '@/services/connect/connected-apps-service'
 import { AuthCard } from '@/shared/sign-in/auth-card'
 import { AuthPage } from '@/shared/sign-in/auth-page'
 import { LoadingState } from '@/ui/loading-state'
@@ -35,6 +36,8 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
   const wholesale = useB2BEnabled()
   const marketplace = useDeploymentConfig().flags['storefront.marketplace_enabled'] === true
   const query = useQuery(authorizeRequestQuery(link))
+  // Only for a word on earlier connections, so its failure keeps nobody from going on.
+  const connectedApps = useQuery({ ...connectedAppsQuery(storeId ?? ''), enabled: Boolean(storeId) }).data
   const approve = useAppMutation({
     mutationFn: approveRequest,
     errorToast: false,
@@ -56,13 +59,17 @@ function Consent({ parameters }: { parameters: URLSearchParams }) {
   const { client, request } = query.data
   const scopes = filterConsentScopes(request.scopes, wholesale, marketplace)
   const environment = parameters.get('environment') ?? request.environment
+  const isLive = environment === 'production'
   return (
     <ConsentCard
       key={scopes.join()}
       client={client}
       scopes={scopes}
       receivesWebhooks={request.receives_webhooks === true}
-      isLive={environment === 'production'}
+      isLive={isLive}
+      isConnected={connectedApps?.some(
+        (app) => app.client_id === client.client_id && (app.environment === 'production') === isLive,
+      )}
       storeName={storeId && (storeName ?? 'your store')}
       hasNoStore={isInitialized && !storeError && !storeId}
       hasOtherStores={hasMultipleStores}

@@ -13,6 +13,8 @@ interface ConsentCardProps {
   scopes: string[]
   receivesWebhooks: boolean
   isLive: boolean
+  /** The app has keys of this store already, which stay as they are. */
+  isConnected?: boolean
   /** The store that is shared; null while none is open. */
   storeName: string | null
   /** It isn't only that the stores are still loading. */
@@ -30,6 +32,7 @@ export function ConsentCard({
   scopes,
   receivesWebhooks,
   isLive,
+  isConnected,
   storeName,
   hasNoStore,
   hasOtherStores,
@@ -77,6 +80,12 @@ export function ConsentCard({
         <Notice tone="warning" title="Sandbox / test environment">
           Test data only — no real transactions will occur. The developer controls when to switch this to
           production.
+        </Notice>
+      )}
+      {isConnected && (
+        <Notice tone="warning" title={`${client.name} is already connected`}>
+          Authorizing adds a connection. The earlier one keeps its own permissions, also those that you leave
+          out here, until you disconnect it.
         </Notice>
       )}
       <p className="text-ink-soft text-xs leading-5">

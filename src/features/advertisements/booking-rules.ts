@@ -88,7 +88,10 @@ export function describeAvailability(answer: AdSlotAvailability | undefined, isA
     : 'This window is fully booked.'
 }
 
-/** Spend is summed for each currency, since nothing converts them. */
+/**
+ * Spend is summed for each currency, since nothing converts them. What has no budget to spend is paid whole before it
+ * runs.
+ */
 export function performanceTotals(bookings: MeasuredBooking[]) {
   const spentAmounts = new Map<string, number>()
   let views = 0
@@ -96,7 +99,8 @@ export function performanceTotals(bookings: MeasuredBooking[]) {
   for (const { stats, currency, ...booking } of bookings) {
     views += stats?.impressions ?? 0
     clicks += stats?.clicks ?? 0
-    spentAmounts.set(currency, (spentAmounts.get(currency) ?? 0) + (stats?.spent ?? booking.spent ?? 0))
+    const spent = booking.budget === null ? booking.amount_paid : (stats?.spent ?? booking.spent)
+    spentAmounts.set(currency, (spentAmounts.get(currency) ?? 0) + (spent ?? 0))
   }
   return {
     views,

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
-import { attributesText } from '@/services/checkout/cart'
+import { variantLabel } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
@@ -56,7 +56,7 @@ function Result({ id, row, text, marked, onSelect }: ResultProps) {
       <span className="min-w-0">
         <MarkedCode code={row.barcode ?? ''} text={text} />
         <span className="block truncate text-ink">
-          {[row.name, attributesText(row.variant_attributes)].filter(Boolean).join(' - ')}
+          {[row.name, variantLabel(row)].filter(Boolean).join(' - ')}
         </span>
         <span className="block truncate text-ink-faint text-xs">{`SKU: ${row.sku}`}</span>
       </span>

@@ -16,6 +16,7 @@ import { LastSaleSummary } from './last-sale-summary'
 import type { LastSale } from './navigation-state'
 import { indexOf } from './product-index'
 import { QuantityStepper } from './quantity-stepper'
+import { UnscannedUnits } from './unscanned-units'
 
 /** Wide enough to show the cart beside the catalogue all the time. */
 const BESIDE = '(min-width: 1024px)'
@@ -57,6 +58,7 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
             {line.scannedBarcodes && (
               <p className="wrap-anywhere text-ink-soft">{line.scannedBarcodes.join(', ')}</p>
             )}
+            <UnscannedUnits line={line} />
           </div>
           <div className="mt-0.5 text-center">
             <QuantityStepper

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { CartItem } from '@/services/checkout/cart'
-import { addToCart, atCurrentPrices, setQuantity, shortages, variantText } from './cart-rules'
+import { type CartItem, fullName } from '@/services/checkout/cart'
+import type { FreeLine } from '@/services/checkout/sale-payload'
+import { addToCart, atCurrentPrices, giftsInStock, setQuantity, shortages, variantText } from './cart-rules'
 
 const mug = (more: Partial<CartItem> = {}) =>
   ({ variant_id: 'mug', name: 'Mug', stock: 3, tracking_mode: 'quantity', quantity: 1, ...more }) as CartItem
@@ -15,9 +16,15 @@ test.each<[string, CartItem[], CartItem, object]>([
   ['a stock below zero', [], mug({ stock: -1 }), { cart: [mug({ stock: -1 })] }],
   [
     'a piece with its own code, whatever the stock says',
-    [mug({ ...coded, quantity: 3, scannedBarcodes: ['A'] })],
+    [mug({ ...coded, quantity: 3, scannedBarcodes: ['A', 'C', 'D'] })],
     mug(coded),
-    { cart: [mug({ ...coded, quantity: 4, scannedBarcodes: ['A', 'B'] })] },
+    { cart: [mug({ ...coded, quantity: 4, scannedBarcodes: ['A', 'C', 'D', 'B'] })] },
+  ],
+  [
+    'the code of a piece that was counted without one',
+    [mug({ ...coded, quantity: 2, scannedBarcodes: ['A'] })],
+    mug(coded),
+    { cart: [mug({ ...coded, quantity: 2, scannedBarcodes: ['A', 'B'] })] },
   ],
 ])('adding %s', (_, cart, row, expected) => {
   expect(addToCart(cart, row, 'B')).toEqual(expected)
@@ -52,14 +59,34 @@ test('a free line needs stock as well', () => {
   expect(shortages([mug({ quantity: 3 }), mug()], shelves)).toMatchObject([{ wanted: 4 }])
 })
 
+test.each<[string, number, number, number[]]>([
+  ['the first two of three gifts', 1, 3, [2]],
+  ['one of them', 1, 2, [1]],
+  ['a gift of which the cart takes the last', 3, 3, []],
+  ['all of them', 1, 9, [2, 1]],
+])('what is left of the stock gives %s', (_, bought, stock, given) => {
+  const gift = (quantity: number) => ({ variantId: 'mug', quantity }) as FreeLine
+  const gifts = giftsInStock([mug({ quantity: bought })], [gift(2), gift(1)], new Map([['mug', stock]]))
+  expect(gifts.map(({ quantity }) => quantity)).toEqual(given)
+})
+
 test.each<[Partial<CartItem>, string]>([
-  [
-    { has_variants: true, variant_name: 'Red', variant_attributes: { condition: 'new' } },
-    'Red · condition: new',
-  ],
+  [{ has_variants: true, variant_name: 'Red', variant_attributes: { condition: 'new' } }, 'Red'],
+  [{ has_variants: true, variant_name: 'Red', variant_attributes: { Fit: 'slim' } }, 'Red · Fit: slim'],
   [{ has_variants: true, variant_name: 'Default', variant_attributes: {} }, 'Default'],
   [{ has_variants: false, variant_name: 'Large' }, 'Large'],
   [{ has_variants: false, variant_name: 'Default' }, ''],
 ])('the variant %j reads "%s"', (line, text) => {
   expect(variantText(mug(line))).toBe(text)
+})
+
+test.each<[Partial<CartItem>, string]>([
+  [{ variant_name: 'L', variant_attributes: { condition: 'new', gtin: '4006381333931' } }, 'Mug, L'],
+  [
+    { variant_name: 'L / Red', variant_attributes: { Size: 'L', Colour: 'Red', condition: 'new' } },
+    'Mug, L, Red',
+  ],
+  [{ variant_name: 'Default', variant_attributes: { condition: 'new' } }, 'Mug'],
+])('receipts name the variant %j "%s"', (line, text) => {
+  expect(fullName(mug({ name: 'Mug', ...line }))).toBe(text)
 })

@@ -1,4 +1,5 @@
 import { attributesText, type CartItem } from '@/services/checkout/cart'
+import type { FreeLine } from '@/services/checkout/sale-payload'
 import type { TillProduct } from '@/services/products/till-products'
 
 /** A cart may wait overnight, but what it shows is what the checkout charges. */
@@ -11,11 +12,34 @@ export const atCurrentPrices = (cart: CartItem[], byVariant: ReadonlyMap<string,
 /** The cart after a change, or why it stays as it was. */
 export type CartChange = { cart: CartItem[]; refusal?: undefined } | { refusal: string }
 
+/** What a scan or click has done: put one more into the cart, or said which unit one of those in it is. */
+export type CartAddition = 'added' | 'identified'
+
 const noMoreThan = ({ name }: TillProduct, stock: number): CartChange => ({
   refusal: `Cannot add more ${name}. Maximum stock available: ${stock}`,
 })
 
-export const unitsIn = (cart: readonly CartItem[]) => cart.reduce((sum, { quantity }) => sum + quantity, 0)
+/** What can be given away of the gifts, once the cart's own goods are off the shelf. */
+export function giftsInStock(
+  cart: readonly CartItem[],
+  gifts: readonly FreeLine[],
+  stock: ReadonlyMap<string, number>,
+): FreeLine[] {
+  const left = new Map(stock)
+  const take = (variantId: string, units: number) => {
+    const rest = left.get(variantId) ?? units
+    left.set(variantId, rest - units)
+    return Math.max(0, Math.min(units, rest))
+  }
+  for (const { variant_id, quantity } of cart) take(variant_id, quantity)
+  return gifts.flatMap((gift) => {
+    const quantity = take(gift.variantId, gift.quantity)
+    return quantity > 0 ? [{ ...gift, quantity }] : []
+  })
+}
+
+export const unitsIn = (lines: readonly Pick<CartItem, 'quantity'>[]) =>
+  lines.reduce((sum, { quantity }) => sum + quantity, 0)
 
 /** A line's variant name and attributes. The only variant of a simple product has a placeholder for a name. */
 export function variantText({ variant_name, variant_attributes, has_variants }: CartItem): string {
@@ -33,10 +57,17 @@ export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<str
   })
 }
 
+/** How many units of a line were counted without a scan, of goods whose units have codes of their own. */
+export const unscannedUnits = ({ tracking_mode, quantity, scannedBarcodes = [] }: CartItem) =>
+  tracking_mode === 'barcode' ? Math.max(0, quantity - scannedBarcodes.length) : 0
+
 export const holdsUnit = (cart: readonly CartItem[], code: string) =>
   cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))
 
-/** Adds one more of a row to the cart; `unitCode` identifies the unit, where units have their own codes. */
+/**
+ * Adds one more of a row to the cart; `unitCode` identifies the unit, where units have their own codes. It is that of a unit
+ * already there if one was counted without a scan.
+ */
 export function addToCart(cart: CartItem[], row: TillProduct, unitCode?: string): CartChange {
   const isCoded = row.tracking_mode === 'barcode'
   const codes = isCoded && unitCode ? [unitCode] : []
@@ -50,7 +81,7 @@ export function addToCart(cart: CartItem[], row: TillProduct, unitCode?: string)
   const scannedBarcodes = [...(line.scannedBarcodes ?? []), ...codes]
   const increasedLine = {
     ...line,
-    quantity: line.quantity + 1,
+    quantity: codes.length && unscannedUnits(line) ? line.quantity : line.quantity + 1,
     ...(scannedBarcodes.length && { scannedBarcodes }),
   }
   return { cart: cart.map((one) => (one === line ? increasedLine : one)) }

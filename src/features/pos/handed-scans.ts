@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import type { TillProduct } from '@/services/products/till-products'
+import { withdrawToasts } from '@/ui/toast'
 
 interface HandedScan {
   storeId: string
@@ -26,6 +27,7 @@ export function useHandedScans(storeId: string | null, add: (scan: HandedScan) =
   useEffect(() => {
     if (!storeId) return
     takeScans = () => {
+      if (waitingScans.length > 0) withdrawToasts()
       for (const scan of waitingScans.splice(0)) if (scan.storeId === storeId) onScan(scan)
     }
     takeScans()

@@ -6,7 +6,6 @@ import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { cartSubtotal, toStoreDetails } from '@/services/checkout/cart'
-import type { TillProduct } from '@/services/products/till-products'
 import { Button, buttonStyles } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
@@ -25,6 +24,7 @@ import { ProductCatalog } from './product-catalog'
 import { useCart } from './use-cart'
 import { useMessage } from './use-message'
 import { useProducts } from './use-products'
+import type { AddToCart } from './use-scan-handler'
 
 /** Preloads the checkout, and what it needs after the payment, while the cart is being filled. */
 function useCheckoutAhead(hasLines: boolean) {
@@ -81,11 +81,11 @@ function NewSale() {
     setSearch({}, { replace: true })
   }, [search, pickedId, pickedVariant, products, cart.addPicked, setSearch])
 
-  async function add(row: TillProduct, code?: string): Promise<boolean> {
-    const isAdded = await cart.add(row, code)
-    if (isAdded) setUnscanned(null)
+  const add: AddToCart = async (row, code) => {
+    const addition = await cart.add(row, code)
+    if (addition) setUnscanned(null)
     if (document.activeElement !== searchField.current) focusOn(searchField.current)
-    return isAdded
+    return addition
   }
 
   function checkout() {

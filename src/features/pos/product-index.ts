@@ -1,3 +1,4 @@
+import { fullName } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { plainText, searchWords } from '@/ui/matches-search'
 
@@ -15,8 +16,7 @@ const texts = new WeakMap<TillProduct, string>()
 function searchText(row: TillProduct): string {
   const cachedText = texts.get(row)
   if (cachedText !== undefined) return cachedText
-  const parts = [row.name, ...Object.values(row.variant_attributes ?? {}), row.sku, row.barcode]
-  const text = plainText(parts.filter(Boolean).join('\n'))
+  const text = plainText([fullName(row), row.sku, row.barcode, row.gtin].filter(Boolean).join('\n'))
   texts.set(row, text)
   return text
 }
@@ -51,8 +51,9 @@ export function searchProducts(products: readonly TillProduct[], search: string)
 export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>
   products.filter(({ sku }) => sku.toLowerCase() === text.toLowerCase()).slice(0, 1)
 
-/** The rows that a typed text names exactly, by their code or SKU. */
+/** The rows that a typed text names exactly, by their code or SKU, else by the maker's code. */
 export function findExactly(products: readonly TillProduct[], text: string): readonly TillProduct[] {
   const searchText = text.trim()
-  return indexOf(products).byCode.get(searchText) ?? findBySku(products, searchText)
+  const codeRows = indexOf(products).byCode.get(searchText) ?? findBySku(products, searchText)
+  return codeRows.length > 0 ? codeRows : products.filter(({ gtin }) => gtin === searchText)
 }

@@ -1,7 +1,7 @@
 import { Minus, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { attributesText, fullName } from '@/services/checkout/cart'
+import { fullName, variantLabel } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { Badge } from '@/ui/badge'
@@ -100,7 +100,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
               <span className="line-clamp-2 break-words font-medium text-ink">{row.name}</span>
               {/* What tells two rows of a product apart is never cut. */}
               <span className="block break-words text-ink-soft text-xs">
-                {[attributesText(row.variant_attributes), row.category_name].filter(Boolean).join(' · ')}
+                {[variantLabel(row), row.category_name].filter(Boolean).join(' · ')}
               </span>
               <span className="hidden truncate text-ink-faint text-xs @2xl:block @4xl:hidden">{row.sku}</span>
             </td>

@@ -69,7 +69,7 @@ export default function SalesPage() {
           browseOnly={!maySell}
           onAddToCart={async ({ id, variant_id }) => {
             navigate(`${NEW_SALE}?${new URLSearchParams({ product: id, variant: variant_id })}`)
-            return true
+            return 'added'
           }}
         />
       ) : (

@@ -4,7 +4,15 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { checkBarcodeAvailability } from '@/services/products/barcode-units'
 import type { TillProduct } from '@/services/products/till-products'
 import { type KeptSale, useSaleMemory } from './cart-memory'
-import { addToCart, atCurrentPrices, type CartChange, holdsUnit, setQuantity } from './cart-rules'
+import {
+  addToCart,
+  atCurrentPrices,
+  type CartAddition,
+  type CartChange,
+  holdsUnit,
+  setQuantity,
+  unitsIn,
+} from './cart-rules'
 import { indexOf } from './product-index'
 
 type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
@@ -53,13 +61,15 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
   }
 
   /** Whether the unit with this code may go into the cart; says why not. */
-  async function isFree(code: string): Promise<boolean> {
+  async function isFree(row: TillProduct, code: string): Promise<boolean> {
     try {
       const { available, item } = storeId
         ? await checkBarcodeAvailability(code, storeId)
         : { available: true, item: undefined }
       if (!available) {
-        onRefusal(`Barcode ${code} is ${item ? item.status : 'not found in inventory'}`)
+        // A maker's code or an SKU is the same on all units.
+        if (item) onRefusal(`Barcode ${code} is ${item.status}`)
+        else onScanNeeded(row.name)
         return false
       }
     } catch {
@@ -76,16 +86,18 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
     /** The variant whose line changed last. */
     latest,
 
-    /** Puts one more into the cart; returns whether it is there. */
-    async add(row: TillProduct, unitCode?: string): Promise<boolean> {
+    /** Puts one more into the cart, or says which unit one there is; null if neither. */
+    async add(row: TillProduct, unitCode?: string): Promise<CartAddition | null> {
       if (row.tracking_mode === 'barcode') {
         if (!unitCode) {
           onScanNeeded(row.name)
-          return false
+          return null
         }
-        if (!(await isFree(unitCode))) return false
+        if (!(await isFree(row, unitCode))) return null
       }
-      return change(addToCart(current.current.cart, row, unitCode), row.variant_id)
+      const before = unitsIn(current.current.cart)
+      if (!change(addToCart(current.current.cart, row, unitCode), row.variant_id)) return null
+      return unitsIn(current.current.cart) > before ? 'added' : 'identified'
     },
 
     /** One of a product that was picked elsewhere, without a unit code. */

@@ -62,12 +62,15 @@ export function useCatalogueChanges() {
       setColumn('stock', stock)
     },
 
-    /** Refetches only these variants; a failure leaves them unchanged. */
-    async readStock(variants: readonly Pick<Units, 'variant_id'>[]): Promise<void> {
+    /** Refetches only these variants; a failure leaves them unchanged, and returns null. */
+    async readStock(
+      variants: readonly Pick<Units, 'variant_id'>[],
+    ): Promise<ReadonlyMap<string, number> | null> {
       const ids = variants.map(({ variant_id }) => variant_id)
-      if (!storeId) return
+      if (!storeId) return null
       const stock = await getStockLevels(ids, storeId).catch(() => null)
       if (stock) setColumn('stock', stock)
+      return stock
     },
 
     /** The checkout has found other prices than the till shows. */

@@ -4,6 +4,7 @@ import { describeUnsoldCode } from '@/services/products/barcode-units'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { useProductChoice } from '@/shared/products/use-product-choice'
+import type { CartAddition } from './cart-rules'
 import { findBySku, indexOf } from './product-index'
 import type { Message } from './use-message'
 
@@ -13,8 +14,8 @@ import type { Message } from './use-message'
  */
 export const TILL_CODES = { minQuickLength: 3, maxLength: 48, allowHyphens: true }
 
-/** Puts a row into the cart, with the code that was scanned for it; returns whether it is there. */
-export type AddToCart = (row: TillProduct, code?: string) => Promise<boolean>
+/** Puts a row into the cart, with the code that was scanned for it; null if it isn't there. */
+export type AddToCart = (row: TillProduct, code?: string) => Promise<CartAddition | null>
 
 /** Handles a scan: adds the product to the cart and notifies the cashier. Render `choiceDialog` once. */
 export function useScanHandler(
@@ -29,8 +30,11 @@ export function useScanHandler(
 
   async function addScanned(row: TillProduct, code: string) {
     if (row.stock === 0) return fail(`Product out of stock: ${row.name}`)
-    if (await onAddToCart(row, code)) {
+    const addition = await onAddToCart(row, code)
+    if (addition === 'added') {
       onMessage({ tone: 'success', title: `Added: ${row.name}`, description: formatPrice(row.price) })
+    } else if (addition) {
+      onMessage({ tone: 'success', title: `Scanned, not added again: ${row.name}`, description: code })
     }
   }
 

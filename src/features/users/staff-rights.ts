@@ -21,6 +21,8 @@ export function staffRights(
     roles: leads || has('manage_roles'),
     activity: leads || has('view_activity_log'),
     invites: has('manage_users'),
+    /** API keys, connected apps and webhooks, which outlast the access of whoever made them. */
+    connections: ['manage_api_keys', 'manage_integrations', 'manage_settings'].some(has),
   }
 }
 

@@ -13,17 +13,17 @@ const ROLES = [
 ]
 
 test.each([
-  ['owner', ROLES, 'users roles activity invites'],
+  ['owner', ROLES, 'users roles activity invites connections'],
   ['admin', ROLES, 'users roles activity'],
   ['manager', ROLES, 'users'],
   ['custom', ROLES, 'users invites'],
   ['cashier', ROLES, ''],
   ['unknown', ROLES, 'activity'],
-  ['admin', [], 'users roles activity invites'],
+  ['admin', [], 'users roles activity invites connections'],
   ['manager', [], ''],
-])('the tabs of %s (case %#)', (role, roles, tabs) => {
+])('the rights of %s (case %#)', (role, roles, expected) => {
   const rights = Object.entries(staffRights(role, roles, ['view_activity_log']))
-  expect(rights.flatMap(([tab, isShown]) => (isShown ? tab : [])).join(' ')).toBe(tabs)
+  expect(rights.flatMap(([right, isHeld]) => (isHeld ? right : [])).join(' ')).toBe(expected)
 })
 
 test('roles are given and changed only from above', () => {

@@ -53,6 +53,9 @@ const stateOf = (user: AuthUser | null): AuthState => ({
 const fingerprint = (user: AuthUser) =>
   JSON.stringify(user, (name, value) => (/_at$|^last_active$/.test(name) ? undefined : value))
 
+/** What is typed there signs somebody in: it needs no session, and leads on by itself. */
+const isSignInPage = () => /\/login$/.test(location.pathname)
+
 const markSession = () => writeLocal('session', 'established')
 
 /** Holds the auth state; `show` renders every change. */
@@ -81,6 +84,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   function leave() {
     // A tab that slept learns only now of a sign-out, and somebody else may have signed in since.
     if (readStoredUser()?.id === state.user?.id) removeLocal('user', 'session')
+    // Rendered again while the sign-in page is on its way, the old page's guard would save it as the return URL.
+    if (!state.user) return
     changeUser(null)
     backendClient.resume()
   }
@@ -98,13 +103,14 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   function expire() {
     // A reset link has confirmed the address, which ended this session: its page needs none.
     if (readLinkSession()?.isRecovery) return leave()
-    // Without the mark, the person has signed out in another tab, and only what would be lost stays.
-    const isKept = readLocal('session') ? navigator.userActivation?.hasBeenActive : isReloadGuarded()
-    if (state.user && isKept) {
+    // Without the mark, the person has signed out in another tab: only what would be lost stays, and the next may be another.
+    const hasSignedOut = !readLocal('session')
+    const isKept = hasSignedOut ? isReloadGuarded() : navigator.userActivation?.hasBeenActive
+    if (state.user && isKept && !isSignInPage()) {
       backendClient.pause()
       return change({ isExpired: true })
     }
-    leaveForSignIn(location.pathname + location.search)
+    leaveForSignIn(hasSignedOut ? undefined : location.pathname + location.search)
     toast({ title: 'Session expired', description: 'Please sign in again to continue.' })
   }
 
@@ -281,8 +287,7 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
     createSessionKeeper({
       show: (next) => setState(next),
       openSignIn(from) {
-        // Signing in there would lead back to itself.
-        if (location.pathname === '/login') return
+        if (isSignInPage()) return
         navigate(from ? `/login?redirect=${encodeURIComponent(from)}` : '/login', { replace: true })
       },
       resetStores,

@@ -1730,6 +1730,7 @@ export interface Database {
 } }
       find_sales_to_tie: { Args: { p_store_id: string | null; p_payment_id: string | null }; Returns: { id: string; created_at: string; processed_by_name: string | null; cash: number }[] }
       find_stores_within_radius: { Args: { user_lat: number | null; user_lng: number | null; radius_meters?: number | null }; Returns: ({ id: string | null; store_name: string | null; logo_url: string | null; city: string | null; distance_meters: number | null; delivery_radius_meters: number | null })[] }
+      find_unit_for_sale: { Args: { p_store_id: string | null; p_barcode: string | null }; Returns: string | null }
       gdpr_export_manifest: { Args: Record<PropertyKey, never>; Returns: Record<string, string[]> | null }
       get_applicable_delivery_zone: { Args: { store_id_param: string | null; user_lat: number | null; user_lng: number | null }; Returns: Database['public']['Tables']['delivery_zones']['Row'] | null }
       get_cash_flow: { Args: { p_store_id: string | null; p_start_date: string | null; p_end_date: string | null }; Returns: {

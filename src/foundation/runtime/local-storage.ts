@@ -108,7 +108,7 @@ export function dropOwnEntries(): void {
 export function storeOwnEntries(): void {
   const entries = ownEntries ?? []
   dropOwnEntries()
-  removeLocal('current_store', 'current_store_data', 'all_stores_data')
+  removeLocal('current_store', 'current_store_data', 'all_stores_data', 'is_brief')
   try {
     for (const [key, value] of entries) localStorage.setItem(key, value)
   } catch {}

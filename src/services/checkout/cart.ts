@@ -65,24 +65,35 @@ export function cartSubtotal(cart: readonly Pick<CartItem, 'price' | 'quantity'>
   return roundToCents(cart.reduce((sum, line) => sum + lineAmount(line), 0))
 }
 
+/** The editors also keep copies of other fields among the attributes, which tell no variants apart. */
+const COPIED_FIELDS = new Set(['condition', 'gtin', 'mpn'])
+
+const optionsIn = (attributes: Record<string, string> | null | undefined) =>
+  Object.entries(attributes ?? {}).filter(([name]) => !COPIED_FIELDS.has(name))
+
 /** The variant in full, where its name alone could be any of them: "Honey, 250 g". */
 export function fullName({
   name,
   variant_name,
   variant_attributes,
 }: Pick<TillProduct, 'name' | 'variant_name' | 'variant_attributes'>): string {
-  const attributes = Object.values(variant_attributes ?? {})
+  const attributes = optionsIn(variant_attributes).map(([, value]) => value)
   const variant = attributes.length || variant_name === 'Default' ? attributes : [variant_name]
   return [name, ...variant].filter(Boolean).join(', ')
 }
 
-/** "Size: M, Colour: Red", or null where the variant has no attributes. */
-export function attributesText(attributes: Record<string, string> | null | undefined): string | null {
-  if (!attributes) return null
-  return Object.entries(attributes)
+/** "Size: M, Colour: Red"; empty where the variant has no options. */
+export const attributesText = (attributes: Record<string, string> | null | undefined): string =>
+  optionsIn(attributes)
     .map(([name, value]) => `${name}: ${value}`)
     .join(', ')
-}
+
+/** What tells a variant from the others of its product; null for the only one. */
+export const variantLabel = ({
+  variant_name,
+  variant_attributes,
+}: Pick<TillProduct, 'variant_name' | 'variant_attributes'>): string | null =>
+  attributesText(variant_attributes) || (variant_name === 'Default' ? null : variant_name)
 
 /** The cart at the prices in force, where some have changed since it was filled. */
 export function repriceCart(cart: CartItem[], newPrices: Record<string, number>): CartItem[] {

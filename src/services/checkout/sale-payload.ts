@@ -1,5 +1,5 @@
 import type { Json } from '@/foundation/backend/database'
-import { attributesText, type CartItem, cartSubtotal, lineAmount } from '@/services/checkout/cart'
+import { type CartItem, cartSubtotal, lineAmount, variantLabel } from '@/services/checkout/cart'
 import { resolveSalePaymentMethod } from '@/services/sales/sales-service'
 
 export type OfferName = {
@@ -74,9 +74,7 @@ function saleItem(line: CartItem) {
     ...(isCoded && { scanned_barcodes: line.scannedBarcodes }),
     item: {
       ...line,
-      variant_name:
-        attributesText(line.variant_attributes) ||
-        (line.variant_name === 'Default' ? null : line.variant_name),
+      variant_name: variantLabel(line),
     },
   }
 }

@@ -20,6 +20,10 @@ export type OnlineOrder = Row<'online_orders'> & {
   refunds: { sent_at: string | null }[]
 }
 
+/** The platform's operator then sends its refunds, which are final. */
+export const isPaidToPlatform = (order: OnlineOrder) =>
+  order.marketplace_order_group_id !== null || order.paid_to_platform
+
 export type OrderChanges = Pick<
   RowChanges<'online_orders'>,
   | 'order_status'
@@ -248,16 +252,29 @@ export const promotionNamesQuery = (storeId: string, ids: string[]) =>
     },
   })
 
-/** The units with codes of their own that an order has taken out of the stock, and that go to its customer. */
+/**
+ * The units with codes of their own that an order has taken out of the stock, and that go to its customer. A till may have
+ * given it others since the order was read.
+ */
 export const orderUnitsQuery = ({
+  id,
   store_id: storeId,
-  stock_unit_ids: ids,
-}: Pick<OnlineOrder, 'store_id' | 'stock_unit_ids'>) =>
+  stock_unit_ids: earlierIds,
+}: Pick<OnlineOrder, 'id' | 'store_id' | 'stock_unit_ids'>) =>
   queryOptions({
-    queryKey: [storeId, 'online-orders', 'units', ids],
-    enabled: ids.length > 0,
+    queryKey: [storeId, 'online-orders', 'units', id],
+    enabled: earlierIds.length > 0,
+    staleTime: 0,
+    refetchOnWindowFocus: true,
     queryFn: async () => {
       await requireStoreContext(storeId)
+      const { stock_unit_ids: ids } = unwrap(
+        await backendClient
+          .from('online_orders')
+          .select('stock_unit_ids')
+          .match({ ...inStore(storeId), id })
+          .single(),
+      )
       return unwrap(
         await backendClient
           .from('barcode_inventory')

@@ -18,6 +18,8 @@ const {
 } = await import('./online-orders-service')
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
+const { getProductsByBarcode } = await import('../products/product-lookup')
+const { checkBarcodeAvailability } = await import('../products/barcode-units')
 const { fillOrderNoteTemplate } = await import('./note-tokens')
 const { messagingService: messaging } = await import('../messaging/messaging-service')
 const { getCustomerPresence } = await import('../messaging/inbox-service')
@@ -176,6 +178,12 @@ test('a till sells the unit that its customer holds, and the online order that w
        join barcode_inventory u on u.id = any (o.stock_unit_ids) where o.id = $1 and u.status = 'sold'`,
       id,
     )
+  const isFound = async (code: string) => {
+    const rows = await getProductsByBarcode(code, store)
+    const { available } = await checkBarcodeAvailability(code, store)
+    expect(available).toBe(rows.length > 0)
+    return available
+  }
   const sell = async (...scanned_barcodes: string[]) => {
     const lines = [{ variant_id: variant, quantity: scanned_barcodes.length, scanned_barcodes }]
     const { data } = await backendClient
@@ -185,14 +193,22 @@ test('a till sells the unit that its customer holds, and the online order that w
     return (await backendClient.rpc('create_pos_sale', { p_store_id: store, p_payload: sale })).error?.message
   }
   expect(await units()).toBe('A B')
+  const [listedOrder] = await orders.getAll(store)
+  if (!listedOrder) throw new Error('No order')
+  expect(await isFound('A')).toBe(true)
   expect(await sell('A')).toBeUndefined()
+  expect(await isFound('A')).toBe(false)
   expect(await units()).toBe('B C')
+  const unitsToPack = await new QueryClient().fetchQuery(orderUnitsQuery(listedOrder))
+  expect(unitsToPack.map(({ barcode }) => barcode)).toEqual(['B', 'C'])
   // What is sold, being packed or the last one there is stays where it went.
   expect(await sell('A')).toContain('no longer available')
   await sql(`update online_orders set order_status = 'processing' where id = $1`, id)
+  expect(await isFound('B')).toBe(false)
   expect(await sell('B')).toContain('no longer available')
   await sql(`update online_orders set order_status = 'confirmed' where id = $1`, id)
   expect(await sell('D')).toBeUndefined()
+  expect(await isFound('B')).toBe(false)
   expect(await sell('B')).toContain('no longer available')
   expect(await units()).toBe('B C')
 

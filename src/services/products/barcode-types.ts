@@ -27,3 +27,6 @@ export function guessBarcodeType(value: unknown): BarcodeType {
   if (/^[A-Z0-9\-.$/+%\s]+$/.test(code)) return 'CODE39'
   return /^[A-D][\d\-$:/.+]+[A-D]$/i.test(code) ? 'CODABAR' : 'CODE128'
 }
+
+/** Whether a spreadsheet has saved the code as "4.00638E+12", and after that as 4006380000000. */
+export const isRoundedCode = (code: string): boolean => /^[1-9]\d{5}0{6,8}$/.test(code)

@@ -3,7 +3,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
-import { getProductsByBarcode } from '@/services/products/product-lookup'
+import { findUnitForSale, getProductsByBarcode } from '@/services/products/product-lookup'
 
 /** One physical unit with its own code. */
 export type BarcodeUnit = Row<'barcode_inventory'>
@@ -40,7 +40,9 @@ export async function checkBarcodeAvailability(
     .eq('store_id', storeId)
     .maybeSingle()
   if (!item) return { available: false, reason: 'Barcode not found in inventory' }
-  if (item.status !== 'available') return { available: false, item, reason: `Barcode is ${item.status}` }
+  if (item.status !== 'available' && !(await findUnitForSale(barcode, storeId))) {
+    return { available: false, item, reason: `Barcode is ${item.status}` }
+  }
   return { available: true, item }
 }
 

@@ -5,6 +5,12 @@ import type { InventoryItem } from '@/services/products/product-records'
 /** More than anybody can choose from. */
 const MOST_WITH_ONE_CODE = 20
 
+/** The variant of a unit that may be sold. */
+export async function findUnitForSale(barcode: string, storeId: string): Promise<string | null> {
+  const { data } = await backendClient.rpc('find_unit_for_sale', { p_store_id: storeId, p_barcode: barcode })
+  return data
+}
+
 /**
  * The variants that a code stands for: it is shared by all their units, or it is that of a single unit. A maker's code
  * counts where nothing else has it: lists and feeds often name no other.
@@ -18,17 +24,10 @@ export async function getProductsByBarcode(barcode: string, storeId: string): Pr
       `Error fetching product with barcode ${barcode}:`,
     )
   const matchingVariants = await variantsWith('barcode')
-  const { data: unit } = await backendClient
-    .from('barcode_inventory')
-    .select('variant_id')
-    .eq('store_id', storeId)
-    .eq('barcode', barcode)
-    .eq('status', 'available')
-    .limit(1)
-    .maybeSingle()
-  if (!unit) return matchingVariants.length > 0 ? matchingVariants : variantsWith('gtin')
-  const { data, error } = await variants().eq('variant_id', unit.variant_id).maybeSingle()
-  if (!data) console.error(`Error fetching product for variant ${unit.variant_id}:`, error)
+  const unitVariant = await findUnitForSale(barcode, storeId)
+  if (!unitVariant) return matchingVariants.length > 0 ? matchingVariants : variantsWith('gtin')
+  const { data, error } = await variants().eq('variant_id', unitVariant).maybeSingle()
+  if (!data) console.error(`Error fetching product for variant ${unitVariant}:`, error)
   return data ? [...matchingVariants, { ...data, scannedBarcodes: [barcode] }] : matchingVariants
 }
 

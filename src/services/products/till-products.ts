@@ -15,6 +15,7 @@ const COLUMNS = [
   'sku',
   'barcode',
   'shares_barcode',
+  'gtin',
   'price',
   'cost_price',
   'stock',

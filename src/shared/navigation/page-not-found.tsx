@@ -1,5 +1,6 @@
 import { ArrowLeft, House, SearchX } from 'lucide-react'
 import { useNavigate } from 'react-router'
+import { useBranding } from '@/foundation/deployment/use-branding'
 import { Button } from '@/ui/button'
 
 export interface PageNotFoundProps {
@@ -11,6 +12,7 @@ export interface PageNotFoundProps {
 /** For an address that no page has, within the frame around it. */
 export function PageNotFound({ home, homeLabel = 'Go to Dashboard' }: PageNotFoundProps) {
   const navigate = useNavigate()
+  const { isAgency } = useBranding()
   return (
     <div className="mx-auto flex w-full max-w-md flex-col items-center px-4 py-10 text-center">
       <span className="relative mb-6 grid size-24 place-items-center rounded-full bg-ink/5 text-ink-faint">
@@ -31,12 +33,15 @@ export function PageNotFound({ home, homeLabel = 'Go to Dashboard' }: PageNotFou
           {homeLabel}
         </Button>
       </div>
-      <p className="mt-10 w-full border-line border-t pt-6 text-ink-soft text-sm">
-        Need help? Contact support or check our{' '}
-        <a href="/contact" className="focus-ring rounded-sm font-medium text-brand-600 hover:underline">
-          help center
-        </a>
-      </p>
+      {/* The platform's site isn't served on an agency's addresses. */}
+      {!isAgency && (
+        <p className="mt-10 w-full border-line border-t pt-6 text-ink-soft text-sm">
+          Need help? Contact support or check our{' '}
+          <a href="/contact" className="focus-ring rounded-sm font-medium text-brand-600 hover:underline">
+            help center
+          </a>
+        </p>
+      )}
     </div>
   )
 }

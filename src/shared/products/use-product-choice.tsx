@@ -1,5 +1,5 @@
 import { useCurrency } from '@/foundation/money/use-currency'
-import { attributesText } from '@/services/checkout/cart'
+import { variantLabel } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -27,7 +27,7 @@ function ProductChoice({ products, onSettle }: ChoiceProps) {
             >
               <span className="min-w-0">
                 <span className="block truncate">
-                  {[product.name, attributesText(product.variant_attributes)].filter(Boolean).join(' - ')}
+                  {[product.name, variantLabel(product)].filter(Boolean).join(' - ')}
                 </span>
                 <span className="block truncate font-normal text-ink-soft text-xs">
                   {`SKU: ${product.sku} · ${product.stock} in stock`}

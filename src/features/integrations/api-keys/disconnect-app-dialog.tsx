@@ -1,11 +1,11 @@
 import { useKeyPrefix } from '@/foundation/deployment/use-branding'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { API_ACCESS_KEY, type ConnectSession, disconnectApp } from '@/services/connect/connected-apps-service'
 import { effectOfScope } from '@/services/connect/protocol'
 import { keyStart } from '@/services/settings/api-key-format'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Notice } from '@/ui/notice'
-import { API_ACCESS_KEY, type ConnectSession, disconnectApp } from './api-keys-service'
 
 export function DisconnectAppDialog({ app, onClose }: { app: ConnectSession; onClose: () => void }) {
   const prefix = useKeyPrefix()

@@ -3,10 +3,11 @@ import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { capitalize } from '@/foundation/text/words'
+import { API_ACCESS_KEY } from '@/services/connect/connected-apps-service'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
-import { API_ACCESS_KEY, type ApiKeyHalf, type ApiKeyPair, revokeKeyPair } from './api-keys-service'
+import { type ApiKeyHalf, type ApiKeyPair, revokeKeyPair } from './api-keys-service'
 
 const COLUMNS = 'grid items-center gap-x-4 gap-y-1 px-3 py-2 md:grid-cols-[9rem_minmax(0,1fr)_11rem]'
 

@@ -42,7 +42,7 @@ Nothing with a $0 or missing price goes online. The inventory page's "Fix online
     id: 'locations',
     title: 'Locations (multi-location Shopify stores)',
     body: `One Shopify location is synced: the one you choose when connecting, else the first active one. The others are left untouched.
-To change it, open "How it works & test connection", test the connection and choose another.`,
+To change it, open "How it works & test connection", test the connection and choose another. Products that ${platform} listed in Shopify move there with their count.`,
   },
   {
     id: 'accounting',

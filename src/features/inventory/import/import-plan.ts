@@ -4,8 +4,8 @@ import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
-import { differs, isShortFor, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
-import { type ImportRow, type RowFixes, SHORTENED } from './rows/row-record'
+import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
+import { type ImportRow, lostDigits, type RowFixes } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
   /** The variant that has the row's SKU. */
@@ -93,7 +93,7 @@ function validateRowForImport(row: Checked): string | null {
   ] as const) {
     const cell = shortened[field]
     // A product that is there keeps its own.
-    if (cell && !isShortFor(cell, existing?.[field])) missingNames.push(`${label} (${cell} ${SHORTENED})`)
+    if (cell && !holdsCode(cell, existing?.[field])) missingNames.push(`${label} (${lostDigits(cell)})`)
   }
   if (missingNames.length > 0) return `Missing/invalid required field(s): ${missingNames.join(', ')}`
   if (record.category_id && !isContinued && !isCategory(record.category_id)) {

@@ -708,7 +708,7 @@ describe('a file about goods that are there', () => {
     ['4,00638E+12', ['price'], null],
     ['4.01E+12', ['price'], null],
     ['4006380000000', ['price'], null],
-    ['4006390000000', ['price', 'barcode'], null],
+    ['4006390000000', ['price'], 'barcode (4006390000000 has lost its last digits in a spreadsheet)'],
     [
       '4.00639E+12',
       ['price'],
@@ -722,7 +722,6 @@ describe('a file about goods that are there', () => {
       changedFields: changes,
       problem: problem && expect.stringContaining(problem),
     })
-    if (!code.includes('E')) return
     const { previewed: ofNewGoods } = await imported([{ SKU: 'NEW', Barcode: code }])
     expect(ofNewGoods[0]?.problem).toContain(`barcode (${code}`)
   })

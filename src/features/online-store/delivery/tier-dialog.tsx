@@ -59,7 +59,13 @@ export function TierDialog({ tier, priority, onClose }: TierDialogProps) {
         placeholder="e.g., Local Delivery, Extended Zone"
       />
       <div className="grid grid-cols-2 gap-4">
-        <NumberField form={form} name="min_distance_meters" label="Min Distance (m)" required step={10} />
+        <NumberField
+          form={form}
+          name="min_distance_meters"
+          label="Min Distance (m)"
+          hint="After a tier up to 2000 m, enter 2001"
+          required
+        />
         <NumberField form={form} name="max_distance_meters" label="Max Distance (m)" required step={10} />
       </div>
       <MoneyField

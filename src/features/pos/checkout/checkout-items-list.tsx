@@ -3,6 +3,7 @@ import { type CartItem, type FreeItem, fullName, lineAmount } from '@/services/c
 import { Notice } from '@/ui/notice'
 import { shortages, variantText } from '../cart-rules'
 import { indexOf } from '../product-index'
+import { UnscannedUnits } from '../unscanned-units'
 import { useProducts } from '../use-products'
 
 interface CheckoutItemsListProps {
@@ -40,6 +41,11 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
               <p className="wrap-anywhere text-ink-faint text-xs">
                 {[variantText(line), `SKU: ${line.sku}`].filter(Boolean).join(' · ')}
               </p>
+              {!isSold && (
+                <div className="text-xs">
+                  <UnscannedUnits line={line} />
+                </div>
+              )}
             </div>
             <span className="shrink-0 text-ink tabular-nums">{formatPrice(lineAmount(line))}</span>
           </li>

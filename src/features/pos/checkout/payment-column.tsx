@@ -8,7 +8,7 @@ import { Skeleton } from '@/ui/skeleton'
 import { focusOn } from '../focus'
 import { CheckoutTotalsSummary } from './checkout-totals-summary'
 import { PaymentMethodGrid } from './payment-method-grid'
-import { OfferedPayments, ReceivedPayments } from './received-payments'
+import { LatePayments, OfferedPayments, ReceivedPayments } from './received-payments'
 import { TenderDetails } from './tender-details'
 import type { Checkout } from './use-checkout'
 
@@ -117,7 +117,7 @@ function Tender({ checkout }: { checkout: Checkout }) {
           <TenderDetails key={method} checkout={checkout} />
         </section>
       )}
-      {method !== 'cash' && <OfferedPayments checkout={checkout} />}
+      {method === 'cash' ? <LatePayments checkout={checkout} /> : <OfferedPayments checkout={checkout} />}
     </>
   )
 }

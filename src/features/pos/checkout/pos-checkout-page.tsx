@@ -50,7 +50,7 @@ function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
       if (storeId) handToTill({ storeId, product, code })
       // After a sale the till opens by itself, and shows the change.
       if (!isCompleting && !isSold()) navigate(NEW_SALE, { replace: true })
-      return false
+      return null
     },
     ({ title, description }) => notifyError(title, description),
   )
@@ -123,7 +123,9 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
           <Notice tone="danger" title={error.text}>
             {error.isUnanswered
               ? 'Check the connection and complete the sale again. It is never recorded twice.'
-              : paid && 'The customer has paid already. If the sale can not be completed, refund them.'}
+              : error.stock
+                ? 'Tell the customer, and complete the sale again: it goes without the free item.'
+                : paid && 'The customer has paid already. If the sale can not be completed, refund them.'}
           </Notice>
         )}
         {heldNote && <Notice tone="danger" title={heldNote} />}

@@ -1,5 +1,6 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { methodOf } from '@/services/checkout/tenders'
 import type { TillPayment } from '@/services/checkout/till-payments'
@@ -58,6 +59,31 @@ export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
         })}
       </ul>
       <p>{next}</p>
+    </Notice>
+  )
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** Whoever pays in cash picks no payment, but one that came after its till had given up mustn't go unnoticed. */
+export function LatePayments({ checkout }: { checkout: Checkout }) {
+  const textOf = usePaymentText()
+  const latePayments = checkout.offered.filter(
+    ({ provider, received_at }) =>
+      // Customers also pay to the store's own number for other things.
+      provider !== 'mpesa_c2b' && Date.parse(received_at ?? '') > serverNow() - DAY_MS,
+  )
+  if (latePayments.length === 0) return null
+  return (
+    <Notice tone="warning" title="Paid without a sale">
+      <ul className="my-1">
+        {latePayments.slice(0, 3).map((payment) => {
+          const { sum, source } = textOf(payment)
+          return <li key={payment.id} className="break-words tabular-nums">{`${sum} · ${source}`}</li>
+        })}
+      </ul>
+      If this customer has paid it, choose that payment method and pick it. Otherwise it waits under Unclaimed
+      payments in the transaction history.
     </Notice>
   )
 }

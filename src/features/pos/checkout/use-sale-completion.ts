@@ -17,6 +17,7 @@ import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { useNotify } from '@/ui/use-notify'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
+import { giftsInStock, unitsIn } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useCatalogueChanges } from '../use-products'
 
@@ -24,6 +25,19 @@ import { useCatalogueChanges } from '../use-products'
 const PRINT_TIMEOUT_MS = 10_000
 
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
+
+const GIFT_OUT_OF_STOCK = 'This sale could not be completed: a free item is out of stock.'
+
+interface SaleFailure {
+  text: string
+  isUnanswered?: boolean
+  /** Enough for all but the gifts: completed again, the sale goes without those that are missing. */
+  stock?: ReadonlyMap<string, number>
+}
+
+const isShortOfGiftsAlone = ({ cart, details }: TenderedSale, stock: ReadonlyMap<string, number>) =>
+  cart.every(({ variant_id, quantity }) => quantity <= (stock.get(variant_id) ?? 0)) &&
+  unitsIn(giftsInStock(cart, details.freeItems, stock)) < unitsIn(details.freeItems)
 
 /** The error code of an exception raised by a procedure. */
 const REFUSED = 'P0001'
@@ -38,9 +52,15 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const queryClient = useQueryClient()
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
-  const [error, setError] = useState<{ text: string; isUnanswered?: boolean } | null>(null)
+  const [error, setError] = useState<SaleFailure | null>(null)
 
-  async function completeSale({ cart, details, customerId }: TenderedSale, customer: StoreCustomer | null) {
+  async function completeSale(sale: TenderedSale, customer: StoreCustomer | null) {
+    const { cart, customerId } = sale
+    // The cashier has read that some gifts are out of stock, and goes on.
+    const { stock } = error ?? {}
+    const details = stock
+      ? { ...sale.details, freeItems: giftsInStock(cart, sale.details.freeItems, stock) }
+      : sale.details
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
     try {
@@ -90,15 +110,20 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       console.error('Error completing transaction:', failure)
       const { code, message } = normalizeBackendError(failure)
       const isShortage = /insufficient_stock/i.test(message)
+      const stock = isShortage ? await catalogue.readStock(cart) : error?.stock
+      const lacksGifts = stock && isShortOfGiftsAlone(sale, stock)
       setError({
         text: isShortage
-          ? OUT_OF_STOCK
+          ? lacksGifts
+            ? GIFT_OUT_OF_STOCK
+            : OUT_OF_STOCK
           : `Failed to complete transaction. ${isNetworkError(failure) ? '' : getErrorMessage(failure, '')}`.trim(),
         isUnanswered: !code || isUnanswered(failure),
+        stock: lacksGifts ? stock : undefined,
       })
-      if (isShortage) void catalogue.readStock(cart)
       // Prices or offers may have changed. Without a response the sale may be committed, so it must be resent unchanged.
-      else if (code === REFUSED) void queryClient.invalidateQueries({ queryKey: [storeId, 'checkout'] })
+      if (!isShortage && code === REFUSED)
+        void queryClient.invalidateQueries({ queryKey: [storeId, 'checkout'] })
       throw failure
     }
   }

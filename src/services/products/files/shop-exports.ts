@@ -1,6 +1,9 @@
 import { COLUMN_NAMES, headerWords, isOptionHeader } from '../column-names.ts'
 import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
+import { attributeColumns, groupByName } from './group-by-name.ts'
 import { parseLooseNumber } from './loose-number.ts'
+
+const VARIANT_NAMES = ['variant name', 'variant', 'option']
 
 /** Adds a column with all options of a variant, "M / Red", where the file has one for each option. */
 function joinOptions(file: Table): Table {
@@ -14,13 +17,13 @@ function joinOptions(file: Table): Table {
   return withColumn(file, name, (cells) => textsIn(cells, options).join(' / '))
 }
 
-/** Catalogues for advertising tell the sizes of a group apart by their colour and size. */
+/** Some files tell the sizes of a product apart by their colour and size. */
 function nameByAttributes(file: Table): Table {
   const { headers } = file
-  if (!columnsOf(headers, 'item group id') || columnsOf(headers, 'variant name')) return file
-  const attributes = headers.flatMap((header, column) =>
-    / (colou?r|size) /.test(headerWords(header)) ? column : [],
-  )
+  const isGrouped = columnsOf(headers, 'item group id') ?? columnsOf(headers, 'product group')
+  const attributes = attributeColumns(headers)
+  if (!isGrouped || attributes.length === 0 || VARIANT_NAMES.some((name) => columnsOf(headers, name)))
+    return file
   return withColumn(file, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
 }
 
@@ -245,4 +248,4 @@ export const completeRows = <File extends Table>(file: File): File =>
 
 /** The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. */
 export const completeExport = <File extends Table>(file: File): File =>
-  apply(completeRows(file), gatherPictures, countAvailable, nameByAttributes, joinOptions)
+  apply(completeRows(file), gatherPictures, countAvailable, groupByName, nameByAttributes, joinOptions)

@@ -105,7 +105,8 @@ export function TwoWaySyncDialog({ source, locations: knownLocations, onClose }:
         sale in your store reaches {platform} within seconds through inventory webhooks, and a sale in{' '}
         {platform} (point of sale or online) is pushed back. Cost of goods and inventory are posted to your
         books as stock moves on either side. What your store takes for its own sales is not: enter it by a
-        journal entry.
+        journal entry. Goods of an order that is cancelled or returned there come back into stock, but are
+        posted as a delivery: Reference says how to correct that.
       </p>
       <Topic title="To keep it working">
         <ul className="list-disc pl-5">
@@ -144,8 +145,8 @@ export function TwoWaySyncDialog({ source, locations: knownLocations, onClose }:
         )}
         {locations.length > 1 && (
           <p>
-            The earlier location keeps its counts. Set the products that {platform} listed in your store to 0
-            there, or your store sells them twice.
+            The earlier location keeps its counts. Only products that {platform} listed in your store move to
+            the new one.
           </p>
         )}
         {source.synced_location_name && <p>Currently syncing: {source.synced_location_name}</p>}

@@ -75,6 +75,15 @@ describe('finding columns', () => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })
 
+  test.each([
+    [['S', 'M', '500 ml'], 'variant_name'],
+    [['38', '39'], 'variant_name'],
+    [['30 x 20 x 10', '12 cm'], 'dimensions_cm'],
+  ])('a column "Size" with %j is the %s', (texts, field) => {
+    const sizes = file(['Size'], ...texts.map((text) => [text]))
+    expect(taken(buildInitialMappings(sizes, []))).toEqual({ [field]: 'Size' })
+  })
+
   test('every field has its own label', () => {
     const own = IMPORT_TARGET_FIELDS.map(({ key, label }) => [key, label])
     expect(taken(buildInitialMappings(file(LABELS), []))).toEqual(Object.fromEntries(own))

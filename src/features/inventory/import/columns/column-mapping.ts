@@ -1,6 +1,7 @@
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
+import { isRoundedCode } from '@/services/products/barcode-types'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
@@ -103,11 +104,16 @@ const NUMBER_FIELDS = new Set<ImportField>(
   IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
 )
 
+/** "30 x 20 x 10" or "30 cm", and not "S", "38" or "500 ml". */
+const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(text)
+
 /** Whether a column's texts can be what the field holds. */
 function holds(field: ImportField, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'category_id') return !texts.every(isRowKind)
-  if (field === 'dimensions_cm') return texts.some((text) => /\d/.test(text))
+  // "Size" may be either.
+  if (field === 'dimensions_cm') return texts.some(isMeasure)
+  if (field === 'variant_name') return !texts.every(isMeasure)
   const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
   return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
 }
@@ -249,17 +255,17 @@ export function mappingWarnings(
   if (pictures.length > 0 && pictures.every((cell) => pictureAddressesIn(cell).length === 0)) {
     warnings.set('image', 'This column holds no web addresses, so the pictures would be left out.')
   }
-  if ((columns.get('variant_name') ?? -1) >= 0) {
-    const sizes = file.rows
-      .filter((cells) => cellOf(cells, 'product_group') && cellOf(cells, 'sku'))
-      .map((cells) => plain(`${cellOf(cells, 'product_group')}\n${cellOf(cells, 'variant_name')}`))
-    const repeatedCount = sizes.length - new Set(sizes).size
-    if (repeatedCount > 0) {
-      warnings.set(
-        'variant_name',
-        `${formatCount(repeatedCount, 'size has', 'sizes have')} the same name as another of the same product.`,
-      )
-    }
+  const sizes = file.rows
+    .filter((cells) => cellOf(cells, 'product_group') && cellOf(cells, 'sku'))
+    .map((cells) => plain(`${cellOf(cells, 'product_group')}\n${cellOf(cells, 'variant_name')}`))
+  const repeatedCount = sizes.length - new Set(sizes).size
+  if (repeatedCount > 0) {
+    warnings.set(
+      'variant_name',
+      columns.get('variant_name') === -1
+        ? 'Products in this file have several sizes. Choose the column that names them, or shoppers can’t tell them apart.'
+        : `${formatCount(repeatedCount, 'size has', 'sizes have')} the same name as another of the same product.`,
+    )
   }
   return warnings
 }
@@ -276,6 +282,12 @@ function barcodeIssue(text: string): Pick<ImportIssue, 'message' | 'severity'> |
     return {
       severity: 'error',
       message: `BARCODE FORMAT ERROR: "${text}" is in scientific notation (Excel General format). Please format the Barcode column as NUMBER with 0 decimal places in Excel before importing.`,
+    }
+  }
+  if (isRoundedCode(text)) {
+    return {
+      severity: 'error',
+      message: `"${text}" has lost its last digits in a spreadsheet, so the row is left out. Take the barcodes from the original file, or map no column to Barcode.`,
     }
   }
   if (!text.includes('.') || /e/i.test(text)) return null

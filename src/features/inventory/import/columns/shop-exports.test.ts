@@ -45,6 +45,16 @@ function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> =
 
 test.each<[string, string[], string[]]>([
   [
+    'of a spreadsheet with a column for the size',
+    [
+      'Handle,Title,Category,Size,Price,Cost,Stock,SKU',
+      'jeans,Jeans,Clothing,30,28,13,4,J-30',
+      'jeans,Jeans,Clothing,32,28,13,6,J-32',
+      'belt,Belt,Clothing,,12,4,9,BELT',
+    ],
+    ['J-30|Jeans|30|28|13|4||Clothing', 'J-32|Jeans|32|28|13|6||Clothing', 'BELT|Belt||12|4|9||Clothing'],
+  ],
+  [
     'with sizes under a handle',
     [
       'Handle,Title,Body (HTML),Vendor,Type,Tags,Published,Option1 Name,Option1 Value,Option2 Name,Option2 Value,Variant SKU,Variant Grams,Variant Inventory Tracker,Variant Inventory Qty,Variant Inventory Policy,Variant Price,Variant Compare At Price,Variant Requires Shipping,Variant Barcode,Image Src,Image Position,Gift Card,SEO Title,Google Shopping / Google Product Category,Variant Image,Variant Weight Unit,Variant Tax Code,Cost per item',
@@ -111,6 +121,52 @@ test.each<[string, string[], string[]]>([
   const { rows, blocks } = open(lines)
   expect(blocks).toEqual([])
   expect(rows).toEqual(expected)
+})
+
+test.each<[string, string[], string[]]>([
+  [
+    'name the product once, as in merged cells',
+    [
+      'Product;Category;Size;Code;Cost;Price;Stock',
+      'Tee;Clothing;S;T-S;4,50;9,90;1',
+      ';;M;T-M;4,50;9,90;2',
+      'Mug;Bags;;MUG;2,00;5,00;3',
+      ';;;;;;',
+    ],
+    ['T-S|Tee|S|9.9|4.5|1||Clothing', 'T-M|Tee|M|9.9|4.5|2||Clothing', 'MUG|Mug||5|2|3||Bags'],
+  ],
+  [
+    'repeat its name, and have a colour too',
+    [
+      'Name,Category,Colour,Size,SKU,Cost,Price,Stock',
+      'Tee,Clothing,Red,S,T-1,4,9,1',
+      'Tee,Clothing,,M,T-2,4,9,1',
+      'Cap,Bags,Red,,C-1,4,9,1',
+      'tee,Clothing,Blue,M,T-3,4,9,1',
+    ],
+    [
+      'T-1|Tee|Red / S|9|4|1||Clothing',
+      'T-2|Tee|Red / M|9|4|1||Clothing',
+      'C-1|Cap|Red|9|4|1||Bags',
+      'T-3|tee|Blue / M|9|4|1||Clothing',
+    ],
+  ],
+])('the sizes in a list kept by hand are one product where they %s', (_, lines, expected) => {
+  const { rows, warnings, mappings } = open(lines)
+  expect(rows).toEqual(expected)
+  expect([...warnings]).toEqual([])
+  expect(mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField).toBe(
+    'Product Group',
+  )
+})
+
+test('goods that only share a name stay apart', () => {
+  const { mappings } = open(['Name,Size,SKU', 'Ring,S,R-1', 'Ring,S,R-2', 'Tin,,T-1', 'Tin,,T-2'])
+  expect(mappings.flatMap(({ targetField, sourceField }) => (sourceField ? targetField : []))).toEqual([
+    'name',
+    'sku',
+    'variant_name',
+  ])
 })
 
 test.each<[string, string[], string[], string[], object]>([
@@ -220,6 +276,31 @@ test('drafts and archived products are published by no channel', () => {
     ],
   })
   expect(rows.map(([, published]) => published)).toEqual(['true', 'false', 'false', ''])
+})
+
+test('rows of one name that differ in size or colour are one product', () => {
+  const { mappings, warnings } = open([
+    'Name,Size,Colour,SKU,Category,Price,Cost,Stock',
+    'Polo,M,Red,P-MR,Clothing,12,5,3',
+    'Polo,2XL,Blue,P-2B,Clothing,12,5,3',
+  ])
+  const sampleOf = (field: string) => mappings.find(({ targetField }) => targetField === field)?.sampleValue
+  expect(['product_group', 'variant_name', 'dimensions_cm'].map(sampleOf)).toEqual([
+    'Polo',
+    'M / Red',
+    undefined,
+  ])
+  expect(warnings).toEqual(new Map())
+})
+
+test('a size in centimetres is no variant', () => {
+  const { mappings, warnings } = open([
+    'Parent,Name,Size,SKU,Category,Price,Cost,Stock',
+    'box,Box,30 x 20 x 10,B-S,Clothing,12,5,3',
+    'box,Box,40 x 30 x 10,B-L,Clothing,12,5,3',
+  ])
+  expect(mappings.find(({ targetField }) => targetField === 'dimensions_cm')?.sourceField).toBe('Size')
+  expect([...warnings.keys()]).toEqual(['variant_name'])
 })
 
 test('says what the chosen columns would lose', () => {

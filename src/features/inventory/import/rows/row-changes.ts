@@ -39,11 +39,12 @@ export const plain = (text: string | null | undefined) => (text ?? '').trim().to
 export const withoutZeros = (code: string) => code.replace(/^0+(?=\d+$)/, '')
 
 /** Whether a spreadsheet writes the stored code like this when it takes it for a number: "4.00638E+12". */
-export function isShortFor(cell: string, stored: string | null | undefined): boolean {
+function isShortFor(cell: string, stored: string): boolean {
   const number = cell.replace(',', '.')
   const decimals = /\.(\d*)/.exec(number)?.[1]?.length ?? 0
   return (
-    /^\d+$/.test(stored ?? '') &&
+    /e\+/i.test(cell) &&
+    /^\d+$/.test(stored) &&
     Number(Number(stored).toExponential(Math.min(decimals, 20))) === Number(number)
   )
 }
@@ -54,9 +55,10 @@ function isRoundedFrom(cell: string, stored: string): boolean {
   return first !== '' && isShortFor(`${first}.${others}E+${cell.length - 1}`, stored)
 }
 
-function holdsCode(cell: string | null | undefined, stored: string | null): boolean {
-  const code = (stored ?? '').trim()
-  return cell === code || cell === withoutZeros(code) || isRoundedFrom(cell ?? '', code)
+/** Whether a cell stands for the stored code, as it is or as a spreadsheet has changed it. */
+export function holdsCode(cell: string | null | undefined, stored: string | null | undefined): boolean {
+  const [text, code] = [cell ?? '', (stored ?? '').trim()]
+  return text === code || text === withoutZeros(code) || isShortFor(text, code) || isRoundedFrom(text, code)
 }
 
 /** Converts a cell to a custom field's stored format. Invalid text is passed on, for the backend to reject. */

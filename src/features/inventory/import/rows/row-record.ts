@@ -1,6 +1,6 @@
 import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { BARCODE_TYPES, type BarcodeType } from '@/services/products/barcode-types'
+import { BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
@@ -74,7 +74,7 @@ export interface ImportRow {
   given: ReadonlySet<ImportTarget>
   /** The errors of cells that can't be parsed, as list entries. */
   unreadable: string[]
-  /** Codes that a spreadsheet has saved without their last digits, as in "4.00638E+12". */
+  /** Codes that a spreadsheet has saved without their last digits, as "4.00638E+12" or 4006380000000. */
   shortened: { barcode?: string; gtin?: string }
   /** The text for which a category of another name was found. */
   guessedFrom?: string
@@ -137,7 +137,10 @@ function readCode(cell: string): Code {
   return { code: /\d/.test(text) ? text : null }
 }
 
-export const SHORTENED = 'is in scientific notation and has lost its last digits'
+const SHORTENED = 'is in scientific notation and has lost its last digits'
+
+export const lostDigits = (code: string) =>
+  `${code} ${isRoundedCode(withoutApostrophe(code)) ? 'has lost its last digits in a spreadsheet' : SHORTENED}`
 
 /** A single barcode is shared by all units; several are individual unit barcodes. */
 function readBarcodes(text: string): Partial<ImportRowRecord> & { unreadable: string[] } {
@@ -220,7 +223,7 @@ function readCell(
     if (readCode(text).shortened) unreadable.push(`SKU (${text} ${SHORTENED})`)
     record.sku = text
   } else if (target === 'gtin' || target === 'barcode') {
-    if (readCode(text).shortened) {
+    if (readCode(text).shortened || (!isFixed && isRoundedCode(withoutApostrophe(text)))) {
       row.shortened[target] = text
       givenTargets.delete(target)
     } else if (target === 'gtin') record.gtin = withoutApostrophe(text)
@@ -290,7 +293,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     }
 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
-    if (barcode) {
+    if (barcode && !row.shortened.barcode) {
       const { unreadable: codes, ...barcodes } = readBarcodes(barcode)
       Object.assign(record, barcodes)
       unreadable.push(...codes)

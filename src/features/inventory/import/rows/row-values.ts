@@ -22,7 +22,7 @@ const formatValue = (value: unknown): string => {
 
 /** A row's display value for a field; empty if it has none. */
 export function newValue(
-  { record, leads }: PlannedRow,
+  { record, leads, existing }: PlannedRow,
   target: ImportTarget,
   { categories }: ValueWords,
 ): string {
@@ -32,6 +32,8 @@ export function newValue(
   }
   if (target === 'image' && leads && record.product_image) return record.product_image
   if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
+  // Units are counted by their codes.
+  if (target === 'stock' && !existing && record.scannedBarcodes) return String(record.scannedBarcodes.length)
   return formatValue(record[target])
 }
 

@@ -1,0 +1,28 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import type { TillProduct } from '@/services/products/till-products'
+import { searchProducts } from './product-index'
+import { ProductRows } from './product-rows'
+
+vi.mock('@/foundation/money/use-currency', () => ({ useCurrency: () => ({ formatPrice: String }) }))
+
+const shirt = (variant_name: string, attributes: Record<string, string> = {}) =>
+  ({
+    ...{
+      name: 'Shirt',
+      sku: `S-${variant_name}`,
+      variant_id: variant_name,
+      variant_name,
+      price: 9,
+      stock: 1,
+    },
+    ...{ variant_attributes: attributes, has_variants: true },
+  }) as TillProduct
+
+test('an imported size is shown and found by its name, which is all that tells it apart', () => {
+  const rows = [shirt('Small'), shirt('Large'), shirt('x', { Size: 'Huge' })]
+  expect(searchProducts(rows, 'shirt large')).toEqual([rows[1]])
+  expect(searchProducts(rows, 'huge')).toEqual([rows[2]])
+  const page = renderToStaticMarkup(<ProductRows rows={rows} held={new Map()} marked={null} empty={null} />)
+  expect(page.match(/(?<=text-xs">)(Small|Large|Size: Huge)(?=<)/g)).toEqual(['Small', 'Large', 'Size: Huge'])
+})
