@@ -1,6 +1,6 @@
 import { LifeBuoy, TriangleAlert } from 'lucide-react'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
-import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { AnsweredButton } from '@/shared/answered-button'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import type { ListState } from '@/shared/lists/use-list-state'
@@ -55,8 +55,6 @@ function ownerBadge({ escalation_reason }: Ticket) {
   return owner ? <Badge tone={owner.tone}>{owner.who}</Badge> : '—'
 }
 
-const raisedOf = ({ created_at }: Ticket) => formatStoreDateTime(created_at)
-
 const COLUMNS: DataListColumn<Ticket>[] = [
   {
     key: 'request',
@@ -66,13 +64,18 @@ const COLUMNS: DataListColumn<Ticket>[] = [
       <>
         {heading(ticket)}
         {ownNote(ticket)}
-        <p className={cn(ON_TABLETS, 'text-xs')}>{`Raised ${raisedOf(ticket)}`}</p>
+        <p className={cn(ON_TABLETS, 'text-xs')}>{`Raised ${formatStoreDate(ticket.created_at)}`}</p>
       </>
     ),
   },
   { key: 'owner', header: 'Owner', cell: ownerBadge },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: ticketStatusBadge },
-  { key: 'raised', header: 'Raised', tablet: 'hidden', cell: raisedOf },
+  {
+    key: 'raised',
+    header: 'Raised',
+    tablet: 'hidden',
+    cell: ({ created_at }) => formatStoreDateTime(created_at),
+  },
   { key: 'updated', header: 'Last update', cell: ({ updated_at }) => formatStoreDateTime(updated_at) },
 ]
 

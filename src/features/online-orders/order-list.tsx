@@ -103,8 +103,10 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       mobile: 'hidden',
       cell: (order) => (
         <>
-          <p className="max-w-52 truncate text-ink">{order.customer_name}</p>
-          <p className="max-w-52 truncate text-ink-faint text-xs">{order.customer_email}</p>
+          <p className="max-w-52 truncate text-ink group-data-sparse/list:max-w-32">{order.customer_name}</p>
+          <p className="max-w-52 truncate text-ink-faint text-xs group-data-sparse/list:max-w-32">
+            {order.customer_email}
+          </p>
         </>
       ),
     },

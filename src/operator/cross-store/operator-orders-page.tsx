@@ -31,6 +31,7 @@ import { storeLabel } from './store-label'
 type Order = Row<'operator_orders'>
 
 const numberOf = (order: Order) => order.order_number || order.id.slice(0, 8)
+const statusOf = (order: Order) => getOrderStatusLabel(order.order_status ?? '—')
 const paymentBadge = (order: Order) => <PaymentBadge status={order.payment_status} />
 
 const columnsIn = (zone: string): DataListColumn<Order>[] => [
@@ -67,6 +68,7 @@ const columnsIn = (zone: string): DataListColumn<Order>[] => [
       <>
         {paymentBadge(order)}
         <p className="text-xs">{order.payment_method ? paymentMethodLabel(order.payment_method) : '—'}</p>
+        <p className={cn(ON_TABLETS, 'text-xs')}>{statusOf(order)}</p>
       </>
     ),
   },
@@ -74,7 +76,8 @@ const columnsIn = (zone: string): DataListColumn<Order>[] => [
     key: 'status',
     header: 'Order Status',
     mobileLabel: 'Status',
-    cell: (order) => getOrderStatusLabel(order.order_status ?? '—'),
+    tablet: 'hidden',
+    cell: statusOf,
   },
   { key: 'date', header: 'Date', wraps: true, cell: (order) => formatStoreDateTime(order.created_at, zone) },
 ]

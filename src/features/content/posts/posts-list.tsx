@@ -38,8 +38,12 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
     header: 'Title',
     mobile: 'hidden',
     cell: (post) => (
-      <div className="flex min-w-40 items-center gap-3">
-        <Picture url={post.featured_image} icon={<FileText />} className="size-10 rounded-lg" />
+      <div className="flex min-w-40 items-center gap-3 group-data-sparse/list:min-w-32">
+        <Picture
+          url={post.featured_image}
+          icon={<FileText />}
+          className="size-10 rounded-lg group-data-sparse/list:hidden"
+        />
         <div className="grid">
           <span className="line-clamp-2 whitespace-normal font-medium text-ink">{post.title}</span>
           <span className="truncate text-xs">{post.excerpt}</span>
