@@ -92,6 +92,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       cell: (order) => (
         <>
           <p className="font-medium text-ink">{order.order_number}</p>
+          <p className={cn(ON_TABLETS, 'text-ink')}>{order.customer_name}</p>
           <p className="text-ink-faint text-xs">{formatCount(order.items.length, 'item')}</p>
           <p className={cn(ON_TABLETS, 'text-ink-soft text-xs')}>{dateOf(order)}</p>
         </>
@@ -101,12 +102,11 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       key: 'customer',
       header: 'Customer',
       mobile: 'hidden',
+      tablet: 'hidden',
       cell: (order) => (
         <>
-          <p className="max-w-52 truncate text-ink group-data-sparse/list:max-w-32">{order.customer_name}</p>
-          <p className="max-w-52 truncate text-ink-faint text-xs group-data-sparse/list:max-w-32">
-            {order.customer_email}
-          </p>
+          <p className="max-w-52 truncate text-ink">{order.customer_name}</p>
+          <p className="max-w-52 truncate text-ink-faint text-xs">{order.customer_email}</p>
         </>
       ),
     },
