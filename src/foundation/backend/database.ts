@@ -1769,7 +1769,7 @@ export interface Database {
   latest_payout: {
     status: string; net_payout: number; currency: string; period_start: string; period_end: string
     paid_at: string | null; created_at: string; lines: { label: string; amount: number }[]
-    payout_reference: string | null
+    payout_reference: string | null; failure_reason: string | null
   } | null
 } }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }
