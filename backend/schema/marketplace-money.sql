@@ -610,7 +610,10 @@ declare
 begin
   perform app.require_operator('money_movement');
   select * into refund from app.marketplace_refunds where id = p_refund_id;
-  if refund.id is null then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if refund.id is null then
+    raise exception 'The store has taken this refund back meanwhile, and its order counts as paid again. If you have sent the money, tell the store.'
+      using errcode = 'P0002';
+  end if;
   perform app.note_refund_sent(p_refund_id, true);
   if refund.sent_at is not null then return; end if;
   perform app.audit_operator('MARK_REFUND_SENT', 'refunds', p_refund_id::text,

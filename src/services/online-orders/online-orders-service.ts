@@ -20,10 +20,6 @@ export type OnlineOrder = Row<'online_orders'> & {
   refunds: { sent_at: string | null }[]
 }
 
-/** The platform's operator then sends its refunds, which are final. */
-export const isPaidToPlatform = (order: OnlineOrder) =>
-  order.marketplace_order_group_id !== null || order.paid_to_platform
-
 export type OrderChanges = Pick<
   RowChanges<'online_orders'>,
   | 'order_status'
