@@ -373,9 +373,15 @@ begin
     from jsonb_to_recordset(lines) l (account_id uuid, debit_amount numeric, credit_amount numeric) group by account_id
   ), accounts as (
     select a.account_code, a.account_name, a.normal_balance, g.amount,
-      a.closing_net_debit - a.opening_balance * case a.normal_balance when 'DEBIT' then 1 else -1 end as unsettled,
+      case when later.is_settled then 0
+        else a.closing_net_debit - a.opening_balance * case a.normal_balance when 'DEBIT' then 1 else -1 end end as unsettled,
       coalesce((a.net_debit_by_type ->> 'CLOSING')::numeric, 0) as settled
-    from app.ledger_sums(store, day, day) a join given g using (account_id) where a.category in ('REVENUE', 'EXPENSE')
+    from app.ledger_sums(store, day, day) a join given g using (account_id)
+    -- The next closing entry may have settled several years together.
+    cross join lateral (select abs(sum(d.debit - d.credit)) < 0.01 as is_settled from ledger_days d
+      where d.store_id = store and d.account_id = a.account_id and d.entry_date <= (select min(c.entry_date) from ledger_days c
+        where c.store_id = store and c.reference_type = 'CLOSING' and c.debit <> c.credit and c.entry_date > day)) later
+    where a.category in ('REVENUE', 'EXPENSE')
   )
   select string_agg(format('%s %s', account_name,
     app.money_text(store, case normal_balance when 'DEBIT' then unsettled else -unsettled end)), ', ' order by account_code)

@@ -353,6 +353,23 @@ describe('a journal entry', () => {
       return (await post(type, null, lines, owner, { entry_date: day })).error?.message
     }
 
+    test('is refused for a year that was closed together with the next', async () => {
+      for (const [year, revenue] of [
+        ['2017', 10],
+        ['2018', 20],
+      ] as const)
+        await enter('MANUAL', `${year}-05-01`, { 4001: -revenue, 1002: revenue })
+      const closeFirst = () => enter('CLOSING', '2017-12-31', { 4001: 10, 3002: -10 })
+      expect(await enter('CLOSING', '2018-12-31', { 4001: 30, 3002: -30 })).toBeUndefined()
+      expect(await closeFirst()).toContain('up to December 31, 2017: Sales Revenue $0.00. ')
+      expect(await enter('CLOSING', '2018-12-31', { 4001: -30, 3002: 30 })).toBeUndefined()
+      expect(await closeFirst()).toBeUndefined()
+      expect(await enter('CLOSING', '2018-12-31', { 4001: 20, 3002: -20 })).toBeUndefined()
+      // Opened again between closed years, it is closed once more.
+      expect(await enter('CLOSING', '2017-12-31', { 4001: -10, 3002: 10 })).toBeUndefined()
+      expect(await closeFirst()).toBeUndefined()
+    })
+
     test('is refused to the slower of two people, who split the income differently', async () => {
       await enter('MANUAL', '2019-05-01', { 4001: -50, 6009: 30, 1002: 20 })
       const close = { 4001: 50, 6009: -30, 3002: -20 }

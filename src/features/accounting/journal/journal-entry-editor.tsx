@@ -108,8 +108,9 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
           income statement: debit revenue, credit expenses and whatever is marked "Less", and enter the net
           income as a credit to Retained Earnings (a loss as a debit). Sales, expenses and payments that are
           entered for the year from then on count today; it takes no other journal entries, and opening
-          balances stay as they are. To reopen it, enter the same lines with debit and credit swapped, as a
-          closing entry of the same date.
+          balances stay as they are. An inactive account is missing below until you add its code to the chart
+          again: the trial balance names it. To reopen the year, enter the same lines with debit and credit
+          swapped, as a closing entry of the same date.
         </Notice>
       )}
       <TextareaField
