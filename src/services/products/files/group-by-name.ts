@@ -32,7 +32,7 @@ function fillMerged(file: Table, nameColumn: number, attributes: readonly number
 
 /**
  * A list kept by hand has no column for what belongs together: its sizes repeat the product's name, or leave it to the first
- * of them. Products of one name whose sizes don't tell them apart remain several.
+ * of them. Products of one name remain several where their sizes don't tell them apart, or their brands or categories do.
  */
 export function groupByName(file: Table): Table {
   const { headers } = file
@@ -42,18 +42,25 @@ export function groupByName(file: Table): Table {
     return file
   const filledRows = fillMerged(file, nameColumn, attributes)
   const groupOf = (cells: readonly string[]) => cells[nameColumn]?.toLowerCase() ?? ''
-  const sizes = new Map<string, string[]>()
+  const groups = new Map<string, string[][]>()
   for (const cells of filledRows) {
-    const size = textsIn(cells, attributes).join(' / ').toLowerCase()
-    const listedSizes = sizes.get(groupOf(cells))
-    if (listedSizes) listedSizes.push(size)
-    else sizes.set(groupOf(cells), [size])
+    const rows = groups.get(groupOf(cells))
+    if (rows) rows.push(cells)
+    else groups.set(groupOf(cells), [cells])
   }
-  const products = new Set(
-    [...sizes].flatMap(([group, all]) =>
-      group && all.length > 1 && all.every(Boolean) && new Set(all).size === all.length ? group : [],
-    ),
-  )
+  const sharedColumns = [columnFor(headers, 'brand'), columnFor(headers, 'category_id')]
+  const isOneProduct = (rows: string[][]) => {
+    const sizes = rows.map((cells) => textsIn(cells, attributes).join(' / ').toLowerCase())
+    return (
+      rows.length > 1 &&
+      sizes.every(Boolean) &&
+      new Set(sizes).size === sizes.length &&
+      sharedColumns.every(
+        (column = -1) => new Set(rows.flatMap((cells) => cells[column]?.toLowerCase() || [])).size < 2,
+      )
+    )
+  }
+  const products = new Set([...groups].flatMap(([group, rows]) => (group && isOneProduct(rows) ? group : [])))
   if (products.size === 0) return file
   return {
     ...file,

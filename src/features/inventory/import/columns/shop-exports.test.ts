@@ -160,11 +160,16 @@ test.each<[string, string[], string[]]>([
   )
 })
 
-test('goods that only share a name stay apart', () => {
-  const { mappings } = open(['Name,Size,SKU', 'Ring,S,R-1', 'Ring,S,R-2', 'Tin,,T-1', 'Tin,,T-2'])
+test.each([
+  [['Name,Size,SKU', 'Ring,S,R-1', 'Ring,S,R-2', 'Tin,,T-1', 'Tin,,T-2'], []],
+  [['Name,Size,SKU,Brand', 'Sneaker,42,N-1,Nimbus', 'Sneaker,43,A-1,Alto'], ['brand']],
+  [['Name,Size,SKU,Category', 'Socks,42,M-1,Men', 'Socks,30,K-1,Kids'], ['category_id']],
+])('goods that only share a name stay apart: %j', (lines, others) => {
+  const { mappings } = open(lines)
   expect(mappings.flatMap(({ targetField, sourceField }) => (sourceField ? targetField : []))).toEqual([
     'name',
     'sku',
+    ...others,
     'variant_name',
   ])
 })
