@@ -107,8 +107,7 @@ async function openSeller(price = 1000, stock = 5) {
   }
 }
 
-function openCheckout(token?: string) {
-  const key = randomUUID()
+function openCheckout(token?: string, key = randomUUID()) {
   const email = `${randomUUID()}@buyer.test`
   const contact = {
     fullName: 'Wanjiru',
@@ -431,6 +430,10 @@ test('the mail on a shipped order lists what is in the parcel, not what was retu
   expect((await checkout.mails()).at(-1)?.text).toContain(
     'shipped.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
   )
+  // On the order's page stands all that goes back.
+  const seen =
+    "select app.shopper_order(o) -> 'refunded_amount' as refunded from online_orders o where id = $1"
+  expect(await sql(seen, orders[0].id)).toEqual([{ refunded: 1100 }])
 })
 
 test('a store’s message about an order leads its customer to the order, and nobody else', async () => {
@@ -895,6 +898,20 @@ test('a page from before an update, which says nothing of what it has heard, can
   expect((await openPage.place([seller.item], {}, null)).code).toBe('already_paid')
   expect((await openPage.place([seller.item], {}, null)).is_paid).toBe(false)
 })
+
+test.each([true, false])(
+  'whoever orders the same on a device whose shopper has paid (found by then: %s) and signed out is not given that order',
+  async (isFound) => {
+    const seller = await openSeller()
+    const { token } = await addShopper(backend)
+    await addToCart(token, seller)
+    const account = openCheckout(token)
+    const { reference, amount_minor } = await account.place([seller.item])
+    paid.set(reference, { amount: amount_minor, currency: 'KES' })
+    if (isFound) await runLater()
+    expect((await openCheckout(undefined, account.key).place([seller.item])).code).toBe('already_paid')
+  },
+)
 
 test.each([true, false])(
   'a changed cart is sold on the device that paid (found by then: %s) after one word',

@@ -896,8 +896,7 @@ create function app.shopper_order(o online_orders) returns jsonb language sql st
       o.payment_method, o.payment_reference,
       o.customer_name, o.customer_email, o.customer_phone, o.billing_address, o.shipping_address, o.fulfillment_method,
       o.subtotal, o.tax_amount, o.shipping_amount, o.small_order_fee, o.discount_amount, o.total_amount,
-      (select coalesce(sum(amount), 0) from refunds where online_order_id = o.id) as refunded_amount,
-      (select coalesce(sum(amount), 0) from refunds where online_order_id = o.id and sent_at is null) as refund_to_send,
+      refund.refunded_amount, refund.refund_to_send,
       o.tracking_number, o.carrier, o.estimated_delivery, o.shipped_at,
       case when o.fulfillment_method = 'pickup' then app.pickup_of(s) end as pickup,
       o.delivered_at, exists (select from product_reviews where order_id = o.id) as is_reviewed, o.created_at,
@@ -909,7 +908,12 @@ create function app.shopper_order(o online_orders) returns jsonb language sql st
       (select coalesce(jsonb_agg(n order by n.created_at desc), '[]') from (
         select id, body, created_at from order_status_notes
         where order_id = o.id and environment = 'production' and is_customer_visible) n) as store_notes
-    from stores s where s.id = o.store_id) order_view
+    from stores s, lateral (
+      select coalesce(sum(amount), 0) as refunded_amount,
+        coalesce(sum(amount) filter (where sent_at is null), 0) as refund_to_send
+      from refunds
+      where online_order_id = o.id or return_id = any (array(select id from returns where online_order_id = o.id))) refund
+    where s.id = o.store_id) order_view
 $$;
 
 /** The same for whoever has its mailed link, which may have been passed on: without the shopper's name, phone and the like. */

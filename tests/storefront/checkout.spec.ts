@@ -202,6 +202,33 @@ test('what a shopper paid for on one device is not sold to them again on another
   await providers.close()
 })
 
+test('whoever pays for the same bag on two devices at once gets one payment back, and is not asked for a third', async ({
+  page,
+  browser,
+  standInFor,
+}) => {
+  const { goods } = await openSeller('Nuru Candles', 'Candle', 250)
+  const providers = await openProviders()
+  await standInFor(['paystack'], providers)
+  const shopper = await openShopper(goods)
+  const phone = await browser.newContext()
+  const phonePage = await phone.newPage()
+  const pay = (device: Page) => device.getByRole('button', { name: 'Pay KES 250' }).click()
+  await payInWindow(phonePage, providers)
+  await payInWindow(page, providers, async () => {
+    await pay(phonePage)
+    await expect(phonePage).toHaveURL(/\/account\?tab=orders$/)
+    return true
+  })
+  for (const device of [phonePage, page]) await shopper.checkOut(device)
+  await pay(page)
+  await expect(page.getByText('Nothing was bought with this payment')).toBeVisible()
+  await expect(page).toHaveURL(/\/cart$/)
+  expect(providers.payments.size).toBe(2)
+  await phone.close()
+  await providers.close()
+})
+
 test('what another device puts into the bag during a payment stays there', async ({ page, standInFor }) => {
   const [paid, added] = [
     await openSeller('Mwezi Lamps', 'Lamp', 800),

@@ -133,3 +133,21 @@ test('Back from a product finds the list as it was filtered, and an unknown addr
   await page.keyboard.press('Tab')
   await expect(main.getByRole('link', { name: 'View All Products' })).toBeFocused()
 })
+
+test('the keyboard gets past the filters to the products, and begins at the top of the one it opens', async ({
+  page,
+}) => {
+  const main = page.getByRole('main')
+  const product = main.getByRole('article').first().getByRole('link').first()
+  await page.goto(onHost('shop', '/products'))
+  await expect(product).toBeVisible()
+  await main.getByRole('button', { name: 'Sort by' }).focus()
+  await page.keyboard.press('Tab')
+  await expect(main.getByRole('button', { name: 'Skip to the products' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  await expect(main.getByRole('button', { name: /to wishlist$/ }).first()).toBeFocused()
+  await product.press('Enter')
+  await expect(main.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
+  await expect(main).toBeFocused()
+})

@@ -19,6 +19,8 @@ import {
 } from './checkout-payments.ts'
 
 const SHOPPER = '(select id from marketplace_customers where user_id = $2::uuid)'
+/** What a guest has ordered is also theirs once they have signed in. */
+const IS_OF_ANOTHER = `(c.shopper_id is not null and c.shopper_id is distinct from ${SHOPPER})`
 
 async function valueOfCall<Value>(backend: Backend, call: string, parameters: unknown[]): Promise<Value> {
   const [row] = await backend.database.query<{ value: Value }>(`select ${call} as value`, parameters)
@@ -84,18 +86,24 @@ const alreadyPaid = (items: string) =>
 
 /**
  * A payment that the browser never heard of, say one approved on the phone after the window had closed, leaves its
- * items in the cart. Neither are they sold again unasked, nor is an order of last week shown as a new one.
+ * items in the cart. Neither are they sold again unasked, nor is an order of last week shown as a new one, or that of an
+ * account to whoever uses the device after it was signed out.
  */
-async function refuseBoughtItems(backend: Backend, key: string, request: MultiStoreOrderRequest) {
+async function refuseBoughtItems(
+  backend: Backend,
+  key: string,
+  request: MultiStoreOrderRequest,
+  userId: string | null,
+) {
   const [bought] = await backend.database.query<{ items: string | null }>(
     `select string_agg(distinct i.product_name, ', ') as items
      from app.shop_checkouts c, app.orders_of_checkout(c.id) o join online_order_items i on i.order_id = o.id
      where request_key = $1 and status = 'paid' and app.is_bought(o)
-       and (not app.is_bought_cart(c, $2::text::jsonb) or app.now() - interval '1 hour' >
+       and (not app.is_bought_cart(c, $3::text::jsonb) or ${IS_OF_ANOTHER} or app.now() - interval '1 hour' >
          (select max(created_at) from app.checkout_payments where checkout_id = c.id))
-       and exists (select from jsonb_array_elements($2::text::jsonb) wanted
+       and exists (select from jsonb_array_elements($3::text::jsonb) wanted
          where (wanted ->> 'variant_id')::uuid = i.variant_id)`,
-    [key, JSON.stringify(request.items)],
+    [key, userId, JSON.stringify(request.items)],
   )
   if (bought?.items) throw alreadyPaid(bought.items)
 }
@@ -138,8 +146,8 @@ async function settleEarlierAttempts(
   userId: string | null,
 ) {
   const earlierPayments = await backend.database.query<{ id: string; is_retry: boolean }>(
-    `select id, request_key = $1 and request -> 'items' = $3::text::jsonb as is_retry from app.shop_checkouts
-     where status = 'open' and (request_key = $1 or held_for = ${SHOPPER})`,
+    `select id, request_key = $1 and request -> 'items' = $3::text::jsonb and not ${IS_OF_ANOTHER} as is_retry
+     from app.shop_checkouts c where status = 'open' and (request_key = $1 or held_for = ${SHOPPER})`,
     [key, userId, JSON.stringify(request.items)],
   )
   for (const { id, is_retry } of earlierPayments) {
@@ -168,7 +176,7 @@ export async function placeCheckout(
   isTold?: boolean,
 ): Promise<MultiStoreOrderResult> {
   requireProcessor(backend)
-  await refuseBoughtItems(backend, key, request)
+  await refuseBoughtItems(backend, key, request, userId)
   await settleEarlierAttempts(backend, key, request, userId)
   await refuseBoughtInAccount(backend, key, request, userId, isTold)
   await checkShares(backend, key, request, userId)

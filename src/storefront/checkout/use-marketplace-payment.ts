@@ -60,16 +60,18 @@ class ChangedCart extends Error {}
 class UnconfirmedPayment extends Error {}
 
 const NOT_CHECKED = 'We could not check your payment just now.'
-const isPaidAlready = (error: unknown) => error instanceof EdgeFunctionError && error.code === 'already_paid'
+const hasCode = (error: unknown, code: string) => error instanceof EdgeFunctionError && error.code === code
+const isPaidAlready = (error: unknown) => hasCode(error, 'already_paid')
 /** The payment has arrived, but the backend doesn't know its order any more. */
-const isOrderLost = (error: unknown) => error instanceof EdgeFunctionError && error.code === 'order_lost'
+const isOrderLost = (error: unknown) => hasCode(error, 'order_lost')
+/** The payment came too late for its orders, say because another device has replaced them, and is sent back. */
+const isReturned = (error: unknown) => hasCode(error, 'payment_returned')
 
 const ASK_AGAIN_MS = 2000
 const LONGEST_OUTAGE_MS = 60_000
 
 /** The server or its database is away, takes no changes or is busy. */
-const isOutage = (error: unknown) =>
-  isUnanswered(error) || (error instanceof EdgeFunctionError && error.code === 'busy')
+const isOutage = (error: unknown) => isUnanswered(error) || hasCode(error, 'busy')
 
 /** Whoever has paid isn't asked to pay again because the server restarts: this waits for it, and then confirms. */
 async function confirmPaid(key: string, reference: string): Promise<ConfirmedCheckout> {
@@ -79,7 +81,7 @@ async function confirmPaid(key: string, reference: string): Promise<ConfirmedChe
       return await marketplaceOrderService.confirmMarketplacePayment(key, reference)
     } catch (error) {
       // Nothing is in doubt then.
-      if (isOrderLost(error)) throw error
+      if (isOrderLost(error) || isReturned(error)) throw error
       if (!isOutage(error)) throw new UnconfirmedPayment(getEdgeErrorMessage(error, NOT_CHECKED))
       if (performance.now() > end) throw new UnconfirmedPayment(NOT_CHECKED)
       await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
@@ -136,12 +138,18 @@ export function useMarketplacePayment(
           }
         : false,
     // The page shows what is in the bag now, or leaves if that is nothing.
-    errorToast: (error) =>
-      error instanceof ChangedCart && {
-        title: error.message,
-        description: 'Please review it. What you ordered on another device is in your account.',
-        variant: 'destructive',
-      },
+    errorToast: (error, { userId }) => {
+      const elsewhere = userId ? ' What you ordered on another device is in your account.' : ''
+      if (error instanceof ChangedCart)
+        return { title: error.message, description: `Please review it.${elsewhere}`, variant: 'destructive' }
+      return (
+        isReturned(error) && {
+          title: 'Nothing was bought with this payment',
+          description: `${describe(error)}${elsewhere}`,
+          variant: 'destructive',
+        }
+      )
+    },
     onError: (error) => {
       // The shopper has been told, so whatever they pay for next is a new purchase.
       if (isPaidAlready(error)) forgetCheckoutKey()

@@ -18,7 +18,7 @@ export function StorefrontLayout({ children }: { children: ReactNode }) {
   const cart = useCart()
   const wishlist = useWishlist()
   const main = useRef<HTMLElement>(null)
-  useScrollToTop()
+  useScrollToTop(main)
   return (
     <div className="bg-surface">
       <SkipLink to={main} />

@@ -122,7 +122,7 @@ export function OrderParts({ order }: { order: ShopOrderView }) {
               </a>
             </>
           ) : (
-            'To cancel or return something, contact the store.'
+            'To cancel or return something, answer the store’s email about this order.'
           )}
         </p>
       </OrderSection>

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronDown, LayoutGrid, List, PackageSearch, Search, SlidersHorizontal, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -9,6 +9,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Menu, MenuCheckItem } from '@/ui/menu'
+import { SkipLink } from '@/ui/skip-link'
 import { useMediaQuery } from '@/ui/use-media-query'
 import { ViewSwitch } from '@/ui/view-switch'
 import { PAGE_TITLE, PAGE_WIDTH } from '../../frame/shop-styles'
@@ -89,6 +90,7 @@ export default function ShopProductsPage() {
   const query = useQuery(productsQuery(list.filters))
   const [viewMode, setViewMode] = useState<ViewMode>('grid')
   const [showsFilters, setShowsFilters] = useState(false)
+  const products = useRef<HTMLDivElement>(null)
   useShopTitle(list.categories[0] ?? 'Marketplace')
   const isWide = useMediaQuery('(min-width: 64rem)')
   const total = query.data?.total
@@ -139,7 +141,12 @@ export default function ShopProductsPage() {
         <SortMenu list={list} />
       </div>
       <div className="grid gap-10 lg:grid-cols-[16rem_1fr]">
-        {isWide && <aside aria-label="Filters">{filterPanel}</aside>}
+        {isWide && (
+          <aside aria-label="Filters">
+            <SkipLink to={products} label="Skip to the products" />
+            {filterPanel}
+          </aside>
+        )}
         {!isWide && showsFilters && (
           <Dialog
             title="Filters"
@@ -153,7 +160,7 @@ export default function ShopProductsPage() {
             {filterPanel}
           </Dialog>
         )}
-        <div className="min-w-0">
+        <div ref={products} tabIndex={-1} className="min-w-0 scroll-mt-40 outline-none">
           <h2 className="sr-only">Products</h2>
           <ProductGrid
             query={query}
