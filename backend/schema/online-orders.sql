@@ -298,18 +298,18 @@ end $$;
 
 /**
  * Lets a customer at the till have units that online orders were given but that nobody packs yet: equal ones take their
- * place in the orders. Returns how many.
+ * place in the orders. Returns their codes.
  */
-create function app.swap_units_to_pack(store uuid, variant uuid, codes text[]) returns integer
+create function app.swap_units_to_pack(store uuid, variant uuid, codes text[]) returns text[]
 language plpgsql set search_path = public as $$
 declare
   holding record;
   other_unit uuid;
-  swapped integer := 0;
+  swapped text[] := '{}';
 begin
   for holding in
     select * from (
-      select o.id, u.id as unit from barcode_inventory u join online_orders o on o.store_id = store and u.id = any (o.stock_unit_ids)
+      select o.id, u.id as unit, u.barcode from barcode_inventory u join online_orders o on o.store_id = store and u.id = any (o.stock_unit_ids)
       where u.store_id = store and u.variant_id = variant and u.barcode = any (codes) and u.status = 'sold'
         and o.stock_taken and o.order_status in ('pending', 'confirmed')
       -- Orders are locked before the stock elsewhere, so this must not wait for one.
@@ -324,7 +324,7 @@ begin
     returning id into other_unit;
     exit when other_unit is null;
     update online_orders set stock_unit_ids = array_replace(stock_unit_ids, holding.unit, other_unit) where id = holding.id;
-    swapped := swapped + 1;
+    swapped := swapped || holding.barcode;
   end loop;
   return swapped;
 end $$;

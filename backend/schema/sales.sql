@@ -487,7 +487,7 @@ create function app.take_sold(store uuid, items jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   line record;
-  scanned_units integer;
+  taken text[];
 begin
   perform app.lock_stock(array(select i.variant_id from jsonb_to_recordset(items) i (variant_id uuid)
     join product_variants v on v.id = i.variant_id and v.store_id = store));
@@ -498,19 +498,26 @@ begin
       where c.variant_id = i.variant_id and code.position <= c.quantity) as codes
     from jsonb_to_recordset(items) i (variant_id uuid, quantity numeric) group by i.variant_id order by i.variant_id
   loop
-    scanned_units := 0;
+    taken := '{}';
     if line.codes <> '{}' and (select tracking_mode from product_variants where id = line.variant_id) = 'barcode' then
-      update barcode_inventory set status = 'sold' where id in (
-        select id from barcode_inventory
-        where store_id = store and variant_id = line.variant_id and barcode = any (line.codes) and status = 'available' and deleted_at is null
-        for no key update skip locked);
-      get diagnostics scanned_units = row_count;
-      if scanned_units < cardinality(line.codes) then
-        scanned_units := scanned_units + app.swap_units_to_pack(store, line.variant_id, line.codes);
+      with units as (
+        update barcode_inventory set status = 'sold' where id in (
+          select id from barcode_inventory
+          where store_id = store and variant_id = line.variant_id and barcode = any (line.codes) and status = 'available' and deleted_at is null
+          for no key update skip locked)
+        returning barcode)
+      select array(select barcode from units) into taken;
+      if cardinality(taken) < cardinality(line.codes) then
+        taken := taken || app.swap_units_to_pack(store, line.variant_id, line.codes);
       end if;
-      if scanned_units < cardinality(line.codes) then raise exception 'insufficient_stock: one of the scanned units is no longer available'; end if;
+      if cardinality(taken) < cardinality(line.codes) then
+        raise exception 'insufficient_stock: % no longer available',
+          (select string_agg(code, ', ') from unnest(line.codes) code where code <> all (taken));
+      end if;
     end if;
-    if line.units > scanned_units then perform app.take_stock(store, line.variant_id, line.units - scanned_units); end if;
+    if line.units > cardinality(taken) then
+      perform app.take_stock(store, line.variant_id, line.units - cardinality(taken));
+    end if;
   end loop;
 end $$;
 

@@ -22,6 +22,8 @@ create table app.shopify_stock (
   location_id text,
   -- Its count moves on with what the sales channel made, or the shop would sell that from both locations.
   left_location_id text,
+  -- What both sides last agreed on there: whatever the shop has sold since is still to be taken off the stock.
+  left_agreed integer,
   inventory_item_id text not null,
   agreed integer not null,
   is_due boolean not null default true,
@@ -145,22 +147,27 @@ begin
   from merchant_ingestion_sources s, jsonb_to_recordset(items) n (sku text, inventory_item_id text), product_variants v
   where s.id = source and l.store_id = store and l.source_id is null and l.location_id = s.synced_location_id
     and l.inventory_item_id = n.inventory_item_id and v.id = l.variant_id and v.sku = n.sku and v.deleted_at is null;
-  for item in select n.*, v.id as variant_id, coalesce(t.stock, 0) as stock, adopts and is_uncounted is not true as is_adopted,
-      (select l.location_id from app.shopify_stock l
-       where l.variant_id = v.id and l.inventory_item_id = n.inventory_item_id and n.is_uncounted) as left_location_id
+  for item in select n.*, v.id as variant_id, coalesce(t.stock, 0) as stock,
+      link_shopify_stock.adopts and n.is_uncounted is not true as is_adopted,
+      f.location_id as left_location_id,
+      case when f.sending is null and v.tracking_mode is distinct from 'barcode' then f.agreed end as left_agreed
     from jsonb_to_recordset(items) n (sku text, inventory_item_id text, available integer, is_uncounted boolean)
     join product_variants v on v.store_id = store and v.sku = n.sku and v.deleted_at is null
     left join inventory_tracking t on t.variant_id = v.id
+    left join app.shopify_stock f
+      on f.variant_id = v.id and f.inventory_item_id = n.inventory_item_id and n.is_uncounted
     where not exists (select from app.shopify_stock l
       where l.variant_id = v.id and l.inventory_item_id = n.inventory_item_id and l.source_id is not null)
   loop
     delete from app.shopify_stock
     where variant_id = item.variant_id or (source_id = source and inventory_item_id = item.inventory_item_id);
     insert into app.shopify_stock (variant_id, store_id, source_id, inventory_item_id, agreed, is_due, adopts,
-      is_uncounted, left_location_id)
+      is_uncounted, left_location_id, left_agreed)
     values (item.variant_id, store, source, item.inventory_item_id,
-      case when item.is_adopted then item.stock else item.available end, item.stock <> item.available,
-      item.is_adopted and item.stock <> item.available, coalesce(item.is_uncounted, false), item.left_location_id);
+      case when item.is_adopted then item.stock else item.available end,
+      item.stock <> item.available or item.left_location_id is not null,
+      item.is_adopted and item.stock <> item.available, coalesce(item.is_uncounted, false),
+      item.left_location_id, item.left_agreed);
   end loop;
 end $$;
 

@@ -44,11 +44,14 @@ export async function openShopify() {
     grants: 0,
   }
   const handledKeys = new Set<string>()
-  const itemAt = (location: string) => ({
-    id: 'gid://shopify/InventoryItem/1',
-    tracked: shop.isTracked,
-    inventoryLevel: { quantities: [{ quantity: shop.levels[location] ?? 0 }] },
-  })
+  const itemAt = (location: string) => {
+    const quantity = shop.levels[location]
+    return {
+      id: 'gid://shopify/InventoryItem/1',
+      tracked: shop.isTracked,
+      inventoryLevel: quantity === undefined ? null : { quantities: [{ quantity }] },
+    }
+  }
   const variantAt = (location: string): ShopifyVariant => ({
     id: 'gid://shopify/ProductVariant/1',
     sku: 'TEA-1',

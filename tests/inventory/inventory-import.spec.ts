@@ -77,6 +77,36 @@ test('a messy file: mistakes are pointed out, mended and imported in a second pa
   ])
 })
 
+test('a list kept by hand goes in without its rounded barcodes, its sizes apart or together', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await signIn(page, store, '/inventory')
+  await choose(
+    page,
+    `Name,Size,SKU,Category,Price,Cost,Qty,Barcode
+Shirt,S,S-S,Books,800,400,5,6.001E+12
+Shirt,M,S-M,Books,900,400,6,6.001E+12
+`,
+  )
+  const preview = dialog(page).getByRole('button', { name: 'Preview Import' })
+  await preview.click()
+  await expect(dialog(page)).toContainText('Barcodes have lost their last digits')
+  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
+  await dialog(page).getByLabel('Barcode', { exact: true }).selectOption('')
+  await preview.click()
+  await expect(dialog(page)).toContainText('Some rows are sizes of one productShirt.')
+  await dialog(page).getByRole('button', { name: 'Back', exact: true }).click()
+  await dialog(page).getByLabel('Product Group').selectOption('')
+  await preview.click()
+  await expect(dialog(page).getByLabel('Import Summary')).toContainText('2 new products will be created')
+  await expect(dialog(page)).not.toContainText('sizes of one product')
+  await dialog(page).getByRole('button', { name: 'Import Products' }).click()
+  await dialog(page).getByRole('button', { name: 'Done' }).click()
+  const { data } = await store.client.from('inventory_view').select('product_id').eq('store_id', store.id)
+  expect(new Set(data?.map(({ product_id }) => product_id)).size).toBe(2)
+})
+
 test('five thousand rows go in with the dialog closed, and the two that do not are told of', async ({
   page,
 }) => {

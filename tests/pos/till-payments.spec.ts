@@ -192,9 +192,17 @@ test('a customer who pays a link that was given up does not pay twice', async ({
   await payBy(page, 'Cash')
   await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
   await expect(page.getByRole('alert')).toContainText('The customer has paid KSh 1,500.00 by Paystack')
-  await expect(summary(page).getByText('Paid without a sale')).toBeVisible()
-  // It pays for half of what is in the cart now.
-  await summary(page).getByRole('button', { name: 'Paystack', exact: true }).click()
+  // Only those who buy for as much are asked whether they have paid it.
+  const lateNote = summary(page).getByText('Paid without a sale')
+  await expect(lateNote).toBeHidden()
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await page.getByRole('button', { name: 'One less: Lamp' }).first().click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await summary(page).getByRole('button', { name: 'Cash' }).click()
+  await expect(lateNote).toBeVisible()
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  // It pays for half of what is in the cart then.
+  await payBy(page, 'Paystack')
   await summary(page).getByRole('button', { name: latestPayment() }).click()
   await expect(summary(page).getByText('KSh 1,500.00 is missing.')).toBeVisible()
   await summary(page).getByLabel('Customer Email (Required)').fill('ada@mail.test')

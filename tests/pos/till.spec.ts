@@ -61,8 +61,72 @@ test('long codes are heard after a click elsewhere, and of two units the one put
     await expect(cart(page).getByLabel('Quantity of Phone')).toHaveValue(String(at + 1))
   }
   await cart(page).getByRole('button', { name: 'One less: Phone' }).click()
+  await expect(page.getByText('Taken out: 356938035643802')).toBeVisible()
   await scan(page, 'IMEI-03')
   await expect(cart(page)).toContainText('356938035643801, IMEI-03')
+})
+
+test('a scanned unit that was sold meanwhile is named, and another takes its place', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Phone', price: 200, units: ['IMEI-01', 'IMEI-02', 'IMEI-03'] }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, 'IMEI-01', 'IMEI-02')
+  await expect(cart(page)).toContainText('IMEI-01, IMEI-02')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('400.00')
+  const items = [{ variant_id: goods('Phone').variant, quantity: 1, scanned_barcodes: ['IMEI-01'] }]
+  await store.client
+    .rpc('create_pos_sale', {
+      p_store_id: store.id,
+      p_payload: { items, total: 200, payment_method: 'cash' },
+    })
+    .throwOnError()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('alert')).toContainText('IMEI-01 has been sold or packed meanwhile')
+  await scan(page, 'IMEI-03')
+  await expect(cart(page)).toContainText('IMEI-02, IMEI-03')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 400.00')
+})
+
+test('goods that have come in since the till opened are sold at once', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001', stock: 0 }])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001')
+  await expect(page.getByText('Product out of stock: Soap')).toBeVisible()
+  const receive = (stock: number) =>
+    store.client
+      .rpc('change_variant_stock', {
+        p_store_id: store.id,
+        p_variant_id: goods('Soap').variant,
+        p_changes: { stock },
+      })
+      .throwOnError()
+  await receive(1)
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 100.00')
+  await receive(2)
+  await scan(page, '6001000000001')
+  await expect(page.getByText('Maximum stock available: 1')).toBeVisible()
+  await expect(cart(page).getByRole('button', { name: 'One more: Soap' })).toBeEnabled()
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 200.00')
+})
+
+test('a cashier reads that the tax service gave no tax', async ({ page }) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 100 }])
+  await connect(keys().service)
+    .from('integration_settings')
+    .upsert({ store_id: store.id, avalara_enabled: true }, { onConflict: 'store_id' })
+    .throwOnError()
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(summary(page)).toContainText("It is charged at the store's own rate, 0%.")
 })
 
 test('units that were not scanned are named, and a scan says which ones they are', async ({ page }) => {

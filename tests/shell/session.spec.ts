@@ -104,6 +104,25 @@ test('the sign-in page stays open to who types there while an earlier session tu
   await expect(page).toHaveURL(/\/dashboard$/)
 })
 
+test('an invitation opens at once in a browser where a colleague’s session has ended', async ({ page }) => {
+  await signIn(page, await openStore(), '/customers')
+  await page.evaluate((key) => localStorage.removeItem(key), SESSION_KEY)
+  await page.goto('/join?token=new')
+  await expect(page.getByText('Choose a password to finish setting up your account.')).toBeVisible()
+  await expect(page).toHaveURL(/\/join\?token=new$/)
+})
+
+test('a tab that was unloaded while somebody else signed in says whose it is now', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, await hireCashier(store), '/sales')
+  await expect(page.getByRole('button', { name: 'Account of Kip Cashier' })).toBeVisible()
+  await page.goto('/manifest.json')
+  const beside = await page.context().newPage()
+  await signInWithForm(beside, store, '/customers')
+  await page.goBack()
+  await expect(page.getByText('Signed in as Ada Owner')).toBeVisible()
+})
+
 test('who signs in after somebody has signed out begins at their own first page, in each tab', async ({
   page,
 }) => {

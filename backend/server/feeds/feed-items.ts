@@ -202,7 +202,10 @@ const OWN_NAMES = new Set([
   'feed_may_be_cut',
 ])
 /** In a feed these are attributes, or hold whole records. */
-const NOT_SHARED = new Set(['size', 'color', 'item', 'product', 'option', 'group', 'class', 'section'])
+const NOT_SHARED = new Set([
+  ...['size', 'color', 'variation_name', 'isbn'],
+  ...['item', 'product', 'option', 'group', 'class', 'section'],
+])
 
 /** The names that the import knows a field by too, for feeds that use none of the above. */
 const SHARED_NAMES = new Map(

@@ -257,14 +257,27 @@ test('the count of a product that the sales channel made moves on with the synce
   const source_id = await connect()
   expect(await counts()).toEqual([12, 12])
   for (const [location_id, left, stock] of [
-    [WAREHOUSE, FLOOR, 11],
-    [FLOOR, WAREHOUSE, 10],
+    [WAREHOUSE, FLOOR, 9],
+    [FLOOR, WAREHOUSE, 6],
   ] as const) {
     await call('set_synced_location', { source_id, location_id })
+    // Sold on both sides before the new location is counted.
     await sell()
+    shopify.levels[left] = Number(shopify.levels[left]) - 2
     expect(await counts(location_id)).toEqual([stock, stock])
     expect(shopify.levels[left]).toBe(0)
   }
+  // The answer that the former location is empty is lost.
+  await call('set_synced_location', { source_id, location_id: WAREHOUSE })
+  shopify.nextAnswer = new Response(null, { status: 503 })
+  await runJobs(backend).catch(() => {})
+  expect(shopify.levels[FLOOR]).toBe(0)
+  await moveClock(backend, '10 minutes')
+  expect(await counts(WAREHOUSE)).toEqual([6, 6])
+  // The former location is closed.
+  await call('set_synced_location', { source_id, location_id: FLOOR })
+  delete shopify.levels[WAREHOUSE]
+  expect(await counts()).toEqual([6, 6])
 })
 
 test('what is sold after an import broke off stays sold', async () => {

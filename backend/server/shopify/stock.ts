@@ -66,19 +66,38 @@ async function send(backend: Backend, source: Source, link: Link, write: Write) 
   ])
 }
 
-/** Takes away the count at a location that is no longer synced. What is sold there meanwhile is left to the next run. */
+/**
+ * Takes away the count at a location that is no longer synced; what it lacks of the count last agreed on has been sold. A
+ * sale at this very moment is left to the next run.
+ */
 async function leaveLocation(backend: Backend, source: Source, link: Link, locationId: string) {
   const { nodes } = await callSourceShop<{ nodes: (InventoryItem | null)[] }>(backend, source, LEVELS, {
     ids: [link.inventory_item_id],
     location: locationId,
   })
-  const from = nodes[0]?.inventoryLevel?.quantities[0]?.quantity ?? 0
-  const write = { key: randomUUID(), from, to: 0, inventoryItemId: link.inventory_item_id, locationId }
-  const refusal = from > 0 ? await setQuantity(backend, source, write) : undefined
-  if (refusal?.code === 'CHANGE_FROM_QUANTITY_STALE') return
-  await backend.database.query('update app.shopify_stock set left_location_id = null where variant_id = $1', [
-    link.variant_id,
-  ])
+  // A location that has been closed since says nothing of sales.
+  const from = nodes[0]?.inventoryLevel?.quantities[0]?.quantity ?? null
+  // Before the write: were its answer lost, the next run would take the empty location for sold out.
+  await backend.database.query(
+    `update app.shopify_stock set agreed = agreed + coalesce(left_agreed - greatest($2::integer, 0), 0), left_agreed = null
+     where variant_id = $1 and $2::integer is not null`,
+    [link.variant_id, from],
+  )
+  if (from !== null && from > 0) {
+    const write = { key: randomUUID(), from, to: 0, inventoryItemId: link.inventory_item_id, locationId }
+    const refusal = await setQuantity(backend, source, write)
+    if (refusal?.code === 'CHANGE_FROM_QUANTITY_STALE') {
+      await backend.database.query('update app.shopify_stock set left_agreed = $2 where variant_id = $1', [
+        link.variant_id,
+        from,
+      ])
+      return
+    }
+  }
+  await backend.database.query(
+    'update app.shopify_stock set left_location_id = null, left_agreed = null where variant_id = $1',
+    [link.variant_id],
+  )
 }
 
 /** What the sales channel made is sold without end in the shop until Shopify is told to count it. */

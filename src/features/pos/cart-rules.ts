@@ -61,6 +61,13 @@ export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<str
 export const unscannedUnits = ({ tracking_mode, quantity, scannedBarcodes = [] }: CartItem) =>
   tracking_mode === 'barcode' ? Math.max(0, quantity - scannedBarcodes.length) : 0
 
+/** The cart after units were sold or packed elsewhere: the next scans say which ones take their place. */
+export const withoutUnits = (cart: readonly CartItem[], codes: readonly string[]): CartItem[] =>
+  cart.map((line) => ({
+    ...line,
+    scannedBarcodes: line.scannedBarcodes?.filter((code) => !codes.includes(code)),
+  }))
+
 export const holdsUnit = (cart: readonly CartItem[], code: string) =>
   cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))
 

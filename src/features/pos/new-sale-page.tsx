@@ -52,7 +52,15 @@ function NewSale() {
   const [lookupOpen, setLookupOpen] = useState(false)
   const searchField = useRef<HTMLInputElement>(null)
   const quantityField = useRef<HTMLInputElement>(null)
-  const cart = useCart({ products, onRefusal: refuse, onScanNeeded: setUnscanned })
+  const cart = useCart({
+    products,
+    onRefusal: refuse,
+    onScanNeeded: setUnscanned,
+    onPutBack: (unitCodes) =>
+      refuse(
+        `Taken out: ${unitCodes.join(', ')}. Was it another one? Remove the line and scan what is left.`,
+      ),
+  })
   const items = cart.cart
   useCheckoutAhead(items.length > 0)
 

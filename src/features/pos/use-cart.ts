@@ -14,6 +14,7 @@ import {
   unitsIn,
 } from './cart-rules'
 import { indexOf } from './product-index'
+import { useCatalogueChanges } from './use-products'
 
 type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
 
@@ -22,6 +23,8 @@ interface CartSurroundings {
   onRefusal: (text: string) => void
   /** The row is sold by unit code, and no unit was scanned. */
   onScanNeeded: (name: string) => void
+  /** Fewer are left than were scanned, so the last ones count as put back. */
+  onPutBack: (unitCodes: string[]) => void
 }
 
 /** What had come for a cart as it was can pay for the changed one. The module came with the checkout. */
@@ -33,9 +36,10 @@ function freePayments(storeId: string, checkoutKey: string): void {
 }
 
 /** The cart of the till. It outlives a reload, and it is empty once it is sold. */
-export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings) {
+export function useCart({ products, onRefusal, onScanNeeded, onPutBack }: CartSurroundings) {
   const { storeId } = useCurrentStore()
   const memory = useSaleMemory()
+  const catalogue = useCatalogueChanges()
   const [sale, setSale] = useState<Lines>(memory.recall)
   const [latest, setLatest] = useState<string | null>(null)
   const cart = useMemo(() => atCurrentPrices(sale.cart, indexOf(products).byVariant), [sale.cart, products])
@@ -53,6 +57,8 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
   function change(next: CartChange, variantId: string): boolean {
     if (next.refusal !== undefined) {
       onRefusal(next.refusal)
+      // More may have come in since the catalogue was loaded: then the next try succeeds.
+      void catalogue.readStock([{ variant_id: variantId }])
       return false
     }
     keep({ cart: next.cart })
@@ -109,7 +115,10 @@ export function useCart({ products, onRefusal, onScanNeeded }: CartSurroundings)
 
     setQuantity(variantId: string, quantity: number): void {
       const row = indexOf(products).byVariant.get(variantId)
-      change(setQuantity(current.current.cart, variantId, quantity, row), variantId)
+      const line = current.current.cart.find(({ variant_id }) => variant_id === variantId)
+      const isChanged = change(setQuantity(current.current.cart, variantId, quantity, row), variantId)
+      const putBack = line?.scannedBarcodes?.slice(quantity)
+      if (isChanged && quantity > 0 && putBack?.length) onPutBack(putBack)
     },
 
     /** The cart's idempotency key, regenerated on every change. */

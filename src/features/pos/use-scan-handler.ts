@@ -7,6 +7,7 @@ import { useProductChoice } from '@/shared/products/use-product-choice'
 import type { CartAddition } from './cart-rules'
 import { findBySku, indexOf } from './product-index'
 import type { Message } from './use-message'
+import { useCatalogueChanges } from './use-products'
 
 /**
  * Shops number their own goods, and single units have long codes, some with hyphens. Wherever one is scanned at the till it
@@ -25,11 +26,15 @@ export function useScanHandler(
   onMessage: (message: Message) => void,
 ) {
   const { formatPrice } = useCurrency()
+  const catalogue = useCatalogueChanges()
   const { choose, dialog } = useProductChoice()
   const fail = (title: string, description?: string) => onMessage({ tone: 'danger', title, description })
 
-  async function addScanned(row: TillProduct, code: string) {
-    if (row.stock === 0) return fail(`Product out of stock: ${row.name}`)
+  async function addScanned(found: TillProduct, code: string) {
+    // The cashier has it in hand: a delivery may have come in since the catalogue was loaded.
+    const stock = found.stock || (await catalogue.readStock([found]))?.get(found.variant_id)
+    if (!stock) return fail(`Product out of stock: ${found.name}`)
+    const row = { ...found, stock }
     const addition = await onAddToCart(row, code)
     if (addition === 'added') {
       onMessage({ tone: 'success', title: `Added: ${row.name}`, description: formatPrice(row.price) })

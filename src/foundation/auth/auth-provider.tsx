@@ -21,6 +21,7 @@ import {
   shareOwnEntries,
   writeLocal,
 } from '@/foundation/runtime/local-storage'
+import { wasSomebodyElsesTab } from '@/foundation/store/open-store'
 import { useStore } from '@/foundation/store/use-store'
 import { type AuthUser, getUserRoleInStore, hasPermission, isStoreOwner } from '@/foundation/users/auth-user'
 import { readStoredUser } from '@/foundation/users/stored-user'
@@ -55,6 +56,12 @@ const fingerprint = (user: AuthUser) =>
 
 /** What is typed there signs somebody in: it needs no session, and leads on by itself. */
 const isSignInPage = () => /\/login$/.test(location.pathname)
+
+/** Its links are mailed to people who have no account yet, and may open where a colleague's session has ended. */
+const isOpenToAnybody = () =>
+  /^\/(join|register\/owner|supplier-register|accept-invite|agency\/accept|forgot-password|unsubscribe|credit-offer|transaction-lookup)\b/.test(
+    location.pathname,
+  )
 
 const markSession = () => writeLocal('session', 'established')
 
@@ -102,7 +109,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   /** Signing in leads back. Where something may have been typed, the page stays behind the sign-in. */
   function expire() {
     // A reset link has confirmed the address, which ended this session: its page needs none.
-    if (readLinkSession()?.isRecovery) return leave()
+    if (readLinkSession()?.isRecovery || isOpenToAnybody()) return leave()
     // Without the mark, the person has signed out in another tab: only what would be lost stays, and the next may be another.
     const hasSignedOut = !readLocal('session')
     const isKept = hasSignedOut ? isReloadGuarded() : navigator.userActivation?.hasBeenActive
@@ -177,6 +184,16 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
 
   return {
     state: () => state,
+
+    /** Else a sale could be recorded under the wrong name. */
+    tellNextPerson() {
+      if (!state.user || isSignInPage() || !wasSomebodyElsesTab()) return
+      toast({
+        title: `Signed in as ${state.user.name || state.user.email}`,
+        description: 'Somebody else had this tab open. If that was you, sign in again before you go on.',
+        variant: 'warning',
+      })
+    },
 
     followStorage({ key, oldValue }: StorageEvent) {
       if (state.user && key === SESSION_KEY) backendClient.keepOwnSession(state.user, oldValue)
@@ -298,6 +315,7 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
   const [state, setState] = useState(keeper.state)
 
   useEffect(() => {
+    keeper.tellNextPerson()
     keeper.check()
     document.addEventListener('visibilitychange', keeper.check)
     window.addEventListener('focus', keeper.check)

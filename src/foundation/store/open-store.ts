@@ -17,24 +17,35 @@ interface OpenInTab {
   store: Store
 }
 
-function readTab(): Store | null {
+function readTab(): OpenInTab | null {
   try {
     const open: OpenInTab | null = JSON.parse(sessionStorage.getItem(TAB_KEY) ?? 'null')
-    return open?.store.id && open.userId === readStoredUser()?.id ? open.store : null
+    return open?.store.id ? open : null
   } catch {
     return null
   }
 }
 
+function readOwnTab(): Store | null {
+  const open = readTab()
+  return open && open.userId === readStoredUser()?.id ? open.store : null
+}
+
+/** While the browser has a tab unloaded, it hears of no sign-in beside it, and then opens for whoever signed in last. */
+export function wasSomebodyElsesTab(): boolean {
+  const open = readTab()
+  return open !== null && open.userId !== readStoredUser()?.id
+}
+
 /** The open store as it was last read; throws where its record is damaged. */
 export function readOpenStore(): Store | null {
-  const inTab = readTab()
+  const inTab = readOwnTab()
   if (inTab) return inTab
   const open: Store | null = JSON.parse(readLocal('current_store_data') ?? 'null')
   return readLocal('current_store') && open?.id ? open : null
 }
 
-export const readOpenStoreId = (): string | null => readTab()?.id ?? readLocal('current_store')
+export const readOpenStoreId = (): string | null => readOwnTab()?.id ?? readLocal('current_store')
 
 export function rememberOpenStore(store: Store): void {
   writeLocal('current_store', store.id)

@@ -177,6 +177,11 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
               />
             )
           )}
+          {checkout.lacksTaxQuote && (
+            <p className="text-warning-ink">
+              {`The tax service gave no tax for this sale. It is charged at the store's own rate, ${totals.taxRate}%.`}
+            </p>
+          )}
         </section>
         <Tender checkout={checkout} />
       </div>

@@ -20,7 +20,7 @@ import { CheckoutItemsList } from './checkout-items-list'
 import { CheckoutOffersPanel } from './checkout-offers-panel'
 import { PaymentColumn } from './payment-column'
 import { type Checkout, useCheckout } from './use-checkout'
-import { useSaleCompletion } from './use-sale-completion'
+import { type SaleFailure, useSaleCompletion } from './use-sale-completion'
 
 const CARD = 'rounded-xl border border-line bg-surface p-4'
 
@@ -63,6 +63,16 @@ function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
     },
   })
   return choiceDialog
+}
+
+/** What the cashier does about a sale that was not completed. */
+function adviceOn({ isUnanswered, stock, lacksUnit }: SaleFailure, isPaid: boolean): string | false {
+  if (isUnanswered) return 'Check the connection and complete the sale again. It is never recorded twice.'
+  if (stock) return 'Tell the customer, and complete the sale again: it goes without the free item.'
+  if (lacksUnit) {
+    return `Go back and scan another one in its place.${isPaid ? ' The payment waits for the new sale: pick it there.' : ''}`
+  }
+  return isPaid && 'The customer has paid already. If the sale can not be completed, refund them.'
 }
 
 function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOff) {
@@ -121,11 +131,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
         </header>
         {error && (
           <Notice tone="danger" title={error.text}>
-            {error.isUnanswered
-              ? 'Check the connection and complete the sale again. It is never recorded twice.'
-              : error.stock
-                ? 'Tell the customer, and complete the sale again: it goes without the free item.'
-                : paid && 'The customer has paid already. If the sale can not be completed, refund them.'}
+            {adviceOn(error, paid !== null)}
           </Notice>
         )}
         {heldNote && <Notice tone="danger" title={heldNote} />}

@@ -65,13 +65,18 @@ export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** Whoever pays in cash picks no payment, but one that came after its till had given up mustn't go unnoticed. */
+/**
+ * Whoever pays in cash picks no payment, but theirs mustn't go unnoticed if it came after the till had given up. Payments of
+ * other amounts are other customers', and would be in the way at every sale of the day.
+ */
 export function LatePayments({ checkout }: { checkout: Checkout }) {
   const textOf = usePaymentText()
   const latePayments = checkout.offered.filter(
-    ({ provider, received_at }) =>
+    ({ provider, amount, received_at }) =>
       // Customers also pay to the store's own number for other things.
-      provider !== 'mpesa_c2b' && Date.parse(received_at ?? '') > serverNow() - DAY_MS,
+      provider !== 'mpesa_c2b' &&
+      amount === checkout.due &&
+      Date.parse(received_at ?? '') > serverNow() - DAY_MS,
   )
   if (latePayments.length === 0) return null
   return (

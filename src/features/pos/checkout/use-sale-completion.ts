@@ -17,7 +17,7 @@ import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { useNotify } from '@/ui/use-notify'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
-import { giftsInStock, unitsIn } from '../cart-rules'
+import { giftsInStock, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useCatalogueChanges } from '../use-products'
 
@@ -28,8 +28,14 @@ const OUT_OF_STOCK = 'This sale could not be completed: one of the items no long
 
 const GIFT_OUT_OF_STOCK = 'This sale could not be completed: a free item is out of stock.'
 
-interface SaleFailure {
+/** The codes of scanned units that the backend could not sell. */
+const goneUnits = (message: string) =>
+  /insufficient_stock: (.+) no longer available/.exec(message)?.[1]?.split(', ')
+
+export interface SaleFailure {
   text: string
+  /** Another unit has to be scanned. */
+  lacksUnit?: boolean
   isUnanswered?: boolean
   /** Enough for all but the gifts: completed again, the sale goes without those that are missing. */
   stock?: ReadonlyMap<string, number>
@@ -110,15 +116,22 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       console.error('Error completing transaction:', failure)
       const { code, message } = normalizeBackendError(failure)
       const isShortage = /insufficient_stock/i.test(message)
+      const gone = goneUnits(message)
+      const kept = memory.recall()
+      if (gone && kept.checkoutKey === details.checkoutKey)
+        memory.keep({ cart: withoutUnits(kept.cart, gone) })
       const stock = isShortage ? await catalogue.readStock(cart) : error?.stock
       const lacksGifts = stock && isShortOfGiftsAlone(sale, stock)
       setError({
-        text: isShortage
-          ? lacksGifts
-            ? GIFT_OUT_OF_STOCK
-            : OUT_OF_STOCK
-          : `Failed to complete transaction. ${isNetworkError(failure) ? '' : getErrorMessage(failure, '')}`.trim(),
+        text: gone
+          ? `This sale could not be completed: ${gone.join(', ')} has been sold or packed meanwhile.`
+          : isShortage
+            ? lacksGifts
+              ? GIFT_OUT_OF_STOCK
+              : OUT_OF_STOCK
+            : `Failed to complete transaction. ${isNetworkError(failure) ? '' : getErrorMessage(failure, '')}`.trim(),
         isUnanswered: !code || isUnanswered(failure),
+        lacksUnit: gone !== undefined,
         stock: lacksGifts ? stock : undefined,
       })
       // Prices or offers may have changed. Without a response the sale may be committed, so it must be resent unchanged.

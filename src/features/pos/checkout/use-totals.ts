@@ -69,6 +69,8 @@ export function useTotals({
   return {
     totals: answer.data?.totals ?? EMPTY_CHECKOUT_TOTALS,
     tax: answer.data?.tax ?? null,
+    /** The tax service gave none, so the totals have the store's own rate. */
+    lacksTaxQuote: isTaxAutomatic && answer.data?.tax === null,
     /** The totals match the current selection. */
     isCurrent: enabled && answer.isSuccess && !answer.isPlaceholderData && !answer.isFetching,
     /** Why there are none. */

@@ -1,6 +1,9 @@
 import { COLUMN_NAMES, headerWords } from '../column-names.ts'
 import { columnsOf, type Table, textsIn } from './file-columns.ts'
 
+/** The column that is added for products of one name. */
+export const NAME_GROUPS = 'Product Group'
+
 /** The columns that tell the sizes of a product apart. */
 export const attributeColumns = (headers: readonly string[]): number[] =>
   headers.flatMap((header, column) =>
@@ -30,9 +33,15 @@ function fillMerged(file: Table, nameColumn: number, attributes: readonly number
   })
 }
 
+/** Another brand's shoe in another size is another shoe. */
+const SHARED_FIELDS = ['brand', 'category_id', 'subcategory_id', 'description'] as const
+
+const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
+  new Set(rows.map((cells) => textsIn(cells, columns).join(' / ').toLowerCase()))
+
 /**
  * A list kept by hand has no column for what belongs together: its sizes repeat the product's name, or leave it to the first
- * of them. Products of one name remain several where their sizes don't tell them apart, or their brands or categories do.
+ * of them. Products of one name remain several if their sizes don't tell them apart, or if more than those differs.
  */
 export function groupByName(file: Table): Table {
   const { headers } = file
@@ -42,29 +51,30 @@ export function groupByName(file: Table): Table {
     return file
   const filledRows = fillMerged(file, nameColumn, attributes)
   const groupOf = (cells: readonly string[]) => cells[nameColumn]?.toLowerCase() ?? ''
-  const groups = new Map<string, string[][]>()
+  const sharedColumns = SHARED_FIELDS.flatMap((field) => columnFor(headers, field) ?? [])
+  const rowsByName = new Map<string, string[][]>()
   for (const cells of filledRows) {
-    const rows = groups.get(groupOf(cells))
-    if (rows) rows.push(cells)
-    else groups.set(groupOf(cells), [cells])
+    const namesakes = rowsByName.get(groupOf(cells))
+    if (namesakes) namesakes.push(cells)
+    else rowsByName.set(groupOf(cells), [cells])
   }
-  const sharedColumns = [columnFor(headers, 'brand'), columnFor(headers, 'category_id')]
-  const isOneProduct = (rows: string[][]) => {
-    const sizes = rows.map((cells) => textsIn(cells, attributes).join(' / ').toLowerCase())
-    return (
-      rows.length > 1 &&
-      sizes.every(Boolean) &&
-      new Set(sizes).size === sizes.length &&
-      sharedColumns.every(
-        (column = -1) => new Set(rows.flatMap((cells) => cells[column]?.toLowerCase() || [])).size < 2,
-      )
-    )
+  const isOneProduct = (rows: readonly string[][]) => {
+    const sizes = distinctTexts(rows, attributes)
+    const areShared = sharedColumns.every((column) => {
+      const texts = distinctTexts(rows, [column])
+      // Merged cells leave it to the first size.
+      texts.delete('')
+      return texts.size <= 1
+    })
+    return rows.length > 1 && sizes.size === rows.length && !sizes.has('') && areShared
   }
-  const products = new Set([...groups].flatMap(([group, rows]) => (group && isOneProduct(rows) ? group : [])))
+  const products = new Set(
+    [...rowsByName].flatMap(([group, rows]) => (group && isOneProduct(rows) ? group : [])),
+  )
   if (products.size === 0) return file
   return {
     ...file,
-    headers: [...headers, 'Product Group'],
+    headers: [...headers, NAME_GROUPS],
     rows: file.rows.map((row, index) => {
       const cells = filledRows[index] ?? row
       return products.has(groupOf(cells))

@@ -108,12 +108,16 @@ const NUMBER_FIELDS = new Set<ImportField>(
 const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(text)
 
 /** Whether a column's texts can be what the field holds. */
-function holds(field: ImportField, texts: readonly string[]): boolean {
+function holds(field: ImportField, header: string, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'category_id') return !texts.every(isRowKind)
-  // "Size" may be either.
-  if (field === 'dimensions_cm') return texts.some(isMeasure)
-  if (field === 'variant_name') return !texts.every(isMeasure)
+  if (field === 'dimensions_cm' || field === 'variant_name') {
+    const owners = EXACT_NAMES.get(headerWords(header))
+    // "Size" may be either.
+    if (owners?.has('dimensions_cm') && owners.has('variant_name'))
+      return texts.every(isMeasure) === (field === 'dimensions_cm')
+    return field === 'variant_name' || texts.some(isMeasure)
+  }
   const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
   return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
 }
@@ -132,7 +136,7 @@ function findMatchingHeader(
 ): Match | undefined {
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
   const synonyms: readonly string[] = COLUMN_NAMES[field]
-  const fittingHeaders = headers.filter((_, column) => holds(field, samples[column] ?? []))
+  const fittingHeaders = headers.filter((header, column) => holds(field, header, samples[column] ?? []))
   const filledHeaders = headers.filter(
     (header, column) => samples[column]?.length && fittingHeaders.includes(header),
   )

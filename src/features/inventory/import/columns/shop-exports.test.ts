@@ -151,6 +151,11 @@ test.each<[string, string[], string[]]>([
       'T-3|tee|Blue / M|9|4|1||Clothing',
     ],
   ],
+  [
+    'are all measures',
+    ['Item,Category,Size,SKU,Cost,Price,Stock', 'Nail,Bags,2 in,N-2,2,5,9', 'Nail,Bags,3 in,N-3,3,7,8'],
+    ['N-2|Nail|2 in|5|2|9||Bags', 'N-3|Nail|3 in|7|3|8||Bags'],
+  ],
 ])('the sizes in a list kept by hand are one product where they %s', (_, lines, expected) => {
   const { rows, warnings, mappings } = open(lines)
   expect(rows).toEqual(expected)
@@ -160,18 +165,21 @@ test.each<[string, string[], string[]]>([
   )
 })
 
-test.each([
-  [['Name,Size,SKU', 'Ring,S,R-1', 'Ring,S,R-2', 'Tin,,T-1', 'Tin,,T-2'], []],
-  [['Name,Size,SKU,Brand', 'Sneaker,42,N-1,Nimbus', 'Sneaker,43,A-1,Alto'], ['brand']],
-  [['Name,Size,SKU,Category', 'Socks,42,M-1,Men', 'Socks,30,K-1,Kids'], ['category_id']],
-])('goods that only share a name stay apart: %j', (lines, others) => {
-  const { mappings } = open(lines)
-  expect(mappings.flatMap(({ targetField, sourceField }) => (sourceField ? targetField : []))).toEqual([
-    'name',
-    'sku',
-    ...others,
-    'variant_name',
+test('goods that only share a name stay apart', () => {
+  const { mappings } = open([
+    'Name,Size,SKU,Brand,Category,Description',
+    'Ring,S,R-1,,,',
+    'Ring,S,R-2,,,',
+    'Tin,,T-1,,,',
+    'Tin,,T-2,,,',
+    'Shoe,40,S-1,Acme,Clothing,',
+    'Shoe,41,S-2,Bolt,Clothing,',
+    'Washer,12,W-1,,Clothing,',
+    'Washer,60,W-2,,Bags,',
+    'Chain,40,C-1,,Clothing,Gold',
+    'Chain,45,C-2,,Clothing,Silver',
   ])
+  expect(mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField).toBe('')
 })
 
 test.each<[string, string[], string[], string[], object]>([

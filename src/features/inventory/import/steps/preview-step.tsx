@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
+import { NAME_GROUPS } from '@/services/products/files/group-by-name'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -197,6 +198,16 @@ function guessedCategories(rows: readonly PlannedRow[], words: ValueWords): stri
   return [...new Set(guesses)]
 }
 
+/** New products that several rows of one name make together. */
+function joinedNames(rows: readonly PlannedRow[], { mappings }: ImportState): string[] {
+  const groups = mappings.find(({ targetField }) => targetField === 'product_group')
+  if (groups?.sourceField !== NAME_GROUPS) return []
+  const names = rows.flatMap(({ role, leads, existing, problem, record }) =>
+    role === 'goods' && !leads && !existing && !problem ? (record.name ?? []) : [],
+  )
+  return [...new Set(names)]
+}
+
 type Shown = 'all' | 'changed' | 'failing' | 'sharing'
 
 export function PreviewStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
@@ -209,6 +220,8 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const failingRows = useMemo(() => rows.filter(({ problem }) => problem), [rows])
   const sharingRows = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
   const guessed = guessedCategories(rows, words)
+  const joined = joinedNames(rows, importing.state)
+  const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
   const unselectedRows = rows.filter(({ number }) => !selection.has(number)).map(({ number }) => number)
@@ -233,6 +246,17 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <Notice tone="warning">
           Online and sale prices that are not those of all sizes of a product will be left out. If every size
           has a sale price, but not the same one, the product's sale ends.
+        </Notice>
+      )}
+      {joined.length > 0 && (
+        <Notice tone="info" title="Some rows are sizes of one product">
+          {`${joined.slice(0, 8).join(', ')}${joined.length > 8 ? ` and ${joined.length - 8} more` : ''}. To make each row a product of its own, go back and choose no column for Product Group.`}
+        </Notice>
+      )}
+      {hasRoundedCodes && (
+        <Notice tone="warning" title="Barcodes have lost their last digits in a spreadsheet">
+          Take them from the original file. If you no longer have it, go back and choose no column for Barcode
+          and GTIN: the products are imported without, and you can scan their barcodes in later.
         </Notice>
       )}
       {guessed.length > 0 && (
