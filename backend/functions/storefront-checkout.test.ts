@@ -1288,11 +1288,16 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
 
   // The operator may be sending a refund just then.
-  const refunded = { p_store_id: seller.id, p_order_id: (await place()).id }
+  const mistaken = { p_store_id: seller.id, p_order_id: (await place()).id }
   const mark = (payment_status: string) =>
-    merchant.rpc('update_online_order', { ...refunded, p_changes: { payment_status } })
-  await mark('refunded').throwOnError()
-  expect((await mark('paid')).error?.message).toContain('cannot be taken back')
+    merchant.rpc('update_online_order', { ...mistaken, p_changes: { payment_status } }).throwOnError()
+  await mark('refunded')
+  const p_refund_id = String(
+    await value('select id from refunds where online_order_id = $1', mistaken.p_order_id),
+  )
+  await mark('paid')
+  const late = await operator.rpc('marketplace_refund_mark_sent', { p_refund_id })
+  expect(late.error?.message).toContain('taken this refund back')
 })
 
 test('outside a marketplace the operator sees what to pass on to a store, and for which orders', async () => {

@@ -63,11 +63,12 @@ async function create(call: EdgeCall) {
   await limitMails(call.backend, email, requireUserId(call))
   const token = makeToken()
   await call.asCaller((inside) =>
-    inside.query('select app.invite($1, $2, $3, $4)', [
+    inside.query('select app.invite($1, $2, $3, $4, $5)', [
       call.body.store_id ?? null,
       email,
       call.body.role ?? null,
       hashOfLink(token),
+      call.body.name ?? null,
     ]),
   )
   return mailInvitation(call, email, token)
@@ -101,11 +102,12 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
   const link = hashOfLink(body.token)
   const [invitation] = await database.query<{
     email: string
+    name: string | null
     store_id: string
     status: string
     late: boolean
   }>(
-    'select email, store_id, status, expires_at < now() as late from user_invitations where link_hash = $1',
+    'select email, name, store_id, status, expires_at < now() as late from user_invitations where link_hash = $1',
     [link],
   )
   if (!invitation) throw refuse('invalid_invitation', 404)
@@ -120,7 +122,7 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
   const isConfirmed = Boolean(account?.confirmed_at)
   if (isConfirmed && !caller.userId) throw refuse('account_exists_sign_in')
   const passwordHash = isConfirmed ? null : await hashPassword(requireStrongPassword(body.password))
-  const metadata = { name: typeof body.name === 'string' ? body.name : '' }
+  const metadata = { name: (typeof body.name === 'string' && body.name.trim()) || invitation.name || '' }
 
   await database.transaction(async (inside) => {
     const free = await inside.query(

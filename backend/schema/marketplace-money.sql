@@ -610,7 +610,10 @@ declare
 begin
   perform app.require_operator('money_movement');
   select * into refund from app.marketplace_refunds where id = p_refund_id;
-  if refund.id is null then raise exception 'Refund not found' using errcode = 'P0002'; end if;
+  if refund.id is null then
+    raise exception 'The store has taken this refund back meanwhile, and its order counts as paid again. If you have sent the money, tell the store.'
+      using errcode = 'P0002';
+  end if;
   perform app.note_refund_sent(p_refund_id, true);
   if refund.sent_at is not null then return; end if;
   perform app.audit_operator('MARK_REFUND_SENT', 'refunds', p_refund_id::text,
@@ -658,7 +661,8 @@ begin
       'next_payout_date', (select min(period_end) from marketplace_payouts
         where merchant_store_id = p_store_id and status = 'pending' and net_payout > 0),
       'latest_payout', (select to_jsonb(latest) from (
-        select status, net_payout, currency, period_start, period_end, paid_at, created_at, lines, payout_reference
+        select status, net_payout, currency, period_start, period_end, paid_at, created_at, lines, payout_reference,
+          case when status = 'failed' then failure_reason end as failure_reason
         from marketplace_payouts
         where merchant_store_id = p_store_id and settled_in is null order by created_at desc limit 1) latest))
     from marketplace_order_splits s, app.split_worth(s) w
@@ -671,7 +675,7 @@ comment on function get_marketplace_earnings is '{{
   latest_payout: {
     status: string; net_payout: number; currency: string; period_start: string; period_end: string
     paid_at: string | null; created_at: string; lines: { label: string; amount: number }[]
-    payout_reference: string | null
+    payout_reference: string | null; failure_reason: string | null
   } | null
 }}';
 

@@ -247,11 +247,18 @@ language sql stable set search_path = public as $$
   group by i.variant_id order by i.variant_id
 $$;
 
-/** What a variant's stock lacks though it is still on the shelf: units of online orders that nobody has begun to pack. */
+/** The online orders that nobody has begun to pack, and how many units of a variant lie on the shelf for each. */
+create function app.orders_to_pack(variant uuid) returns table (order_id uuid, units numeric)
+language sql stable set search_path = public as $$
+  select o.id, u.units from online_orders o, app.order_units(o.id) u
+  where o.id in (select i.order_id from online_order_items i where i.variant_id = variant)
+    and o.stock_taken and o.order_status in ('pending', 'confirmed') and u.variant_id = variant
+$$;
+
+/** What a variant's stock lacks though it is still on the shelf. */
 create function app.units_to_pack(variant uuid) returns integer
 language sql stable set search_path = public as $$
-  select coalesce(sum(i.quantity), 0)::integer from online_order_items i join online_orders o on o.id = i.order_id
-  where i.variant_id = variant and o.stock_taken and o.order_status in ('pending', 'confirmed')
+  select coalesce(sum(units), 0)::integer from app.orders_to_pack(variant)
 $$;
 
 /**
@@ -269,10 +276,9 @@ $$;
 /** The online orders whose goods lie on the shelf without being known by their codes, and how many units each has there. */
 create function app.uncoded_to_pack(variant uuid) returns table (order_id uuid, units integer)
 language sql stable set search_path = public as $$
-  select o.id, (sum(i.quantity) - (select count(*) from app.units_of_order(o.id, variant)))::integer
-  from online_order_items i join online_orders o on o.id = i.order_id
-  where i.variant_id = variant and o.stock_taken and o.order_status in ('pending', 'confirmed')
-  group by o.id having sum(i.quantity) > (select count(*) from app.units_of_order(o.id, variant))
+  select p.order_id, (p.units - named.units)::integer
+  from app.orders_to_pack(variant) p, lateral (select count(*) as units from app.units_of_order(p.order_id, variant)) named
+  where p.units > named.units
 $$;
 
 /** Gives some available units to the online orders whose goods were scanned with them: they had left the stock already. */

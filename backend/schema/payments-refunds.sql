@@ -141,9 +141,8 @@ begin
   if o.payment_status = 'refunded' then
     perform app.add_order_refund(o, app.left_of_order(o)) where app.is_paid(was.payment_status, was.paid_at);
   elsif o.payment_status <> 'partially_refunded' then
-    -- Its operator may be sending it just then, and the customer was told of it.
-    if exists (select from refunds where online_order_id = o.id and by_platform) then
-      perform app.refuse('The platform sends the refund of this order, so it cannot be taken back.');
+    if exists (select from refunds where online_order_id = o.id and by_platform and sent_at is not null) then
+      perform app.refuse('The platform has sent the refund of this order, so it cannot be taken back.');
     elsif o.payment_status in ('pending', 'failed')
       and exists (select from returns where online_order_id = o.id and status = 'processed') then
       perform app.refuse('Goods of this order were returned and paid back, so it cannot be marked as unpaid.');

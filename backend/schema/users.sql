@@ -2,6 +2,8 @@ create table user_invitations (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   email text not null,
+  -- What they are called until they give a name themselves.
+  name text,
   role text not null,
   status text not null default 'pending' check (status in ('pending', 'accepted', 'revoked', 'expired')),
   link_hash text not null unique,
@@ -45,7 +47,7 @@ begin
   perform app.require_below(store, role_name);
 end $$;
 
-create function app.invite(store uuid, address text, role_name text, new_link text) returns void
+create function app.invite(store uuid, address text, role_name text, new_link text, called text default null) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   perform app.require_above(store, role_name);
@@ -54,8 +56,8 @@ begin
   end if;
   update user_invitations set status = 'expired'
   where store_id = store and email = address and status = 'pending' and expires_at < now();
-  insert into user_invitations (store_id, email, role, link_hash, invited_by)
-  values (store, address, role_name, new_link, app.user_id()) on conflict do nothing;
+  insert into user_invitations (store_id, email, name, role, link_hash, invited_by)
+  values (store, address, nullif(trim(called), ''), role_name, new_link, app.user_id()) on conflict do nothing;
   if not found then raise exception 'This person has already been invited. You can send the invitation again.'; end if;
 end $$;
 

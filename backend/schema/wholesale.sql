@@ -270,6 +270,12 @@ language sql stable set search_path = public as $$
     where store_id = store and environment = 'production' and new_limit > credit_second_approval_above)
 $$;
 
+/** As in the client: operators switch wholesale on for a store, or the deployment does for all. */
+create function app.sells_wholesale(store uuid) returns boolean language sql stable set search_path = public as $$
+  select exists (select from stores where id = store and b2b_enabled)
+    or coalesce((select coalesce(feature_overrides -> 'b2b.enabled' = 'true', mode = 'supplier') from deployment_config), false)
+$$;
+
 /** A new account's limit is a raise from nothing, and is held to the same rules as any other. */
 create function app.open_buyer_account() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -277,6 +283,10 @@ begin
   if not app.is_service() then
     perform app.require(new.store_id, 'manage_b2b');
     perform app.require_own_customer(new.store_id, new.customer_id);
+    -- What the store invoices would be among the payables of the store that the customer owns.
+    if not app.sells_wholesale(new.store_id) then
+      perform app.refuse('This store does not sell wholesale. Ask for it under Settings, General.');
+    end if;
     if exists (select from b2b_buyer_accounts where store_id = new.store_id and customer_id = new.customer_id) then
       raise exception 'This customer is a buyer already.';
     end if;

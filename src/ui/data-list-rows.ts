@@ -19,8 +19,8 @@ export function rowProps<T>(row: T, onRowClick: ((row: T) => void) | undefined) 
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
       if (event.target !== event.currentTarget) return
       if (event.key === 'Enter') onRowClick(row)
-      const step = event.key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling'
-      const next = event.key.startsWith('Arrow') ? event.currentTarget[step] : null
+      const { nextElementSibling, previousElementSibling } = event.currentTarget
+      const next = { ArrowDown: nextElementSibling, ArrowUp: previousElementSibling }[event.key]
       if (next instanceof HTMLElement && next.tabIndex === 0) {
         event.preventDefault()
         next.focus()

@@ -28,7 +28,7 @@ const WRAPS = 'wrap-anywhere min-w-36 whitespace-normal'
 
 /** Where the columns are wider than the window, a row's buttons stay in view and the last figures go under them. */
 const ACTIONS =
-  'sticky right-0 bg-surface before:pointer-events-none before:absolute before:inset-y-0 before:right-full before:w-3 before:bg-linear-to-l before:from-surface'
+  'sticky right-0 bg-surface print:hidden before:pointer-events-none before:absolute before:inset-y-0 before:right-full before:w-3 before:bg-linear-to-l before:from-surface'
 
 /** A `ResponsiveDataList` on wide screens. */
 export function DataTable<T>(props: ResponsiveDataListProps<T>) {
@@ -95,7 +95,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
       ref={setScroller}
       tabIndex={needsTabStop ? 0 : undefined}
       className={cn(
-        'group/list focus-ring relative min-w-0 overflow-auto rounded-xl border border-line bg-surface',
+        'group/list focus-ring relative min-w-0 overflow-auto print:overflow-visible rounded-xl border border-line bg-surface',
         // What gets the focus is scrolled out from under them.
         actions && 'scroll-pr-40',
         className,

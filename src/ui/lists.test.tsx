@@ -90,6 +90,21 @@ test.each([false, true])(
   },
 )
 
+test('the arrow keys go up and down a table’s rows, and sideways nowhere', async () => {
+  await render(list)
+  document.querySelector<HTMLElement>('tr[tabindex="0"]')?.focus()
+  for (const [key, row] of [
+    ['ArrowDown', 2],
+    ['ArrowLeft', 2],
+    ['ArrowUp', 1],
+    ['ArrowRight', 1],
+  ] as const) {
+    await press(key)
+    await press('Enter')
+    expect(open.mock.lastCall).toEqual([row])
+  }
+})
+
 test('cards leave out hidden columns and label the others', async () => {
   narrow = true
   await render(list)

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 
 const STEPS = ['close', 'sparse', 'stacked']
 
@@ -19,11 +19,16 @@ function fitTable(scroller: HTMLElement, table: HTMLElement): void {
 }
 
 /** Fits a table into its scroller again whenever either changes. */
-export function useFittedColumns(scroller: HTMLElement | null, items: unknown): void {
+export function useFittedColumns(scroller: HTMLElement | null, items: readonly unknown[]): void {
   const table = scroller?.querySelector('table')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows have other widths.
+  const fittedItems = useRef<readonly unknown[]>([])
   useLayoutEffect(() => {
-    if (scroller && table) fitTable(scroller, table)
+    if (!scroller || !table) return
+    const { current } = fittedItems
+    fittedItems.current = items
+    // Many pages pass a new list of the same rows with every letter that is typed, and measuring is slow.
+    if (items.length !== current.length || items.some((item, index) => item !== current[index]))
+      fitTable(scroller, table)
   }, [scroller, table, items])
   useEffect(() => {
     if (!scroller || !table || typeof ResizeObserver === 'undefined') return
@@ -35,7 +40,16 @@ export function useFittedColumns(scroller: HTMLElement | null, items: unknown): 
     })
     observer.observe(scroller)
     observer.observe(table)
+    // Paper is narrower than most windows, and can't be measured.
+    const fitPaper = () => {
+      for (const step of STEPS) scroller.dataset[step] = ''
+    }
+    const fitWindow = () => fitTable(scroller, table)
+    addEventListener('beforeprint', fitPaper)
+    addEventListener('afterprint', fitWindow)
     return () => {
+      removeEventListener('beforeprint', fitPaper)
+      removeEventListener('afterprint', fitWindow)
       observer.disconnect()
       cancelAnimationFrame(frame)
     }

@@ -4,6 +4,8 @@ test.use({ viewport: { width: 1024, height: 768 } })
 
 for (const [person, path, column] of [
   ['owner', '/customers', 'Total Spent'],
+  ['owner', '/orders', 'Payment'],
+  ['owner', '/returns', 'Type'],
   ['owner', '/sales/history?tab=payments', 'Amount'],
   ['owner', '/procurement?tab=payables', 'Balance'],
   ['owner', '/expenses', 'Status'],

@@ -71,7 +71,11 @@ async function openStore(backend: TestBackend, { seed, isMarketplace, pricesIncl
   }
   await setMode(backend, isMarketplace)
   await query(month, `select app.provision_store($1, 'retail')`)
-  await query(month, `update stores set currency = 'KES', timezone = $2 where id = $1`, month.timeZone)
+  await query(
+    month,
+    `update stores set currency = 'KES', timezone = $2, b2b_enabled = true where id = $1`,
+    month.timeZone,
+  )
   await query(
     month,
     'update tax_settings set default_tax_rate = 16, prices_include_tax = $2 where store_id = $1',

@@ -1,12 +1,14 @@
 import { LifeBuoy, TriangleAlert } from 'lucide-react'
 import { PRODUCT_NAME } from '@/foundation/deployment/branding'
-import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { AnsweredButton } from '@/shared/answered-button'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
 import type { ListState } from '@/shared/lists/use-list-state'
 import { Badge, type Tone } from '@/ui/badge'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -62,12 +64,18 @@ const COLUMNS: DataListColumn<Ticket>[] = [
       <>
         {heading(ticket)}
         {ownNote(ticket)}
+        <p className={cn(ON_TABLETS, 'text-xs')}>{`Raised ${formatStoreDate(ticket.created_at)}`}</p>
       </>
     ),
   },
   { key: 'owner', header: 'Owner', cell: ownerBadge },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: ticketStatusBadge },
-  { key: 'raised', header: 'Raised', cell: ({ created_at }) => formatStoreDateTime(created_at) },
+  {
+    key: 'raised',
+    header: 'Raised',
+    tablet: 'hidden',
+    cell: ({ created_at }) => formatStoreDateTime(created_at),
+  },
   { key: 'updated', header: 'Last update', cell: ({ updated_at }) => formatStoreDateTime(updated_at) },
 ]
 

@@ -27,9 +27,11 @@ import {
 } from '@/shared/online-orders/order-status-badge'
 import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
 import { Button, buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { DateInput } from '@/ui/date-input'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -81,6 +83,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
     placeholderData: keepPreviousData,
   })
 
+  const dateOf = (order: OnlineOrder) => formatStoreDate(order.created_at, timeZone)
   const columns: DataListColumn<OnlineOrder>[] = [
     {
       key: 'order',
@@ -89,7 +92,9 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       cell: (order) => (
         <>
           <p className="font-medium text-ink">{order.order_number}</p>
+          <p className={cn(ON_TABLETS, 'text-ink')}>{order.customer_name}</p>
           <p className="text-ink-faint text-xs">{formatCount(order.items.length, 'item')}</p>
+          <p className={cn(ON_TABLETS, 'text-ink-soft text-xs')}>{dateOf(order)}</p>
         </>
       ),
     },
@@ -97,6 +102,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       key: 'customer',
       header: 'Customer',
       mobile: 'hidden',
+      tablet: 'hidden',
       cell: (order) => (
         <>
           <p className="max-w-52 truncate text-ink">{order.customer_name}</p>
@@ -133,8 +139,9 @@ export function OrderList({ actions }: { actions: OrderActions }) {
       key: 'date',
       header: 'Date',
       mobile: 'meta',
+      tablet: 'hidden',
       className: 'whitespace-nowrap text-ink-soft',
-      cell: (order) => formatStoreDate(order.created_at, timeZone),
+      cell: dateOf,
     },
   ]
 

@@ -37,6 +37,7 @@ export function PaymentStatusSelect({ order, moves, label }: StatusSelectProps) 
   return (
     <Select
       size="sm"
+      className="min-w-28"
       aria-label={label ?? `Payment status for ${order.order_number}`}
       options={statusOptions(PAYMENT_STATUSES)}
       value={order.payment_status ?? 'pending'}

@@ -6,11 +6,7 @@ import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { sumOf } from '@/services/checkout/till-payments'
-import {
-  isPaidToPlatform,
-  type OnlineOrder,
-  OnlineOrdersService,
-} from '@/services/online-orders/online-orders-service'
+import { type OnlineOrder, OnlineOrdersService } from '@/services/online-orders/online-orders-service'
 import { refundsQuery } from '@/services/payments/refunds-service'
 import { MoneyField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
@@ -48,7 +44,7 @@ export function PartialRefundDialog({ order, onClose, onRefunded }: PartialRefun
       size="sm"
       form={form}
       title={`Refund part of ${order.order_number}`}
-      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount counts for goods before delivery, and is booked with their tax. Goods that came back are not put into stock by it: count them in under Inventory. To refund all that is left, choose "Refunded" instead.${isPaidToPlatform(order) ? ' The operator of the platform sends the money, so it cannot be taken back.' : ''}`}
+      description={`The order came to ${formatPrice(order.total_amount)}${refunded ? `, and ${formatPrice(refunded)} of it is refunded already` : ''}. The amount counts for goods before delivery, and is booked with their tax. Goods that came back are not put into stock by it: count them in under Inventory. To refund all that is left, choose "Refunded" instead.`}
       submitLabel="Refund"
       submitDisabled={refunds.isPending}
       onClose={onClose}

@@ -4,11 +4,7 @@ import { useNavigate, useSearchParams } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { fillOrderNoteTemplate } from '@/services/online-orders/note-tokens'
-import {
-  isPaidToPlatform,
-  type OnlineOrder,
-  orderQuery,
-} from '@/services/online-orders/online-orders-service'
+import { type OnlineOrder, orderQuery } from '@/services/online-orders/online-orders-service'
 import {
   getOrderStatusLabel,
   ORDER_STATUSES,
@@ -67,7 +63,8 @@ export function useOrderActions() {
     if (toStatus !== 'cancelled') return setComposing({ order, toStatus })
     const isPaid =
       order.payment_status === 'paid' || (order.payment_status === 'partially_refunded' && order.paid_at)
-    const isHeldByPlatform = isPaid && isPaidToPlatform(order)
+    const isPaidToPlatform = order.marketplace_order_group_id !== null || order.paid_to_platform
+    const isHeldByPlatform = isPaid && isPaidToPlatform
     const refund = isHeldByPlatform
       ? 'goes back to them through the platform, less any refund or store credit that they already have'
       : 'is not refunded by this'
@@ -77,7 +74,7 @@ export function useOrderActions() {
       confirmLabel: 'Cancel order',
       tone: 'danger',
       undo:
-        isPaidToPlatform(order) && (isPaid || order.payment_status === 'refunded')
+        isPaidToPlatform && (isPaid || order.payment_status === 'refunded')
           ? null
           : 'You can reopen it by choosing another status.',
     })
@@ -90,17 +87,17 @@ export function useOrderActions() {
     if (payment_status === 'partially_refunded') return setRefunding(order)
     const isRefund = payment_status === 'refunded'
     // Its refunds stand, so there is nothing to ask: the backend says why.
-    const isRefundFinal = isPaidToPlatform(order)
+    const isHeldByMarketplace = order.marketplace_order_group_id !== null
     const isSure =
-      (!isRefund && (order.refunds.length === 0 || isRefundFinal)) ||
+      (!isRefund && (order.refunds.length === 0 || isHeldByMarketplace)) ||
       (await confirm({
         title: `Mark ${order.order_number} as ${getOrderStatusLabel(payment_status).toLowerCase()}?`,
         message: isRefund
-          ? `This changes the order’s payment record and its accounting position. ${isRefundFinal ? 'The operator of the platform then sends the money back.' : 'It sends no money: the order then says what is still to be sent.'} It leaves the stock as it is: once all goods are back, cancel the order too.`
+          ? 'This changes the order’s payment record and its accounting position. It sends no money: the order then says what is still to be sent. It leaves the stock as it is: once all goods are back, cancel the order too.'
           : 'This takes the refunds of the order out of the books again.',
         confirmLabel: 'Confirm',
         tone: 'danger',
-        undo: isRefundFinal ? null : 'You can change the payment status again.',
+        undo: isHeldByMarketplace ? null : 'You can change the payment status again.',
       }))
     if (isSure)
       write.mutate(

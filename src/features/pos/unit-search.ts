@@ -1,6 +1,5 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { containing } from '@/foundation/backend/search-filter'
-import { unwrap } from '@/foundation/backend/unwrap'
 import { getProductsByBarcode } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { indexOf } from './product-index'
@@ -19,21 +18,6 @@ async function findUnits(storeId: string, text: string) {
     .ilike('barcode', containing(text))
     .limit(DEFAULT_QUERY_CAP)
   return data ?? []
-}
-
-/** The units that a sale takes where none were scanned. */
-export async function findOldestUnits(storeId: string, variantId: string, most: number): Promise<string[]> {
-  await setStoreContext(storeId)
-  const units = unwrap(
-    await backendClient
-      .from('barcode_inventory')
-      .select('barcode')
-      .match({ store_id: storeId, variant_id: variantId, status: 'available' })
-      .order('created_at')
-      .order('barcode')
-      .limit(most),
-  )
-  return units.map(({ barcode }) => barcode)
 }
 
 const rank = (code: string, text: string) => (code === text ? 0 : code.endsWith(text) ? 1 : 2)

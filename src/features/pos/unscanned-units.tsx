@@ -1,8 +1,8 @@
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { plural } from '@/foundation/text/plural'
 import type { CartItem } from '@/services/checkout/cart'
+import { findOldestUnits } from '@/services/products/barcode-units'
 import { unscannedUnits } from './cart-rules'
-import { findOldestUnits } from './unit-search'
 
 /** Which units count as sold because none were scanned, so that the cashier can compare them with those in hand. */
 export function UnscannedUnits({ line }: { line: CartItem }) {

@@ -5,7 +5,9 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useMediaQuery } from '@/ui/use-media-query'
@@ -45,6 +47,8 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
   const processing = useReturnProcessing((id, hasMore) => hasMore && onViewDetails(id))
   const { confirm, dialog } = useConfirmDialog()
 
+  const dateOf = (row: ReturnSummary) => formatStoreDate(row.return_date, timeZone)
+
   const askToDelete = async (id: string) => {
     const isConfirmed = await confirm({
       title: 'Delete this pending return?',
@@ -79,6 +83,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
               <>
                 <p className="font-medium text-ink">{row.return_number}</p>
                 <p className="text-ink-faint text-xs">{reasonLabel(row.reason_code)}</p>
+                <p className={cn(ON_TABLETS, 'text-ink-soft text-xs')}>{dateOf(row)}</p>
               </>
             ),
           },
@@ -100,7 +105,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
             ),
           },
           { key: 'type', header: 'Type', cell: (row) => <ReturnTypeBadge type={row.return_type} /> },
-          { key: 'date', header: 'Date', cell: (row) => formatStoreDate(row.return_date, timeZone) },
+          { key: 'date', header: 'Date', tablet: 'hidden', cell: dateOf },
         ]}
         actionsHeader="Actions"
         actions={({ id, status, ...row }) => (

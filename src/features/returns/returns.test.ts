@@ -13,7 +13,9 @@ const { createReturn, findSalesToReturn, listReturnableSaleItems, previewKeptGif
 const decide = await import('./return-decisions-service')
 const returns = await import('./returns-service')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
-const { OnlineOrdersService: orders } = await import('@/services/online-orders/online-orders-service')
+const { OnlineOrdersService: orders, returnedUnitsQuery } = await import(
+  '@/services/online-orders/online-orders-service'
+)
 const credits = await import('./store-credits-service')
 const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
@@ -942,6 +944,28 @@ test('what was sold of a size that is removed can be exchanged, and is in stock 
   for (const returnId of returnIds)
     expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ restocked_items: 1 })
   expect([await stockOf(large), await stockOf(huge)]).toEqual([4, 2])
+})
+
+test('what was taken off an order before it was packed waits on the shelf for nobody', async () => {
+  const { id, kettle, onlineReturn } = await setUp()
+  const returnId = await onlineReturn()
+  await decide.approveReturn(id, returnId)
+  expect(await decide.processReturn(id, returnId, 'refund')).toMatchObject({ restocked_items: 1 })
+  const [order] = await orders.getAll(id)
+  if (!order) throw new Error('No order')
+  const line = order.items[0]?.id ?? null
+  // Whoever packs the order reads it.
+  expect(await appQueryClient.fetchQuery(returnedUnitsQuery(order))).toEqual(new Map([[line, 1]]))
+
+  // Of the ten on the shelf, one is for the customer.
+  const [product] = await sql('select product_id as id from product_variants where id = $1', kettle)
+  const count = { id: kettle, stock: 9, stock_shown: 9, held_shown: 1 }
+  const saved = await backendClient.rpc('update_product_with_variants', {
+    p_store_id: id,
+    p_product: { id: product?.id ?? '' },
+    p_variants: [count],
+  })
+  expect(saved.error).toBeNull()
 })
 
 test('credit offered on an online return is accepted once by the mailed link', async () => {

@@ -59,6 +59,7 @@ export async function addUser(storeId: string, values: UserValues, roles: Role[]
     })
     return 'joined'
   }
-  const { emailed } = await createUserInvitation(storeId, values.email, values.role)
+  const { name, email, role } = values
+  const { emailed } = await createUserInvitation(storeId, { name, email, role })
   return emailed ? 'invited' : 'not-emailed'
 }

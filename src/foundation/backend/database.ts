@@ -1356,9 +1356,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       user_invitations: {
-        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; invited_by: string | null; link_hash: string; role: string; status: string; store_id: string }
-        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash: string; role: string; status?: string; store_id: string }
-        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash?: string; role?: string; status?: string; store_id?: string }
+        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; invited_by: string | null; link_hash: string; name: string | null; role: string; status: string; store_id: string }
+        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash: string; name?: string | null; role: string; status?: string; store_id: string }
+        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash?: string; name?: string | null; role?: string; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'user_invitations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       user_stores: {
@@ -1769,7 +1769,7 @@ export interface Database {
   latest_payout: {
     status: string; net_payout: number; currency: string; period_start: string; period_end: string
     paid_at: string | null; created_at: string; lines: { label: string; amount: number }[]
-    payout_reference: string | null
+    payout_reference: string | null; failure_reason: string | null
   } | null
 } }
       get_messaging_stats: { Args: { p_owner_id: string | null; p_side: string | null }; Returns: { totalThreads: number; activeThreads: number; resolvedThreads: number; avgResponseTime: number; customerSatisfaction: number; unreadMessages: number; unreadInInbox: number }[] }

@@ -15,11 +15,10 @@ export interface InvitationResult {
 
 export async function createUserInvitation(
   storeId: string,
-  email: string,
-  role: string,
+  invitation: { email: string; name: string; role: string },
 ): Promise<InvitationResult> {
   await setStoreContext(storeId)
-  return invokeEdgeFunction('user-invitations', { action: 'create', store_id: storeId, email, role })
+  return invokeEdgeFunction('user-invitations', { action: 'create', store_id: storeId, ...invitation })
 }
 
 export async function resendUserInvitation(storeId: string, inviteId: string): Promise<InvitationResult> {

@@ -9,8 +9,10 @@ import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -62,15 +64,22 @@ function StatusToggle({ rule }: { rule: CommissionRule }) {
   )
 }
 
+const typeOf = (rule: CommissionRule) => (rule.tiers?.length ? 'tiered' : rule.commission_type)
+
 const columnsOf = (rules: CommissionRule[]): DataListColumn<CommissionRule>[] => [
   {
     key: 'name',
     header: 'Name',
     mobile: 'hidden',
     className: 'font-medium text-ink',
-    cell: (rule) => rule.name,
+    cell: (rule) => (
+      <>
+        {rule.name}
+        <p className={cn(ON_TABLETS, 'font-normal text-ink-soft text-xs')}>{typeOf(rule)}</p>
+      </>
+    ),
   },
-  { key: 'type', header: 'Type', cell: (rule) => (rule.tiers?.length ? 'tiered' : rule.commission_type) },
+  { key: 'type', header: 'Type', tablet: 'hidden', cell: typeOf },
   { key: 'value', header: 'Value', numeric: true, cell: rateOf },
   { key: 'priority', header: 'Priority', numeric: true, cell: (rule) => rule.priority },
   { key: 'scope', header: 'Scope', cell: scopeOf },

@@ -9,8 +9,10 @@ import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { paymentMethodLabel } from '@/shared/receipts/receipt-rules'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Toolbar } from '@/ui/toolbar'
@@ -29,12 +31,29 @@ import { storeLabel } from './store-label'
 type Order = Row<'operator_orders'>
 
 const numberOf = (order: Order) => order.order_number || order.id.slice(0, 8)
+const statusOf = (order: Order) => getOrderStatusLabel(order.order_status ?? '—')
 const paymentBadge = (order: Order) => <PaymentBadge status={order.payment_status} />
 
 const columnsIn = (zone: string): DataListColumn<Order>[] => [
-  { key: 'number', header: 'Order #', mobile: 'hidden', className: 'font-medium text-ink', cell: numberOf },
+  {
+    key: 'number',
+    header: 'Order #',
+    mobile: 'hidden',
+    className: 'font-medium text-ink',
+    cell: (order) => (
+      <>
+        {numberOf(order)}
+        <p className={cn(ON_TABLETS, 'font-normal text-ink-soft text-xs')}>{order.customer_name}</p>
+      </>
+    ),
+  },
   { key: 'store', header: 'Store', wraps: true, cell: storeLabel },
-  { key: 'customer', header: 'Customer', cell: (order) => order.customer_name || '—' },
+  {
+    key: 'customer',
+    header: 'Customer',
+    tablet: 'hidden',
+    cell: (order) => order.customer_name || '—',
+  },
   {
     key: 'amount',
     header: 'Amount',
@@ -49,6 +68,7 @@ const columnsIn = (zone: string): DataListColumn<Order>[] => [
       <>
         {paymentBadge(order)}
         <p className="text-xs">{order.payment_method ? paymentMethodLabel(order.payment_method) : '—'}</p>
+        <p className={cn(ON_TABLETS, 'text-xs')}>{statusOf(order)}</p>
       </>
     ),
   },
@@ -56,7 +76,8 @@ const columnsIn = (zone: string): DataListColumn<Order>[] => [
     key: 'status',
     header: 'Order Status',
     mobileLabel: 'Status',
-    cell: (order) => getOrderStatusLabel(order.order_status ?? '—'),
+    tablet: 'hidden',
+    cell: statusOf,
   },
   { key: 'date', header: 'Date', wraps: true, cell: (order) => formatStoreDateTime(order.created_at, zone) },
 ]

@@ -7,6 +7,7 @@ import { humanizeSnakeCase } from '@/foundation/text/words'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatusTabs } from '../filters/status-tabs'
@@ -17,15 +18,36 @@ import { disputesQuery, type MarketplaceDispute } from './disputes-service'
 const reasonOf = (row: MarketplaceDispute) => (
   <span className="font-medium text-ink capitalize">{humanizeSnakeCase(row.reason)}</span>
 )
+const typeOf = (row: MarketplaceDispute) => (row.sourcing_escrow_id ? 'Sourcing' : 'Order')
 const badgeOf = (row: MarketplaceDispute) => <DisputeStatusBadge status={row.status} className="capitalize" />
 
 const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
-  { key: 'reason', header: 'Reason', mobile: 'hidden', cell: reasonOf },
-  { key: 'type', header: 'Type', cell: (row) => (row.sourcing_escrow_id ? 'Sourcing' : 'Order') },
+  {
+    key: 'reason',
+    header: 'Reason',
+    mobile: 'hidden',
+    cell: (row) => (
+      <>
+        {reasonOf(row)}
+        <p className={ON_TABLETS}>{typeOf(row)}</p>
+      </>
+    ),
+  },
+  { key: 'type', header: 'Type', tablet: 'hidden', cell: typeOf },
   { key: 'order', header: 'Order', cell: (row) => row.order_number ?? '—' },
   { key: 'merchant', header: 'Merchant', wraps: true, cell: (row) => row.merchant_name ?? '—' },
-  { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
-  { key: 'resolution', header: 'Resolution', cell: resolutionOf },
+  {
+    key: 'status',
+    header: 'Status',
+    mobile: 'hidden',
+    cell: (row) => (
+      <>
+        {badgeOf(row)}
+        <p className={ON_TABLETS}>{row.resolution && resolutionOf(row)}</p>
+      </>
+    ),
+  },
+  { key: 'resolution', header: 'Resolution', tablet: 'hidden', cell: resolutionOf },
   { key: 'opened', header: 'Opened', cell: (row) => formatStoreDate(row.created_at, zone) },
 ]
 

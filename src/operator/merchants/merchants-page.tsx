@@ -49,8 +49,14 @@ const columnsIn = (zone: string): DataListColumn<Merchant>[] => [
   { key: 'code', header: 'Code', mobile: 'hidden', cell: (store) => store.store_code },
   { key: 'email', header: 'Owner email', mobile: 'hidden', cell: (store) => emailOf(store) || '—' },
   { key: 'type', header: 'Type', cell: (store) => <StoreTypeBadge store={store} /> },
-  { key: 'country', header: 'Country', cell: (store) => store.country || '—' },
-  { key: 'source', header: 'Source', mobile: 'hidden', cell: (store) => <StoreSourceBadge store={store} /> },
+  { key: 'country', header: 'Country', tablet: 'hidden', cell: (store) => store.country || '—' },
+  {
+    key: 'source',
+    header: 'Source',
+    mobile: 'hidden',
+    tablet: 'hidden',
+    cell: (store) => <StoreSourceBadge store={store} />,
+  },
   {
     key: 'status',
     header: 'Status',

@@ -300,12 +300,16 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
 })
 
 test('a window that still shows a bounced transfer leaves the one that replaced it paid', async () => {
-  await buyFrom([await openSeller(500)])
+  const seller = await openSeller(500)
+  await buyFrom([seller])
+  const shown = async () => (await seller.earnings()).data?.latest_payout
   const [payout] = (await payouts.runPayoutCycle()).rows
   const id = payout?.id ?? ''
   await payouts.markPayoutPaid(id, 'TR-1')
   await payouts.markPayoutFailed(id, 'TR-1', 'Account closed')
+  expect(await shown()).toMatchObject({ status: 'failed', failure_reason: 'Account closed' })
   await payouts.markPayoutPaid(id, 'TR-2')
+  expect(await shown()).toMatchObject({ status: 'paid', failure_reason: null })
   await expect(payouts.markPayoutFailed(id, 'TR-1', 'Account closed')).rejects.toThrow(
     'TR-2 has taken its place',
   )

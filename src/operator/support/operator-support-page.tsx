@@ -9,9 +9,11 @@ import { ChoiceSelect } from '@/shared/reports/choice-select'
 import { SUPPORT_REQUEST_STATUS_CLASSES } from '@/shared/support-requests'
 import { StatusBadge } from '@/ui/badge'
 import { buttonStyles } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { matchesSearch } from '@/ui/matches-search'
 import { Notice } from '@/ui/notice'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -98,9 +100,23 @@ const COLUMNS: DataListColumn<SupportTicket>[] = [
     ),
   },
   { key: 'owed', header: 'Owed by', cell: owedBy },
-  { key: 'status', header: 'Status', mobile: 'hidden', cell: statusBadge },
-  { key: 'resolver', header: 'Resolved by', cell: ticketResolverLabel },
-  { key: 'raised', header: 'Raised', cell: (ticket) => formatStoreDateTime(ticket.created_at) },
+  {
+    key: 'status',
+    header: 'Status',
+    mobile: 'hidden',
+    cell: (ticket) => (
+      <>
+        {statusBadge(ticket)}
+        <p className={cn(ON_TABLETS, 'text-xs')}>{ticketResolverLabel(ticket)}</p>
+      </>
+    ),
+  },
+  { key: 'resolver', header: 'Resolved by', tablet: 'hidden', cell: ticketResolverLabel },
+  {
+    key: 'raised',
+    header: 'Raised',
+    cell: (ticket) => formatStoreDateTime(ticket.created_at),
+  },
 ]
 
 function Oversight({ tickets, attribution, breaches }: SupportOversight) {

@@ -4,6 +4,7 @@ import { integrationPage } from './integration-page'
 
 interface BellEvent {
   title: string
+  /** `{product}` stands for the name of the product that it is about. */
   message: string
   /** The page that handles the event; `{id}` stands for the record that it is about. */
   to: string | typeof integrationPage
@@ -77,8 +78,8 @@ const BELL_EVENTS: Record<string, BellEvent> = {
     to: '/customers?customer={id}',
     otherwise: '/customers',
   },
-  low_stock: { title: 'Low stock', message: 'A product is running low on stock.', ...INVENTORY },
-  out_of_stock: { title: 'Out of stock', message: 'A product has sold out.', ...INVENTORY },
+  low_stock: { title: 'Low stock', message: '{product} is running low on stock.', ...INVENTORY },
+  out_of_stock: { title: 'Out of stock', message: '{product} has sold out.', ...INVENTORY },
   feed_sync_failed: {
     title: 'Product feed sync failed',
     message: 'A scheduled product-feed import didn’t complete.',
@@ -158,6 +159,9 @@ const ORDER_EVENTS = new Set(['order_received', 'payment_received', 'high_value_
 
 export const isOrderEvent = (eventKey: string): boolean => ORDER_EVENTS.has(eventKey)
 
+export const isProductEvent = (eventKey: string): boolean =>
+  BELL_EVENTS[eventKey]?.message.includes('{product}') ?? false
+
 export function bellEventHref(eventKey: string, recordId: string | null): string | null {
   const event = BELL_EVENTS[eventKey]
   if (!event) return null
@@ -180,9 +184,16 @@ export interface BellOrder {
   store?: { fulfillment_mode: string | null } | null
 }
 
-/** What happened, with the order's number and amount where they are known. */
-export function bellEventMessage(key: string, order: BellOrder | undefined, currency: CurrencyDescriptor) {
-  if (!order || !isOrderEvent(key)) return BELL_EVENTS[key]?.message ?? ''
+/** What happened, with the order's number and amount or the product's name where they are known. */
+export function bellEventMessage(
+  key: string,
+  order: BellOrder | undefined,
+  currency: CurrencyDescriptor,
+  product = 'A product',
+) {
+  if (!order || !isOrderEvent(key)) {
+    return (BELL_EVENTS[key]?.message ?? '').replace('{product}', () => product)
+  }
   const { order_number: number, payment_status: status, order_status } = order
   const amount = formatMoney(order.total_amount, currency)
   if (key === 'payment_failed') return `Payment failed on ${number} (${amount}).`

@@ -63,8 +63,10 @@ test('the bell tells of what happened in its store until it was looked at, witho
   expect(await titles()).toEqual([all.slice(1), 0])
 })
 
-test('stock that runs low or out is told once for each product', async () => {
+test('stock that runs low or out is told once for each product, by its name', async () => {
+  const me = await signUp('stock@shop.test')
   const { id: store_id } = await openShop(backend, 'Stock')
+  await service.from('user_stores').insert({ user_id: me, store_id, role: 'manager' }).throwOnError()
   const product = await service.from('products').insert({ store_id, name: 'Lamp' }).select('id').single()
   const product_id = product.data?.id ?? ''
   const variants = await service
@@ -88,6 +90,11 @@ test('stock that runs low or out is told once for each product', async () => {
   expect(data).toEqual([
     { trigger_key: 'low_stock', record_id: product_id },
     { trigger_key: 'out_of_stock', record_id: product_id },
+  ])
+  const { notifications } = await getBellFeed(store_id, me)
+  expect(notifications.map(({ message }) => message)).toEqual([
+    'Lamp has sold out.',
+    'Lamp is running low on stock.',
   ])
 })
 

@@ -9,6 +9,7 @@ import {
   bellEventMessage,
   bellEventTitle,
   isOrderEvent,
+  isProductEvent,
 } from '@/services/notifications/bell-events'
 
 export type MerchantNotificationPref = Omit<Row<'merchant_notification_prefs'>, 'updated_at'>
@@ -79,6 +80,12 @@ async function readOrders(ids: string[]): Promise<Map<string, BellOrder>> {
   return new Map(data?.map((order) => [order.id, order]))
 }
 
+async function readProductNames(ids: string[]): Promise<Map<string, string>> {
+  if (ids.length === 0) return new Map()
+  const { data } = await backendClient.from('products').select('id, name').in('id', ids)
+  return new Map(data?.map(({ id, name }) => [id, name]))
+}
+
 /** The newest of these events in a store, without those that it does not want in the bell. */
 export async function getBellFeed(
   storeId: string,
@@ -118,8 +125,12 @@ export async function getBellFeed(
   if (muted.has('order_status')) muted.add('order_status_changed')
   if (muted.has('order_received')) muted.add('wholesale_order_received')
   const rows = entries.filter(({ trigger_key }) => !muted.has(trigger_key))
-  const orders = await readOrders([
-    ...new Set(rows.flatMap((row) => (isOrderEvent(row.trigger_key) && row.record_id) || [])),
+  const recordsOf = (isAbout: typeof isOrderEvent) => [
+    ...new Set(rows.flatMap((row) => (isAbout(row.trigger_key) && row.record_id) || [])),
+  ]
+  const [orders, productNames] = await Promise.all([
+    readOrders(recordsOf(isOrderEvent)),
+    readProductNames(recordsOf(isProductEvent)),
   ])
   const seenAt = Date.parse(presence.data?.bell_seen_at ?? '') || 0
   const notifications = rows.map(
@@ -127,7 +138,12 @@ export async function getBellFeed(
       id,
       triggerKey: trigger_key,
       title: bellEventTitle(trigger_key),
-      message: bellEventMessage(trigger_key, orders.get(record_id ?? ''), currency),
+      message: bellEventMessage(
+        trigger_key,
+        orders.get(record_id ?? ''),
+        currency,
+        productNames.get(record_id ?? ''),
+      ),
       createdAt: created_at,
       read: Date.parse(created_at) <= seenAt,
       recordId: record_id,

@@ -20,10 +20,6 @@ export type OnlineOrder = Row<'online_orders'> & {
   refunds: { sent_at: string | null }[]
 }
 
-/** The platform's operator then sends its refunds, which are final. */
-export const isPaidToPlatform = (order: OnlineOrder) =>
-  order.marketplace_order_group_id !== null || order.paid_to_platform
-
 export type OrderChanges = Pick<
   RowChanges<'online_orders'>,
   | 'order_status'
@@ -283,5 +279,25 @@ export const orderUnitsQuery = ({
           .in('id', ids)
           .order('barcode'),
       )
+    },
+  })
+
+/** How many units of each of an order's lines have come back, or were taken off it before it was packed. */
+export const returnedUnitsQuery = ({ id, store_id: storeId }: Pick<OnlineOrder, 'id' | 'store_id'>) =>
+  queryOptions({
+    queryKey: [storeId, 'online-orders', 'returned-units', id],
+    staleTime: 0,
+    queryFn: async () => {
+      await requireStoreContext(storeId)
+      const rows = unwrap(
+        await backendClient
+          .from('return_items')
+          .select('source_item_id, quantity_returned, returns!inner(id)')
+          .match({ item_status: 'approved', 'returns.online_order_id': id, 'returns.status': 'processed' }),
+      )
+      const returned = new Map<string | null, number>()
+      for (const { source_item_id: line, quantity_returned: units } of rows)
+        returned.set(line, (returned.get(line) ?? 0) + (units ?? 0))
+      return returned
     },
   })

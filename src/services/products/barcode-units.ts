@@ -101,3 +101,24 @@ export async function removeUnitBarcode(unitId: string, storeId: string): Promis
 }
 
 export { removeUnitBarcode as deleteAvailableBarcodeUnit }
+
+/** The units that a sale or a wholesale shipment takes where none were scanned. */
+export async function findOldestUnits(storeId: string, variantId: string, most: number): Promise<string[]> {
+  await setStoreContext(storeId)
+  const units = unwrap(
+    await backendClient
+      .from('barcode_inventory')
+      .select('barcode, product_variants!inner(id)')
+      // Goods that are counted by now keep their codes.
+      .match({
+        store_id: storeId,
+        variant_id: variantId,
+        status: 'available',
+        'product_variants.tracking_mode': 'barcode',
+      })
+      .order('created_at')
+      .order('barcode')
+      .limit(most),
+  )
+  return units.map(({ barcode }) => barcode)
+}

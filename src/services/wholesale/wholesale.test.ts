@@ -53,6 +53,7 @@ beforeEach(async () => {
   customer = randomUUID()
   for (const shop of [seller, buyer])
     await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
+  await sql('update stores set b2b_enabled = true where id = $1')
   await sql(
     `insert into customers (store_id, id, name, email) select $1, $2, 'Cafe', upper(email) from users where id = $3`,
     customer,
@@ -737,7 +738,10 @@ test('voiding the invoice of shipped goods takes them back, so that what the buy
       await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: [line], key: line.variant_id })
     return invoiceId
   }
+  const { findOldestUnits } = await import('@/services/products/barcode-units')
+  expect(await findOldestUnits(seller.id, lid, 1)).toEqual(['L-1'])
   const earlier = await sell(10, 1)
+  expect(await lidsLeft(), 'whoever packs reads which one to take').toEqual(['L-2', 'L-3'])
   const invoiceId = await sell(100, 1)
   const before = { 1101: 336, 1201: -124.32, 4001: 336, 5001: 124.32, credit: 336, stock: 390 }
   expect(await standing()).toEqual(before)
@@ -853,6 +857,20 @@ test('an owner of several stores buys with the oldest', async () => {
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesaleSuppliers(second?.id ?? '')).toEqual([])
   expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ supplier_name: 'Depot' }])
+})
+
+test('a store without wholesale opens no account, so its invoices reach no payables', async () => {
+  const input = { customer_id: customer }
+  await sql('delete from b2b_buyer_accounts where store_id = $1')
+  await sql('update stores set b2b_enabled = false where id = $1')
+  await expect(buyers.createBuyerAccount(seller.id, input)).rejects.toThrow('does not sell wholesale')
+  await sql(
+    `update deployment_config set feature_overrides = feature_overrides || '{"b2b.enabled": true}' where $1::uuid is not null`,
+  )
+  await buyers.createBuyerAccount(seller.id, input)
+  await sql(
+    `update deployment_config set feature_overrides = feature_overrides - 'b2b.enabled' where $1::uuid is not null`,
+  )
 })
 
 test('visitors, cashiers and other stores can take no step of a trade, and read none of it', async () => {

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { formatCount } from '@/foundation/text/plural'
 import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
@@ -11,7 +12,9 @@ import { QueryState } from '@/shared/lists/query-state'
 import type { ListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Badge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { cmsCategoriesQuery } from '../categories/categories-service'
@@ -27,14 +30,20 @@ const dateOf = (post: ListedPost, timeZone: string) =>
   formatStoreDate(post.published_at ?? post.created_at, timeZone)
 const statusOf = (post: ListedPost) => <ContentStatusBadge status={post.status} />
 
+const authorOf = (post: ListedPost) => post.author_name || 'Your store'
+
 const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
   {
     key: 'title',
     header: 'Title',
     mobile: 'hidden',
     cell: (post) => (
-      <div className="flex min-w-40 items-center gap-3">
-        <Picture url={post.featured_image} icon={<FileText />} className="size-10 rounded-lg" />
+      <div className="flex min-w-40 items-center gap-3 group-data-sparse/list:min-w-32">
+        <Picture
+          url={post.featured_image}
+          icon={<FileText />}
+          className="size-10 rounded-lg group-data-sparse/list:hidden"
+        />
         <div className="grid">
           <span className="line-clamp-2 whitespace-normal font-medium text-ink">{post.title}</span>
           <span className="truncate text-xs">{post.excerpt}</span>
@@ -45,20 +54,25 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
   {
     key: 'category',
     header: 'Category',
-    cell: (post) =>
-      post.category_name ? (
-        <Badge>{post.category_name}</Badge>
-      ) : (
-        <span className="text-ink-faint">Uncategorized</span>
-      ),
+    cell: (post) => (
+      <>
+        {post.category_name ? (
+          <Badge>{post.category_name}</Badge>
+        ) : (
+          <span className="text-ink-faint">Uncategorized</span>
+        )}
+        <p className={cn(ON_TABLETS, 'text-xs')}>{authorOf(post)}</p>
+      </>
+    ),
   },
   {
     key: 'author',
     header: 'Author',
+    tablet: 'hidden',
     cell: (post) => (
       <span className={INLINE}>
         <Picture url={post.author_avatar} icon={<User />} className="size-6 rounded-full [&_svg]:size-3.5" />
-        <span className="max-w-48 truncate">{post.author_name || 'Your store'}</span>
+        <span className="max-w-48 truncate">{authorOf(post)}</span>
       </span>
     ),
   },
@@ -68,13 +82,22 @@ const columnsIn = (timeZone: string): DataListColumn<ListedPost>[] => [
     header: 'Views',
     numeric: true,
     cell: (post) => (
-      <span className={INLINE}>
-        <Eye />
-        {post.view_count.toLocaleString()}
-      </span>
+      <>
+        <span className={INLINE}>
+          <Eye />
+          {post.view_count.toLocaleString()}
+        </span>
+        <p className={cn(ON_TABLETS, 'text-xs')}>{formatCount(post.product_count, 'product')}</p>
+      </>
     ),
   },
-  { key: 'products', header: 'Products', numeric: true, cell: (post) => post.product_count },
+  {
+    key: 'products',
+    header: 'Products',
+    numeric: true,
+    tablet: 'hidden',
+    cell: (post) => post.product_count,
+  },
   {
     key: 'date',
     header: 'Date',

@@ -6,9 +6,11 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Notice } from '@/ui/notice'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -95,11 +97,16 @@ export default function SoldItemsPage() {
     {
       key: 'sku',
       header: 'SKU',
-      cell: (item) => item.product_sku,
+      cell: (item) => (
+        <>
+          {item.product_sku}
+          <p className={cn(ON_TABLETS, 'font-sans')}>{item.category_name}</p>
+        </>
+      ),
       className: 'font-mono text-ink-soft text-xs',
       mobile: 'hidden',
     },
-    { key: 'category', header: 'Category', cell: (item) => item.category_name },
+    { key: 'category', header: 'Category', tablet: 'hidden', cell: (item) => item.category_name },
     {
       key: 'quantity',
       header: 'Qty Sold',

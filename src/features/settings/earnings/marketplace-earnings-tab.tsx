@@ -65,6 +65,7 @@ export function MarketplaceEarningsTab() {
                   { label: 'Period:', value: `${day(latest.period_start)} → ${day(latest.period_end)}` },
                   { label: 'Amount:', value: money(latest.net_payout, latest.currency) },
                   { label: 'Status:', value: <PayoutStatusBadge status={latest.status} /> },
+                  ...(latest.failure_reason ? [{ label: 'Reason:', value: latest.failure_reason }] : []),
                   ...(latest.payout_reference
                     ? [{ label: 'Reference:', value: latest.payout_reference }]
                     : []),

@@ -1,6 +1,9 @@
 import { useState } from 'react'
 import * as z from 'zod'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { plural } from '@/foundation/text/plural'
+import { findOldestUnits } from '@/services/products/barcode-units'
 import { type B2BPurchaseOrder, recordWholesaleFulfilment } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { NumberField, TextField } from '@/shared/forms/fields'
@@ -18,6 +21,19 @@ const schema = z
     path: ['quantities', 0],
     message: 'Enter a quantity to ship for at least one line.',
   })
+
+/** Which of the units with codes of their own leave the stock, so that whoever packs takes those. */
+function UnitsToShip({ variantId, quantity }: { variantId: string; quantity: number }) {
+  const { data: codes = [] } = useStoreQuery(
+    ['oldest-units', variantId, quantity],
+    (storeId) => findOldestUnits(storeId, variantId, quantity),
+    { enabled: quantity > 0, staleTime: 0 },
+  )
+  if (quantity === 0 || codes.length === 0) return null
+  return (
+    <p className="wrap-anywhere mt-1 text-xs">{`${plural(codes.length, 'Unit')} for this buyer: ${codes.join(', ')}`}</p>
+  )
+}
 
 interface RecordFulfilmentDialogProps {
   order: B2BPurchaseOrder
@@ -90,17 +106,23 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
             key: 'now',
             header: 'Ship now',
             cell: (line) => (
-              <NumberField
-                form={form}
-                name={`quantities.${line.index}`}
-                label={`Ship now: ${line.label}`}
-                hideLabel
-                className="w-24"
-                min={0}
-                max={line.left}
-                digits={0}
-                disabled={line.left === 0}
-              />
+              <>
+                <NumberField
+                  form={form}
+                  name={`quantities.${line.index}`}
+                  label={`Ship now: ${line.label}`}
+                  hideLabel
+                  className="w-24"
+                  min={0}
+                  max={line.left}
+                  digits={0}
+                  disabled={line.left === 0}
+                />
+                <UnitsToShip
+                  variantId={line.variant_id}
+                  quantity={Math.min(line.left, form.watch(`quantities.${line.index}`) ?? 0)}
+                />
+              </>
             ),
           },
         ]}
