@@ -133,11 +133,11 @@ function openCheckout(token?: string, key = randomUUID()) {
         key,
         request: { items, fulfillment_method: 'pickup', delivery_location: null },
       }),
-    place: (items: object[], more = {}, isTold = false) =>
+    place: (items: object[], more = {}, isTold: boolean | null = false) =>
       call({
         action: 'place',
         key,
-        is_told: isTold,
+        ...(isTold !== null && { is_told: isTold }),
         request: {
           items,
           contact,
@@ -887,6 +887,17 @@ test.each([true, false])(
     expect((await laptop.place([seller.item])).is_paid).toBe(false)
   },
 )
+
+test('a page from before an update, which says nothing of what it has heard, can pay after one word', async () => {
+  const seller = await openSeller()
+  const { token } = await addShopper(backend)
+  await addToCart(token, seller)
+  const phone = openCheckout(token)
+  await phone.pay(await phone.place([seller.item]))
+  const openPage = openCheckout(token)
+  expect((await openPage.place([seller.item], {}, null)).code).toBe('already_paid')
+  expect((await openPage.place([seller.item], {}, null)).is_paid).toBe(false)
+})
 
 test.each([true, false])(
   'whoever orders the same on a device whose shopper has paid (found by then: %s) and signed out is not given that order',

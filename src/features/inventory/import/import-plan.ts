@@ -16,7 +16,7 @@ export interface PlannedRow extends JoinedRow {
   problem: string | null
   /** Rows that make one product, by the group's name in lower case; empty for a product of its own. */
   group: string
-  /** Product-level fields count in a group's first row only. */
+  /** Product-level fields count in a group's first row only, and in the first of each product that is there. */
   leads: boolean
   /** Its online or sale price isn't that of all sizes of the product. */
   losesPrice: boolean
@@ -186,7 +186,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
-  const groups = new Set<string>()
+  /** By group, the products in the store whose first row was met. */
+  const groups = new Map<string, Set<string>>()
   // Exports and error reports name a group by the id of its product.
   const knownProducts = new Set(items.map(({ product_id }) => product_id))
   for (const row of rows) if (existingOf(row)) knownProducts.add(plain(row.record.product_group))
@@ -195,8 +196,13 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   return rows.map((row, index) => {
     const { record, given, role } = row
     const group = plain(record.product_group)
-    const leads = !group || !groups.has(group)
-    groups.add(group)
+    const product = row.role === 'goods' ? existingOf(row)?.product_id : undefined
+    const ledProducts = groups.get(group)
+    // Sizes may be products of their own, as an earlier file made them.
+    const isOtherProduct = Boolean(product && ledProducts?.size && !ledProducts.has(product))
+    const leads = !group || !ledProducts || isOtherProduct
+    if (!ledProducts) groups.set(group, new Set(product && [product]))
+    else if (isOtherProduct && product) ledProducts.add(product)
     if (role !== 'goods') {
       const isLost = role === 'picture' && !isWebAddress(record.image ?? '')
       const problem = isLost ? 'The picture has no web address' : null
