@@ -133,11 +133,11 @@ function openCheckout(token?: string, key = randomUUID()) {
         key,
         request: { items, fulfillment_method: 'pickup', delivery_location: null },
       }),
-    place: (items: object[], more = {}, isTold = false) =>
+    place: (items: object[], more = {}, isTold: boolean | null = false) =>
       call({
         action: 'place',
         key,
-        is_told: isTold,
+        ...(isTold !== null && { is_told: isTold }),
         request: {
           items,
           contact,
@@ -865,12 +865,17 @@ async function addToCart(token: string, { item }: Awaited<ReturnType<typeof open
   await backend.client(token).rpc('add_to_cart', line).throwOnError()
 }
 
+/** A shopper's account with one item in its cart. */
+async function openBag() {
+  const [seller, { token }] = [await openSeller(), await addShopper(backend)]
+  await addToCart(token, seller)
+  return { seller, token }
+}
+
 test.each([true, false])(
   'what was paid on a phone (found by then: %s) is sold again on another device only after a word',
   async (isFound) => {
-    const seller = await openSeller()
-    const { token } = await addShopper(backend)
-    await addToCart(token, seller)
+    const { seller, token } = await openBag()
     const { reference, amount_minor } = await openCheckout(token).place([seller.item])
     paid.set(reference, { amount: amount_minor, currency: 'KES' })
     if (isFound) await runLater()
@@ -888,12 +893,19 @@ test.each([true, false])(
   },
 )
 
+test('a page from before an update, which says nothing of what it has heard, can pay after one word', async () => {
+  const { seller, token } = await openBag()
+  const phone = openCheckout(token)
+  await phone.pay(await phone.place([seller.item]))
+  const openPage = openCheckout(token)
+  expect((await openPage.place([seller.item], {}, null)).code).toBe('already_paid')
+  expect((await openPage.place([seller.item], {}, null)).is_paid).toBe(false)
+})
+
 test.each([true, false])(
   'whoever orders the same on a device whose shopper has paid (found by then: %s) and signed out is not given that order',
   async (isFound) => {
-    const seller = await openSeller()
-    const { token } = await addShopper(backend)
-    await addToCart(token, seller)
+    const { seller, token } = await openBag()
     const account = openCheckout(token)
     const { reference, amount_minor } = await account.place([seller.item])
     paid.set(reference, { amount: amount_minor, currency: 'KES' })

@@ -388,8 +388,8 @@ begin
   into left_to_close from accounts
   where abs(unsettled + amount) >= 0.01 and not (amount * settled < 0 and abs(amount) <= abs(settled));
   if left_to_close is not null then
-    raise exception '%', format('The books have this left to close up to %s: %s. Somebody may have closed it already, as the '
-      'journal shows. Otherwise close earlier years first, then take the amounts of the income statement again.',
+    raise exception '%', format('The books have this left to close up to %s: %s. Somebody may have closed the rest already, as '
+      'the journal shows. Close earlier years first, then enter what is left.',
       to_char(day, 'FMMonth FMDD, YYYY'), left_to_close);
   end if;
 end $$;

@@ -432,6 +432,20 @@ describe('a journal entry', () => {
         ),
       ).toEqual([{ isLate: true }])
     })
+
+    test('takes what sales left over that were added to a closed year before its entry kept them out', async () => {
+      await enter('MANUAL', '2021-05-01', { 4001: -50, 1002: 50 })
+      await backend.database.query(
+        `select app.post_transfer($1, 'CLOSING', null, 'JE', 'it', 'Closing', 40, '{4001,Closed}', '{3002,Closed}',
+           '2021-12-31')`,
+        [shop.id],
+      )
+      // The income statement shows the whole year, closed or not.
+      expect(await enter('CLOSING', '2021-12-31', { 4001: 50, 3002: -50 })).toMatch(
+        /: Sales Revenue \$10\.00\. .* enter what is left\.$/,
+      )
+      expect(await enter('CLOSING', '2021-12-31', { 4001: 10, 3002: -10 })).toBeUndefined()
+    })
   })
 
   test('of a till is for no order that is unpaid', async () => {

@@ -325,7 +325,8 @@ begin
   loop
     update barcode_inventory set status = 'sold' where id = (
       select id from barcode_inventory where variant_id = variant and status = 'available' and deleted_at is null
-      order by created_at limit 1 for no key update skip locked)
+      -- The till names the oldest for what it didn't scan.
+      order by created_at desc, barcode desc limit 1 for no key update skip locked)
     returning id into other_unit;
     exit when other_unit is null;
     update online_orders set stock_unit_ids = array_replace(stock_unit_ids, holding.unit, other_unit) where id = holding.id;

@@ -3,7 +3,16 @@ import { promisify } from 'node:util'
 import type { Browser, Page } from '@playwright/test'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
 import { enterAgencyCode, invitationTo, signInAgency } from '../support/agency.ts'
-import { confirmAddress, connect, expect, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import {
+  confirmAddress,
+  connect,
+  expect,
+  keys,
+  openStore,
+  signIn,
+  submitSignIn,
+  test,
+} from '../support/fixtures.ts'
 import { signInOperator } from '../support/operator.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -54,9 +63,7 @@ async function joinMerchant(page: Page, browser: Browser, slug: string, store: s
   await merchant.getByRole('option', { name: /^KES/ }).click()
   await merchant.getByRole('button', { name: 'Create my store' }).click()
   await merchant.getByRole('button', { name: 'Sign in' }).click()
-  await merchant.getByLabel('Email').fill(email)
-  await merchant.getByLabel('Password', { exact: true }).fill(password)
-  await merchant.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(merchant, { email, password })
   await expect(merchant).toHaveTitle(/Dashboard/)
   await expectNoPlatform(merchant)
   await expect(merchant.getByRole('main')).toContainText('KSh 0')
@@ -201,9 +208,7 @@ test('a merchant who opens a further store on an agency’s address becomes its 
   await confirmAddress(owner)
   const merchant = await (await browser.newContext()).newPage()
   await merchant.goto(onHost(agency.slug, '/login?redirect=/register/owner'))
-  await merchant.getByLabel('Email').fill(owner.email)
-  await merchant.getByLabel('Password', { exact: true }).fill(owner.password)
-  await merchant.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(merchant, owner)
   await expect(merchant.getByLabel('Full Name')).toHaveValue('Ada Owner')
   await merchant.getByRole('checkbox').check()
   await merchant.getByRole('button', { name: 'Continue to Store Setup' }).click()
@@ -233,9 +238,7 @@ test('a merchant whom another agency invites joins with the account that they ha
   await merchant.getByRole('link', { name: 'Sign in' }).click()
   await expect(merchant).toHaveURL(/\/login/)
   await expect(merchant.getByRole('heading', { name: 'Welcome back' })).toBeVisible()
-  await merchant.getByLabel('Email').fill(owner.email)
-  await merchant.getByLabel('Password', { exact: true }).fill(owner.password)
-  await merchant.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(merchant, owner)
   await merchant.getByLabel('Store name').fill('Second Branch')
   await expect(merchant.getByLabel('Email')).toHaveValue(owner.email)
   await expect(merchant.getByLabel('Password', { exact: true })).toBeHidden()
@@ -260,17 +263,13 @@ test('a colleague without an account joins in a browser where somebody else is s
   await shared.goto(link)
   await shared.getByRole('link', { name: 'Sign in' }).click()
   await expect(shared.getByRole('heading', { name: 'Welcome back' })).toBeVisible()
-  await shared.getByLabel('Email').fill(other.email)
-  await shared.getByLabel('Password', { exact: true }).fill(other.password)
-  await shared.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(shared, other)
   await expect(shared.getByText(`Signed in as ${other.email}.`)).toBeVisible()
   await shared.getByRole('link', { name: 'Sign out' }).click()
   await shared.getByLabel('Password', { exact: true }).fill(password)
   await shared.getByRole('button', { name: 'Accept invitation' }).click()
   await shared.getByRole('button', { name: 'Sign in' }).click()
-  await shared.getByLabel('Email').fill(email)
-  await shared.getByLabel('Password', { exact: true }).fill(password)
-  await shared.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(shared, { email, password })
   await enterAgencyCode(shared, email)
 
   // Later the mail is still a way in.

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { enterAgencyCode, invitationTo, signInAgency } from '../support/agency.ts'
-import { connect, expect, expectAccessible, keys, mailTo, test } from '../support/fixtures.ts'
+import { connect, expect, expectAccessible, keys, mailTo, submitSignIn, test } from '../support/fixtures.ts'
 import { mailedCode, signInOperator } from '../support/operator.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -52,9 +52,7 @@ test('a visitor applies, is approved, joins and goes live, and a merchant joins 
   await owner.getByLabel('Password', { exact: true }).fill(password)
   await owner.getByRole('button', { name: 'Accept invitation' }).click()
   await owner.getByRole('button', { name: 'Sign in' }).click()
-  await owner.getByLabel('Email').fill(email)
-  await owner.getByLabel('Password', { exact: true }).fill(password)
-  await owner.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(owner, { email, password })
   await enterAgencyCode(owner, email)
   await expect(owner.getByText('2 of 4 done')).toBeVisible()
   await expectAccessible(owner)

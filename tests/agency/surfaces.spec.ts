@@ -1,5 +1,14 @@
 import { enterAgencyCode, signInAgency } from '../support/agency.ts'
-import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import {
+  connect,
+  expect,
+  expectAccessible,
+  keys,
+  openStore,
+  signIn,
+  submitSignIn,
+  test,
+} from '../support/fixtures.ts'
 
 test('agency staff come back to the console that they had opened, and a colleague of a shop gets to both', async ({
   page,
@@ -9,9 +18,7 @@ test('agency staff come back to the console that they had opened, and a colleagu
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await expect(page.getByLabel('Password', { exact: true })).toBeVisible()
   await page.goto('/agency/members?from=mail')
-  await page.getByLabel('Email').fill(owner.email)
-  await page.getByLabel('Password', { exact: true }).fill(owner.password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(page, owner)
   await enterAgencyCode(page, owner.email)
   await expect(page).toHaveURL(/\/agency\/members\?from=mail$/)
   // Someone who works only here gets here from anywhere.

@@ -8,6 +8,7 @@ import {
   signIn,
   test,
 } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
@@ -89,6 +90,34 @@ test('a scanned unit that was sold meanwhile is named, and another takes its pla
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await page.getByRole('button', { name: 'Complete Payment' }).click()
   await expect(cart(page)).toContainText('Sale completed: KSh 400.00')
+})
+
+test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart at the checkout', async ({
+  page,
+}) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Soap', price: 100, barcode: '6001000000001' },
+    { name: 'Phone', price: 200, units: ['IMEI-01'] },
+  ])
+  await signIn(page, await hireCashier(store), '/sales/new')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 100.00')
+  await page.route(/find_unit_for_sale/, (route) => route.abort(), { times: 1 })
+  await scan(page, 'IMEI-01')
+  await expect(page.getByText('Failed to process barcode')).toBeVisible()
+  const answerLookup = await holdRequests(page, /find_unit_for_sale/)
+  const lookup = page.waitForRequest(/find_unit_for_sale/)
+  await scan(page, 'IMEI-01')
+  await lookup
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('100.00')
+  answerLookup()
+  await expect(page.getByText('Not added: Phone. Scan it again.')).toBeVisible()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 100.00')
+  await expect(cart(page)).toContainText('Your cart is empty')
 })
 
 test('goods that have come in since the till opened are sold at once', async ({ page }) => {

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/local-storage.ts'
 import { changeAccessToken } from '../support/access-token.ts'
-import { expect, openStore, signIn, signInWithForm, test } from '../support/fixtures.ts'
+import { expect, openStore, signIn, signInWithForm, submitSignIn, test } from '../support/fixtures.ts'
 import { holdRequests } from '../support/held-requests.ts'
 import { hireCashier, lastSale, openTill, shelve } from '../support/shop.ts'
 
@@ -76,9 +76,7 @@ test('who opens the sign-in page with a session that has ended gets where they w
   await page.evaluate((key) => localStorage.removeItem(key), SESSION_KEY)
   await page.goto('/login?redirect=/customers')
   await expect(page.getByText('Session expired')).toBeVisible()
-  await page.getByLabel('Email').fill(store.email)
-  await page.getByLabel('Password', { exact: true }).fill(store.password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(page, store)
   await expect(page).toHaveURL(/\/customers$/)
 })
 
@@ -153,9 +151,7 @@ test('a session that isn’t to be kept ends with the browser also in a tab that
   const cashier = await hireCashier(store)
   await page.goto('/login')
   await page.getByLabel('Keep me signed in').uncheck()
-  await page.getByLabel('Email').fill(cashier.email)
-  await page.getByLabel('Password', { exact: true }).fill(cashier.password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(page, cashier)
   await page.waitForURL(/sales/)
   const beside = await page.context().newPage()
   await signInWithForm(beside, store, '/customers')

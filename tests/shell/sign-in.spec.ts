@@ -1,4 +1,4 @@
-import { expect, expectAccessible, openStore, test } from '../support/fixtures.ts'
+import { expect, expectAccessible, openStore, submitSignIn, test } from '../support/fixtures.ts'
 
 test('signing in leads to the page that was asked for, and never off this host', async ({ page }) => {
   const { email, password } = await openStore()
@@ -21,9 +21,7 @@ test('signing in leads to the page that was asked for, and never off this host',
   await expect(page).toHaveURL(/\/inventory\?tab=low$/)
 
   await page.goto(`/login?redirect=${encodeURIComponent('/\t/evil.example')}`)
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(page, { email, password })
   await expect(page).toHaveURL(/\/dashboard$/)
 })
 

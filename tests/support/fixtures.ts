@@ -97,13 +97,18 @@ export async function signIn(
   await page.goto(path)
 }
 
+/** On the sign-in page. */
+export async function submitSignIn(page: Page, { email, password }: Credentials): Promise<void> {
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+}
+
 /** For tests about signing in. Without a path, the user lands on their own first page. */
 export async function signInWithForm(page: Page, person: DemoPerson | Credentials, path = ''): Promise<void> {
   const { email, password } = credentialsOf(person)
   await page.goto(`/login?redirect=${encodeURIComponent(path)}`)
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await submitSignIn(page, { email, password })
   await page.waitForURL((url) => url.pathname !== '/login')
 }
 

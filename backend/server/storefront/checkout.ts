@@ -110,14 +110,15 @@ async function refuseBoughtItems(
 
 /**
  * The same for an account's cart: the goods may have been paid for on another device. Once the shopper has heard so, what
- * stays in the cart counts as put there anew. Until then the answer may have been lost, and is given again.
+ * stays in the cart counts as put there anew. Until then the answer may have been lost, and is given again. A page that was
+ * opened before an update doesn't say what it has heard: it is answered once, or it could never pay.
  */
 async function refuseBoughtInAccount(
   backend: Backend,
   key: string,
   { items }: MultiStoreOrderRequest,
   userId: string | null,
-  isTold: boolean,
+  isTold: boolean | undefined,
 ) {
   const [bought] = await backend.database.query<{ items: string | null }>(
     `with bought as materialized (
@@ -132,7 +133,7 @@ async function refuseBoughtInAccount(
        update shopping_carts set created_at = now(), updated_at = now()
        where $4::boolean and id in (select id from bought))
      select string_agg(distinct name, ', ') as items from products where id in (select product_id from bought)`,
-    [key, userId, JSON.stringify(items), isTold],
+    [key, userId, JSON.stringify(items), isTold !== false],
   )
   if (bought?.items && !isTold) throw alreadyPaid(bought.items)
 }
@@ -172,7 +173,7 @@ export async function placeCheckout(
   userId: string | null,
   sender: string,
   /** The shopper has heard that they have paid for some of it already, and pays again. */
-  isTold = false,
+  isTold?: boolean,
 ): Promise<MultiStoreOrderResult> {
   requireProcessor(backend)
   await refuseBoughtItems(backend, key, request, userId)

@@ -47,13 +47,14 @@ function NewSale() {
   const { formatPrice } = useCurrency()
   const { mayOpen } = usePermissions()
   const { catalogue, products } = useProducts()
-  const { message, showMessage, refuse } = useMessage()
+  const { message, showMessage, refuse, isOpen } = useMessage()
   const [unscanned, setUnscanned] = useState<string | null>(null)
   const [lookupOpen, setLookupOpen] = useState(false)
   const searchField = useRef<HTMLInputElement>(null)
   const quantityField = useRef<HTMLInputElement>(null)
   const cart = useCart({
     products,
+    isOpen,
     onRefusal: refuse,
     onScanNeeded: setUnscanned,
     onPutBack: (unitCodes) =>

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { type RefObject, useMemo, useRef, useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { checkBarcodeAvailability } from '@/services/products/barcode-units'
@@ -20,6 +20,8 @@ type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
 
 interface CartSurroundings {
   products: readonly TillProduct[]
+  /** Whether the till is still on the screen. */
+  isOpen: RefObject<boolean>
   onRefusal: (text: string) => void
   /** The row is sold by unit code, and no unit was scanned. */
   onScanNeeded: (name: string) => void
@@ -36,7 +38,7 @@ function freePayments(storeId: string, checkoutKey: string): void {
 }
 
 /** The cart of the till. It outlives a reload, and it is empty once it is sold. */
-export function useCart({ products, onRefusal, onScanNeeded, onPutBack }: CartSurroundings) {
+export function useCart({ products, isOpen, onRefusal, onScanNeeded, onPutBack }: CartSurroundings) {
   const { storeId } = useCurrentStore()
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
@@ -100,6 +102,11 @@ export function useCart({ products, onRefusal, onScanNeeded, onPutBack }: CartSu
           return null
         }
         if (!(await isFree(row, unitCode))) return null
+      }
+      // On a slow connection the cart may be at the checkout by now, or sold.
+      if (!isOpen.current) {
+        onRefusal(`Not added: ${row.name}. Scan it again.`)
+        return null
       }
       const before = unitsIn(current.current.cart)
       if (!change(addToCart(current.current.cart, row, unitCode), row.variant_id)) return null

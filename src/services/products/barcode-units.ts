@@ -33,12 +33,14 @@ export async function checkBarcodeAvailability(
   storeId: string,
 ): Promise<BarcodeAvailability> {
   await setStoreContext(storeId)
-  const { data: item } = await backendClient
-    .from('barcode_inventory')
-    .select('*')
-    .eq('barcode', barcode)
-    .eq('store_id', storeId)
-    .maybeSingle()
+  const item = unwrap(
+    await backendClient
+      .from('barcode_inventory')
+      .select('*')
+      .eq('barcode', barcode)
+      .eq('store_id', storeId)
+      .maybeSingle(),
+  )
   if (!item) return { available: false, reason: 'Barcode not found in inventory' }
   if (item.status !== 'available' && !(await findUnitForSale(barcode, storeId))) {
     return { available: false, item, reason: `Barcode is ${item.status}` }

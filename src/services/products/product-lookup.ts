@@ -7,8 +7,7 @@ const MOST_WITH_ONE_CODE = 20
 
 /** The variant of a unit that may be sold. */
 export async function findUnitForSale(barcode: string, storeId: string): Promise<string | null> {
-  const { data } = await backendClient.rpc('find_unit_for_sale', { p_store_id: storeId, p_barcode: barcode })
-  return data
+  return unwrap(await backendClient.rpc('find_unit_for_sale', { p_store_id: storeId, p_barcode: barcode }))
 }
 
 /**

@@ -647,6 +647,22 @@ describe('a file about goods that are there', () => {
     ])
   })
 
+  test('changes each product where sizes of one group are products of their own', async () => {
+    const sizes = ['S', 'M', 'L'].map((size) => ({
+      'Product Name': 'Tee',
+      'Variant Name': size,
+      'Online Price': 12,
+    }))
+    await service.runImport(await imported(sizes))
+    const run = await imported(sizes.map((row) => ({ ...row, 'Product Group': 'Tee', 'Online Price': 15 })))
+    await service.runImport({ ...run, actions: overwrite })
+    expect(
+      await backend.database.query('select online_price::float as price from products where store_id = $1', [
+        shop.id,
+      ]),
+    ).toEqual([{ price: 15 }, { price: 15 }, { price: 15 }])
+  })
+
   test('takes an online price that is the base price of every size for none', async () => {
     const sizes = (small: number, large: number) =>
       imported([

@@ -121,7 +121,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       if (gone && kept.checkoutKey === details.checkoutKey)
         memory.keep({ cart: withoutUnits(kept.cart, gone) })
       const stock = isShortage ? await catalogue.readStock(cart) : error?.stock
-      const lacksGifts = stock && isShortOfGiftsAlone(sale, stock)
+      const lacksGifts = !gone && stock && isShortOfGiftsAlone(sale, stock)
       setError({
         text: gone
           ? `This sale could not be completed: ${gone.join(', ')} has been sold or packed meanwhile.`
