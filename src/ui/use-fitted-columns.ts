@@ -2,6 +2,13 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 
 const STEPS = ['close', 'sparse', 'stacked']
 
+function tightenColumns(scroller: HTMLElement): void {
+  for (const step of STEPS) {
+    if (scroller.scrollWidth <= scroller.clientWidth) break
+    scroller.dataset[step] = ''
+  }
+}
+
 /**
  * Marks a table's scroller where its columns need more room than there is, so that no figure ends up under the buttons:
  * `data-close` moves them closer together, `data-sparse` also leaves out what matters less, and `data-stacked` also puts
@@ -11,10 +18,7 @@ function fitTable(scroller: HTMLElement, table: HTMLElement): void {
   // A page that got shorter meanwhile would scroll.
   table.style.height = `${table.offsetHeight}px`
   for (const step of STEPS) delete scroller.dataset[step]
-  for (const step of STEPS) {
-    if (scroller.scrollWidth <= scroller.clientWidth) break
-    scroller.dataset[step] = ''
-  }
+  tightenColumns(scroller)
   table.style.height = ''
 }
 
@@ -33,10 +37,18 @@ export function useFittedColumns(scroller: HTMLElement | null, items: readonly u
   useEffect(() => {
     if (!scroller || !table || typeof ResizeObserver === 'undefined') return
     let frame = 0
+    let fittedWidth = 0
+    const fitChange = () => {
+      const { clientWidth, clientHeight, scrollHeight } = scroller
+      // The rows of a long list come and go as it is scrolled. Its columns don't.
+      if (clientWidth === fittedWidth && scrollHeight > clientHeight) tightenColumns(scroller)
+      else fitTable(scroller, table)
+      fittedWidth = clientWidth
+    }
     // Resizing what is observed within its own callback is an error.
     const observer = new ResizeObserver(() => {
       cancelAnimationFrame(frame)
-      frame = requestAnimationFrame(() => fitTable(scroller, table))
+      frame = requestAnimationFrame(fitChange)
     })
     observer.observe(scroller)
     observer.observe(table)

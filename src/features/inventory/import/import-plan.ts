@@ -16,7 +16,7 @@ export interface PlannedRow extends JoinedRow {
   problem: string | null
   /** Rows that make one product, by the group's name in lower case; empty for a product of its own. */
   group: string
-  /** Product-level fields count in a group's first row only, and in the first of each product that is there. */
+  /** Product-level fields count in the first row of each product of a group only. */
   leads: boolean
   /** Its online or sale price isn't that of all sizes of the product. */
   losesPrice: boolean
@@ -154,8 +154,17 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const variant = variants.get(plain(record.sku))
     return variant && isMeant(record, variant, listedSkus) ? variant : null
   }
-  const productOf = (row: JoinedRow) =>
-    row.role === 'goods' ? plain(row.record.product_group) || existingOf(row)?.product_id : undefined
+  // The store may keep as several products what a file groups; a new size joins the first of them.
+  const storedGroups = new Map<string, string>()
+  for (const row of file) {
+    const [group, existing] = [plain(row.record.product_group), existingOf(row)]
+    if (group && existing && !storedGroups.has(group)) storedGroups.set(group, existing.product_id)
+  }
+  const productOf = (row: JoinedRow) => {
+    const group = plain(row.record.product_group)
+    if (row.role !== 'goods') return undefined
+    return existingOf(row)?.product_id ?? (storedGroups.get(group) || group || undefined)
+  }
   const duplicates = findDuplicateSkuRows(file)
   // A repeated row is left out, and with it what it says about its product's prices.
   const pricedProductOf = (row: JoinedRow) => (duplicates.has(row.number) ? undefined : productOf(row))
@@ -186,23 +195,16 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const customFields = new Map(catalogue.customFields.map((field) => [field.field_name, field]))
-  /** By group, the products in the store whose first row was met. */
-  const groups = new Map<string, Set<string>>()
+  const begunProducts = new Set<string | undefined>()
   // Exports and error reports name a group by the id of its product.
   const knownProducts = new Set(items.map(({ product_id }) => product_id))
-  for (const row of rows) if (existingOf(row)) knownProducts.add(plain(row.record.product_group))
-  knownProducts.delete('')
-  const ownerOf = codeOwners(items, (row) => existingOf(row)?.product_id ?? productOf(row))
+  for (const group of storedGroups.keys()) knownProducts.add(group)
+  const ownerOf = codeOwners(items, productOf)
   return rows.map((row, index) => {
     const { record, given, role } = row
     const group = plain(record.product_group)
-    const product = row.role === 'goods' ? existingOf(row)?.product_id : undefined
-    const ledProducts = groups.get(group)
-    // Sizes may be products of their own, as an earlier file made them.
-    const isOtherProduct = Boolean(product && ledProducts?.size && !ledProducts.has(product))
-    const leads = !group || !ledProducts || isOtherProduct
-    if (!ledProducts) groups.set(group, new Set(product && [product]))
-    else if (isOtherProduct && product) ledProducts.add(product)
+    const leads = !group || !begunProducts.has(productOf(row))
+    if (group) begunProducts.add(productOf(row))
     if (role !== 'goods') {
       const isLost = role === 'picture' && !isWebAddress(record.image ?? '')
       const problem = isLost ? 'The picture has no web address' : null

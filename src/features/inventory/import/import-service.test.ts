@@ -626,6 +626,27 @@ describe('a file about goods that are there', () => {
     }
   })
 
+  test('changes products that it groups, and the store does not, each for itself', async () => {
+    const polos = [
+      { 'Product Name': 'Polo', SKU: 'P-S', Brand: 'Acme', 'Online Sale Price': 8 },
+      { 'Product Name': 'Polo', SKU: 'P-M', Brand: 'Acme', 'Online Sale Price': 9 },
+    ]
+    await service.runImport(await imported(polos))
+    const grouped = polos.map((polo) => ({ ...polo, Brand: 'Bolt', 'Product Group': 'Polo' }))
+    const run = await imported(grouped)
+    expect(run.previewed.map(({ changedFields }) => changedFields)).toEqual([['brand'], ['brand']])
+    await service.runImport({ ...run, actions: overwrite })
+    expect(
+      await backend.database.query(
+        'select brand, online_sale_price::float as price from products where store_id = $1 order by price',
+        [shop.id],
+      ),
+    ).toEqual([
+      { brand: 'Bolt', price: 8 },
+      { brand: 'Bolt', price: 9 },
+    ])
+  })
+
   test('changes each product where sizes of one group are products of their own', async () => {
     const sizes = ['S', 'M', 'L'].map((size) => ({
       'Product Name': 'Tee',

@@ -31,7 +31,7 @@ function UnitsToShip({ variantId, quantity }: { variantId: string; quantity: num
   )
   if (quantity === 0 || codes.length === 0) return null
   return (
-    <p className="wrap-anywhere mt-1 text-xs">{`${plural(codes.length, 'Unit')} for this buyer: ${codes.join(', ')}`}</p>
+    <p className="wrap-anywhere mt-1 whitespace-normal text-xs">{`${plural(codes.length, 'Unit')} for this buyer: ${codes.join(', ')}`}</p>
   )
 }
 

@@ -4,6 +4,9 @@ import { columnsOf, type Table, textsIn } from './file-columns.ts'
 /** The column that is added for products of one name. */
 export const NAME_GROUPS = 'Product Group'
 
+/** "Parent SKU" and the like. */
+const namesParent = (header: string) => / parent (?!category )/.test(headerWords(header))
+
 /** The columns that tell the sizes of a product apart. */
 export const attributeColumns = (headers: readonly string[]): number[] =>
   headers.flatMap((header, column) =>
@@ -47,8 +50,8 @@ export function groupByName(file: Table): Table {
   const { headers } = file
   const nameColumn = columnFor(headers, 'name')
   const attributes = attributeColumns(headers)
-  if (nameColumn === undefined || !attributes.length || columnFor(headers, 'product_group') !== undefined)
-    return file
+  const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
+  if (nameColumn === undefined || !attributes.length || isGrouped) return file
   const filledRows = fillMerged(file, nameColumn, attributes)
   const groupOf = (cells: readonly string[]) => cells[nameColumn]?.toLowerCase() ?? ''
   const sharedColumns = SHARED_FIELDS.flatMap((field) => columnFor(headers, field) ?? [])

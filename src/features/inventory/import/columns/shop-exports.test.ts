@@ -165,6 +165,17 @@ test.each<[string, string[], string[]]>([
   )
 })
 
+test('a column that names each size’s parent counts, whatever they are called', () => {
+  const { mappings } = open([
+    'Parent SKU,Name,Size,SKU,Category,Price,Cost,Stock',
+    'TEE,Tee,S,T-S,Clothing,9,4,1',
+    'TEE,Tee,M,T-M,Clothing,9,4,1',
+    'CAP,Small cap,S,C-S,Clothing,9,4,1',
+    'CAP,Large cap,L,C-L,Clothing,9,4,1',
+  ])
+  expect(mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField).toBe('Parent SKU')
+})
+
 test('goods that only share a name stay apart', () => {
   const { mappings } = open([
     'Name,Size,SKU,Brand,Category,Description',
