@@ -20,6 +20,19 @@ const UPDATES = [
   { name: 'a column', older: 'alter table sales drop column user_store_role cascade;', limit: 2 },
 ]
 
+/** A single start varies by as much as an update may take. */
+const STARTS = 3
+
+/** The median of several starts, before each of which the folder is prepared. */
+async function timeStarts(folder: string, prepare?: () => Promise<void>): Promise<number> {
+  const times: number[] = []
+  while (times.length < STARTS) {
+    await prepare?.()
+    times.push(await timeStart(folder))
+  }
+  return times.sort((a, b) => a - b)[Math.floor(STARTS / 2)] ?? Number.NaN
+}
+
 async function makeOlder(folder: string, changes = ''): Promise<void> {
   const database = await openEmbedded(join(folder, 'database'))
   await database.script(`${changes} update app.installation set schema_hash = 'older'`)
@@ -37,11 +50,10 @@ async function timeUpdates(): Promise<string[]> {
   // The rows were filled in without triggers: the first update adds what these keep, once.
   await makeOlder(folder)
   await timeStart(folder)
-  const usual = await timeStart(folder)
+  const usual = await timeStarts(folder)
   const lines = [`start with 100,000 sales: ${usual.toFixed(1)} s`]
   for (const { name, older, limit } of UPDATES) {
-    await makeOlder(folder, older)
-    const took = await timeStart(folder)
+    const took = await timeStarts(folder, () => makeOlder(folder, older))
     lines.push(`an update that changes ${name} takes longer by ${figure(took - usual, limit, 's', 1)}`)
   }
   return lines
