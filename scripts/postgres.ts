@@ -1,23 +1,15 @@
 // A PostgreSQL server for the tests alone: its files in a folder that goes with it, reached over loopback.
 import { execFileSync } from 'node:child_process'
 import { chownSync, mkdtempSync, rmSync } from 'node:fs'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { holdPort } from './free-port.ts'
 import { findPostgres } from './tools.ts'
 
 export interface PostgresServer {
   url: string
   stop(): Promise<void>
 }
-
-const freePort = () =>
-  new Promise<number>((done, fail) => {
-    const probe = createServer().listen(0, '127.0.0.1', () => {
-      const address = probe.address()
-      probe.close(() => (typeof address === 'object' && address ? done(address.port) : fail()))
-    })
-  })
 
 const idOf = (flag: string) => Number(execFileSync('id', [flag, 'postgres'], { encoding: 'utf8' }))
 
@@ -34,7 +26,8 @@ export async function startPostgres(extraSettings: Record<string, string> = {}):
     ['--pgdata=data', '--username=postgres', '--auth=trust', '--encoding=UTF8', '--no-sync'],
     { ...options, stdio: ['ignore', 'ignore', 'inherit'] },
   )
-  const port = await freePort()
+  const { port, release } = await holdPort()
+  await release()
   const settings = {
     port,
     listen_addresses: '127.0.0.1',

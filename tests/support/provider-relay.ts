@@ -1,18 +1,17 @@
 import { once } from 'node:events'
-import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import { connect, createServer, type Socket } from 'node:net'
 import { expect } from '@playwright/test'
 import { PROVIDERS, type ProviderName, urlSettingOf } from '../../backend/server/providers/directory.ts'
+import { holdPort } from '../../scripts/free-port.ts'
 
 /** Points every provider's setting at a loopback port of its own, so that no test reaches a real one. */
 export async function reserveProviderPorts(): Promise<void> {
-  const relays = Object.keys(PROVIDERS).map((name) => ({
-    name,
-    server: createServer().listen(0, '127.0.0.1'),
-  }))
-  await Promise.all(relays.map(({ server }) => once(server, 'listening')))
-  for (const { name, server } of relays) {
-    process.env[urlSettingOf(name)] = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-    server.close()
+  const relays = await Promise.all(
+    Object.keys(PROVIDERS).map(async (name) => ({ name, ...(await holdPort()) })),
+  )
+  for (const { name, port, release } of relays) {
+    process.env[urlSettingOf(name)] = `http://127.0.0.1:${port}`
+    await release()
   }
 }
 
