@@ -4,6 +4,7 @@ import type { OwnedField } from '../../../src/services/integrations/field-owners
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
 import { isRoundedCode } from '../../../src/services/products/barcode-types.ts'
 import {
+  ATTRIBUTE_NAMES,
   COLUMN_NAMES,
   headerWords,
   isOptionHeader,
@@ -141,8 +142,11 @@ const category = (value: unknown) => (isRowKind(line(value)) ? undefined : line(
 
 type Reader = [read: (value: unknown) => Value | undefined, ...otherNames: string[]]
 
+/** "item" and "product" may hold a whole record. */
+const title = (value: unknown) => (isRecord(value) ? undefined : line(value))
+
 const PRODUCT_FIELDS = {
-  name: [line, 'title', 'product_name'],
+  name: [title, 'title', 'product_name'],
   description: [prose, 'body_html', 'summary'],
   category: [category, 'category_name', 'product_type'],
   subcategory: [line, 'subcategory_name', 'sub_category'],
@@ -201,10 +205,13 @@ const OWN_NAMES = new Set([
   // The row has all its cells, but no line break ends the last.
   'feed_may_be_cut',
 ])
+const COLOR_NAMES = ATTRIBUTE_NAMES.Color.map(asColumn)
+const SIZE_NAMES = ATTRIBUTE_NAMES.Size.map(asColumn)
+const ATTRIBUTES = new Set([...COLOR_NAMES, ...SIZE_NAMES])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set([
-  ...['size', 'color', 'variation_name', 'isbn'],
-  ...['item', 'product', 'option', 'group', 'class', 'section'],
+  ...ATTRIBUTES,
+  ...['variation_name', 'isbn', 'option', 'group', 'class', 'section'],
 ])
 
 /** The names that the import knows a field by too, for feeds that use none of the above. */
@@ -365,7 +372,8 @@ function columnOf(heading: string): string {
   // Some exports have a column for each branch: "Price [Main Street]".
   const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[[^[\]]*\]$/, ''))]
   const isOption = isOptionHeader(heading) && !isOptionHeader(name.replaceAll('_', ' '))
-  const column = names.find((one) => KNOWN.has(one)) ?? (isOption ? asColumn(heading) : name)
+  const column =
+    names.find((one) => KNOWN.has(one) || ATTRIBUTES.has(one)) ?? (isOption ? asColumn(heading) : name)
   if (columnNames.size >= NAMES_KEPT) columnNames.clear()
   columnNames.set(heading, column)
   return column
@@ -429,8 +437,8 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
   const variant = valuesOf(columns, VARIANT_FIELDS)
   for (const [name, value] of columns) if (!KNOWN.has(name)) product[`custom:${name}`] = text(value)
   const options = columns.get('variant_attributes') ?? {
-    Color: columns.get('color'),
-    Size: columns.get('size'),
+    Color: pick(columns, COLOR_NAMES),
+    Size: pick(columns, SIZE_NAMES),
   }
   const attributes = Object.entries(isRecord(options) ? options : {}).filter(([, value]) => asText(value))
   if (attributes.length) {

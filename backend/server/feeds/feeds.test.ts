@@ -292,6 +292,18 @@ test.each([
   expect(new Set(sizes.map(({ product_id }) => product_id)).size).toBe(1)
 })
 
+test.each(['Colour,Size', 'Farbe,Größe', 'Couleur,Taille'])(
+  '"%s" name the variants of a feed',
+  async (names) => {
+    const { sync, catalogue } = await openStore()
+    await sync(`SKU,Product,Price,Parent,${names}\nA,Tee,9,tee,Blue,M\nB,Tee,9,tee,Red,M`)
+    expect(await catalogue()).toMatchObject([
+      { name: 'Tee', variant_name: 'Blue / M' },
+      { name: 'Tee', variant_name: 'Red / M' },
+    ])
+  },
+)
+
 test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
   const { sync, rows } = await openStore()
   const feed =

@@ -663,6 +663,22 @@ describe('a file about goods that are there', () => {
     ).toEqual([{ price: 15 }, { price: 15 }, { price: 15 }])
   })
 
+  test('adds a new size to the product that has the others, or where each is one of its own, as another', async () => {
+    const rows = (...codes: string[]) =>
+      codes.map((SKU) => ({ 'Product Name': SKU.slice(0, 3), SKU, 'Variant Name': SKU.slice(4) }))
+    const grouped = (...codes: string[]) =>
+      imported(rows(...codes).map((row) => ({ ...row, 'Product Group': row['Product Name'] })))
+    await service.runImport(await imported(rows('Tee-S', 'Tee-M')))
+    await service.runImport(await grouped('Cap-S', 'Cap-M'))
+    await service.runImport(await grouped('Tee-S', 'Tee-M', 'Tee-L', 'Tee-XL', 'Cap-S', 'Cap-L'))
+    const sizes = await backend.database.query(
+      `select string_agg(v.name, ' ' order by v.name) as names from product_variants v join products p on p.id = v.product_id
+       where v.store_id = $1 group by p.id, p.name order by p.name, names`,
+      [shop.id],
+    )
+    expect(sizes.map(({ names }) => names)).toEqual(['L M S', 'L', 'M', 'S', 'XL'])
+  })
+
   test('takes an online price that is the base price of every size for none', async () => {
     const sizes = (small: number, large: number) =>
       imported([

@@ -136,6 +136,22 @@ test.each<[string, string[], string[]]>([
     ['T-S|Tee|S|9.9|4.5|1||Clothing', 'T-M|Tee|M|9.9|4.5|2||Clothing', 'MUG|Mug||5|2|3||Bags'],
   ],
   [
+    'share a merged price, and the cost beside it',
+    [
+      'Product,Category,Size,Code,Cost (KES),Price (KES),Stock',
+      'Tee,Clothing,S,T-S,4,9,1',
+      ',,M,T-M,,,2',
+      ',,L,T-L,5,12,3',
+      ',,XL,T-XL,6,,4',
+    ],
+    [
+      'T-S|Tee|S|9|4|1||Clothing',
+      'T-M|Tee|M|9|4|2||Clothing',
+      'T-L|Tee|L|12|5|3||Clothing',
+      'T-XL|Tee|XL|12|6|4||Clothing',
+    ],
+  ],
+  [
     'repeat its name, and have a colour too',
     [
       'Name,Category,Colour,Size,SKU,Cost,Price,Stock',
@@ -163,6 +179,20 @@ test.each<[string, string[], string[]]>([
   expect(mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField).toBe(
     'Product Group',
   )
+})
+
+test('a size without a price of its own goes in at none that it may not have', () => {
+  const { rows } = open([
+    'Product,Category,Size,Code,Cost,Price,Stock',
+    'Tee,Clothing,S,T-S,4,9,1',
+    ',,M,T-M,,12,2',
+    'Tee,Clothing,L,T-L,4,,2',
+  ])
+  expect(rows).toEqual([
+    'T-S|Tee|S|9|4|1||Clothing',
+    'Missing/invalid required field(s): cost price',
+    'Missing/invalid required field(s): price',
+  ])
 })
 
 test('a column that names each size’s parent counts, whatever they are called', () => {
