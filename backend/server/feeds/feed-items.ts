@@ -1,5 +1,5 @@
 import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
-import { CURRENCIES } from '../../../src/foundation/money/currencies.ts'
+import { CURRENCIES, currencyNamedIn } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
 import { isRoundedCode } from '../../../src/services/products/barcode-types.ts'
@@ -243,10 +243,7 @@ const SALE_PRICES = new Set<string>([
   ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
   ...(SHARED_NAMES.get('online_sale_price') ?? []),
 ])
-const codeIn = (value: unknown) =>
-  line(value)
-    .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
-    ?.find((code) => Object.hasOwn(CURRENCIES, code))
+const codeIn = (value: unknown) => currencyNamedIn(line(value))
 
 interface Doubt {
   /** What stands before three digits, as in "1.250". */

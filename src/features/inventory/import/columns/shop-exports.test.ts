@@ -29,7 +29,7 @@ function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> =
   )
   return {
     mappings,
-    warnings: mappingWarnings(file, mappings),
+    warnings: mappingWarnings(file, mappings, 'KES'),
     blocks: validateMapping(file, mappings).filter(isBlocking),
     missing: missingValues(file, mappings, CATEGORIES),
     pictures: rows.map(({ record }) =>
@@ -364,6 +364,16 @@ test('says what the chosen columns would lose', () => {
     'B,Tee,Clothing,9,4,1,/a.jpg,tee,red',
   ])
   expect([...warnings.keys()].sort()).toEqual(['image', 'price', 'variant_name'])
+})
+
+test.each<[string, string[], string[]]>([
+  ['Price (KES),Cost (USD)', ['5', '3'], ['cost_price']],
+  ['Price,Cost', ['5 EUR', 'KES 3'], ['price']],
+  ['Price,Cost,Currency', ['5', '3', 'KES'], []],
+  ['Price,Cost,CURRENCY_CODE', ['5', 'KES 3', 'EUR'], ['price']],
+])('says which amounts under %s are in another currency than the store’s', (headings, cells, expected) => {
+  const { warnings } = open([`SKU,Name,Category,Stock,${headings}`, `A,Tee,Clothing,1,${cells.join()}`])
+  expect([...warnings.keys()]).toEqual(expected)
 })
 
 test('numbers that can be read in two ways are asked about', () => {
