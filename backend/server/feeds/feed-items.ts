@@ -429,7 +429,8 @@ const saleDatesIn = (columns: Columns): string[] =>
     dates.some(Boolean),
   ) ?? []
 
-function itemOf(columns: Columns, row: number, sku: string): FeedItem {
+/** `countsAvailable`: the feed calls its counts "in stock" or "available". */
+function itemOf(columns: Columns, row: number, sku: string, countsAvailable: boolean): FeedItem {
   const product = valuesOf(columns, PRODUCT_FIELDS)
   const variant = valuesOf(columns, VARIANT_FIELDS)
   for (const [name, value] of columns) if (!KNOWN.has(name)) product[`custom:${name}`] = text(value)
@@ -445,14 +446,15 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
     variant.variant_name ??= attributes.map(([, value]) => line(value)).join(' / ')
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
-  if (availability !== undefined) variant.stock = Number(isTrue(availability))
+  const isCount = countsAvailable && /^\d+$/.test(line(availability))
+  if (availability !== undefined) variant.stock = isCount ? count(availability) : Number(isTrue(availability))
   const salePeriod = line(columns.get(SALE_PERIOD))
   return {
     row,
     sku,
     product,
     variant,
-    isAvailabilityOnly: availability !== undefined,
+    isAvailabilityOnly: availability !== undefined && !isCount,
     ...(salePeriod && { salePeriod }),
     ...(columns.has('feed_may_be_cut') && { mayBeCut: true }),
   }
@@ -552,11 +554,18 @@ export async function readRecords(
   const skus = new Set<string>()
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
-  const groupHeadings = headingsOf(records[0]).filter((heading) => GROUP_NAMES.includes(columnOf(heading)))
+  const headingsFor = (names: string[]) =>
+    headingsOf(records[0]).filter((heading) => names.includes(columnOf(heading)))
+  const [groupHeadings, availabilityHeadings] = [headingsFor(GROUP_NAMES), headingsFor(AVAILABILITY_NAMES)]
   const parents = new Set<string>()
-  for (const [position, record] of groupHeadings.length ? records.entries() : []) {
+  let countsAvailable = false
+  for (const [position, record] of groupHeadings.length + availabilityHeadings.length
+    ? records.entries()
+    : []) {
     if (position % PRODUCTS_AT_ONCE === 0) await pause()
-    if (isRecord(record)) for (const heading of groupHeadings) parents.add(line(record[heading]))
+    if (!isRecord(record)) continue
+    for (const heading of groupHeadings) parents.add(line(record[heading]))
+    countsAvailable ||= availabilityHeadings.some((heading) => Number(record[heading]) > 1)
   }
   const doubt = await doubtIn(records, currency, isWrittenByHand)
   const saleDates = new Map<FeedItem, string[]>()
@@ -597,7 +606,7 @@ export async function readRecords(
         const doubtful = settlePrices(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
         const item = {
-          ...itemOf(columns, row, sku),
+          ...itemOf(columns, row, sku, countsAvailable),
           ...(doubtful && !foreign && { doubtfulPrice: doubtful }),
         }
         const dates = item.salePeriod ? [] : saleDatesIn(columns)

@@ -96,6 +96,8 @@ export const COLUMN_NAMES = {
     'en inventario',
     'quantity to sell on facebook',
     'current quantity',
+    'current stock',
+    'closing stock',
     'bestand',
     'lagerbestand',
     'menge',

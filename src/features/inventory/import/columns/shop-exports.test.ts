@@ -319,6 +319,16 @@ test.each([
   expect(open(lines).pictures).toEqual(expected)
 })
 
+test('what is called "in stock" may be counts', () => {
+  const { blocks, rows } = open([
+    'SKU,Name,Category,Price,Cost,In stock',
+    'A,Tee,Clothing,9,4,7',
+    'B,Cap,Clothing,9,4,1',
+  ])
+  expect(blocks).toEqual([])
+  expect(rows).toEqual(['A|Tee||9|4|7||Clothing', 'B|Cap||9|4|1||Clothing'])
+})
+
 test('drafts and archived products are published by no channel', () => {
   const { rows } = completeExport({
     headers: ['Handle', 'Published', 'Variant Price', 'Status'],
