@@ -7,6 +7,8 @@ const withoutUnit = (value: unknown) =>
     // The dot in "Rs. 500" is not a decimal point.
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
+    // Whole amounts: "500/-" and "5.-".
+    .replace(/(?<=\d)[.,:/][-–]+(?=[^\d]*$)/, '')
     .replace(/(?<![^\d+\-.,])[^\d+\-.,]+$/, '')
     .replace(/^([+-])[^\d.]+/, '$1')
     .replace(/(?<=\d)[\s'’](?=\d{3}(?!\d))/g, '')

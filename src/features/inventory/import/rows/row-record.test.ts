@@ -30,6 +30,8 @@ test.each([
   ['5.00 / 100 g', Number.NaN],
   ['1’234 567.5 m', 1_234_567.5],
   ['-$ 5', -5],
+  ['Ksh 1,500/-', 1500],
+  ['5.–', 5],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)
