@@ -663,6 +663,15 @@ describe('a file about goods that are there', () => {
     ).toEqual([{ price: 15 }, { price: 15 }, { price: 15 }])
   })
 
+  test('leaves the colours of sizes alone where it names the sizes only', async () => {
+    const names = ['Red / S', 'Blue / S', 'Green / S']
+    await service.runImport(
+      await imported(names.map((name) => ({ 'Product Group': 'Tee', 'Variant Name': name }))),
+    )
+    const { previewed } = await read('SKU,Price,Variant Name\nT-1,10,S\nT-2,12,S\nT-3,10,Lime / S')
+    expect(previewed.map(({ changedFields }) => changedFields)).toEqual([[], ['price'], ['variant_name']])
+  })
+
   test('adds a new size to the product that has the others, or where each is one of its own, as another', async () => {
     const rows = (...codes: string[]) =>
       codes.map((SKU) => ({ 'Product Name': SKU.slice(0, 3), SKU, 'Variant Name': SKU.slice(4) }))
