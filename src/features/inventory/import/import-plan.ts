@@ -154,7 +154,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const variant = variants.get(plain(record.sku))
     return variant && isMeant(record, variant, listedSkus) ? variant : null
   }
-  // The store may keep as several products what a file groups; a new size joins the first of them, unless that is one size.
+  // The store may keep as several products what a file groups. A new size joins the first of them, if that has sizes.
   const storedGroups = new Map<string, InventoryItem>()
   const splitGroups = new Set<string>()
   for (const row of file) {

@@ -8,9 +8,9 @@ const withoutUnit = (value: unknown) =>
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
     // Whole amounts: "500/-" and "5.-".
-    .replace(/(?<=\d)[.,:/][-–]+(?=[^\d]*$)/, '')
+    .replace(/(?<=\d)[.,:/][-–]+(?![-–])\D*$/, '')
     .replace(/(?<![^\d+\-.,])[^\d+\-.,]+$/, '')
-    .replace(/^([+-])[^\d.]+/, '$1')
+    .replace(/^([+-])[^\d.+-]+/, '$1')
     .replace(/(?<=\d)[\s'’](?=\d{3}(?!\d))/g, '')
 
 /** The decimal mark that a number itself gives away. "1,234" doesn't: it may be above a thousand, or above one. */
