@@ -526,6 +526,21 @@ test('a refund of a card payment says where the money is until staff have sent i
   expect(await isListed()).toBe(false)
 })
 
+test('a refund says what it is in the currency that the provider charged', async () => {
+  const { id, kettle, sell, approved } = await setUp()
+  await sql(
+    `insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at)
+     values ($1, 'paypal', 'pp_1', 110, 'EUR', 99, 'cap_1', now())`,
+    id,
+  )
+  const paid = { payment_method: 'paypal', payment_provider: 'paypal', payment_reference: 'pp_1' }
+  const returnId = await approved(await sell([{ variant_id: kettle, quantity: 2 }], 110, paid))
+  await decide.processReturn(id, returnId, 'refund')
+  expect(await appQueryClient.fetchQuery(refundsQuery(id, { return_id: returnId }))).toMatchObject([
+    { amount: 55, charged: 49.5, charged_currency: 'EUR', reference: 'cap_1' },
+  ])
+})
+
 test('a refund that the provider refuses is paid in cash, also in the books', async () => {
   const shop = await setUp()
   const { id, books } = shop
