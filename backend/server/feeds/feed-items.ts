@@ -446,7 +446,7 @@ function itemOf(columns: Columns, row: number, sku: string, countsAvailable: boo
     variant.variant_name ??= attributes.map(([, value]) => line(value)).join(' / ')
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
-  const isCount = countsAvailable && /^\d+$/.test(line(availability))
+  const isCount = countsAvailable && /^\d[\d.,]*$/.test(line(availability))
   if (availability !== undefined) variant.stock = isCount ? count(availability) : Number(isTrue(availability))
   const salePeriod = line(columns.get(SALE_PERIOD))
   return {

@@ -306,6 +306,7 @@ test.each(['Colour,Size', 'Farbe,Größe', 'Couleur,Taille'])(
 
 test.each([
   ['In Stock', ['12', '1', 'no'], [12, 1, 0]],
+  ['In Stock', ['12.0', '"1,200"', '0.0'], [12, 1200, 0]],
   ['Available', ['0', '7', ''], [0, 7, 5]],
   ['Availability', ['1', 'in stock', 'out of stock'], [5, 5, 0]],
 ])('"%s" with %j is counts, or tells whether there are any', async (heading, cells, stocks) => {
