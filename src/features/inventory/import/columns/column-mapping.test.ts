@@ -31,6 +31,8 @@ describe('finding columns', () => {
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
     [['Buying Price'], { cost_price: 'Buying Price' }],
     [['Sale Price'], { price: 'Sale Price', online_sale_price: 'Sale Price' }],
+    [['Sales Price'], { price: 'Sales Price', online_sale_price: undefined }],
+    [['Price', 'Sales Price'], { price: 'Price', online_sale_price: 'Sales Price' }],
     [['Web Price'], { price: undefined, online_price: 'Web Price' }],
     [['Group', 'Product Tags'], { category_id: 'Group', product_group: undefined, tags: 'Product Tags' }],
     [['Manufacturer', 'Part #'], { brand: 'Manufacturer', mpn: 'Part #' }],
