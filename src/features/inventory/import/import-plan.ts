@@ -53,6 +53,10 @@ export function conflictTypeOf({ record, given, existing, changedFields }: Plann
   return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
 
+/** The row is a new size of a product in the store, found by its name alone. */
+export const joinsByName = ({ group, record }: PlannedRow): boolean =>
+  group !== '' && group !== plain(record.product_group)
+
 /** The row has another stock for a variant whose barcodes are its stock. */
 export const hasUnusedCount = ({ record, given, existing, changedFields }: PlannedRow): boolean =>
   existing?.tracking_mode === 'barcode' &&

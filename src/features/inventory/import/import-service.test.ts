@@ -6,7 +6,13 @@ import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
-import { type ConflictAction, conflictTypeOf, defaultAction, hasUnusedCount } from './import-plan.ts'
+import {
+  type ConflictAction,
+  conflictTypeOf,
+  defaultAction,
+  hasUnusedCount,
+  joinsByName,
+} from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
@@ -718,7 +724,9 @@ describe('a file about goods that are there', () => {
     const tee = { 'Product Name': 'Tee', Brand: 'Acme' }
     const sizes = ['S', 'M'].map((size) => ({ ...tee, 'Product Group': 'Tee', 'Variant Name': size }))
     await service.runImport(await imported(sizes))
-    await service.runImport(await imported(rows.map((row, at) => ({ ...tee, SKU: `N-${at}`, ...row }))))
+    const run = await imported(rows.map((row, at) => ({ ...tee, SKU: `N-${at}`, ...row })))
+    expect(run.previewed.every(joinsByName)).toBe(expected.length === 1)
+    await service.runImport(run)
     const products = await backend.database.query(
       `select string_agg(name, ' ' order by name) as names from product_variants where store_id = $1
        group by product_id order by names`,
