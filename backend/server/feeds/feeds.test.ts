@@ -350,6 +350,18 @@ test('a feed that spells a SKU in other letters makes no second product of it', 
   expect(Object.fromEntries(stock)).toEqual({ 'tea-1': 4, mug: 4, MUG: 5 })
 })
 
+test('a feed whose SKUs have lost their leading zeros makes no second products', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  await sync('sku,name,price\n0012,Tea,10\n0013,Mug,9\n0014,Pot,9\n0015,Cup,9\n15,Jar,9\n')
+  await rows(`update products set name = 'House tea' where store_id = $1 and name = 'Tea'`)
+  await sync('sku,name,price\n12,Tea,11\n13,Spoon,8\n0014,Pot,9\n14,Pot,7\n15,Jar,8\n')
+  const prices = (await catalogue()).map((row) => [`${row.sku} ${row.name}`, row.price])
+  expect(Object.fromEntries(prices)).toEqual({
+    ...{ '0012 House tea': 11, '0013 Mug': 9, '0014 Pot': 9, '0015 Cup': 9 },
+    ...{ '13 Spoon': 8, '14 Pot': 7, '15 Jar': 8 },
+  })
+})
+
 test('a price of 0 gives away nothing that had a price', async () => {
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,stock\nA,Tea,10,5\nB,Mug,9,5\n')
