@@ -316,6 +316,17 @@ test.each([
   expect((await catalogue()).map(({ stock }) => stock)).toEqual(stocks)
 })
 
+test('a "Sales price" is the normal price where there is no other', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('SKU,Name,Sales Price,Quantity On Hand\nA,TV,"1.250",3\nB,Mug,"9,50",4\n')
+  expect(await catalogue()).toMatchObject([
+    { price: 1250, online_sale_price: null, stock: 3 },
+    { price: 9.5 },
+  ])
+  await sync('SKU,Name,Price,Sales Price\nA,TV,1300,1200\n')
+  expect(await catalogue()).toMatchObject([{ price: 1300, online_sale_price: 1200 }, {}])
+})
+
 test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
   const { sync, rows } = await openStore()
   const feed =
