@@ -31,6 +31,8 @@ describe('finding columns', () => {
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
     [['Buying Price'], { cost_price: 'Buying Price' }],
     [['Sale Price'], { price: 'Sale Price', online_sale_price: 'Sale Price' }],
+    [['B/PRICE', 'S/PRICE'], { cost_price: 'B/PRICE', price: 'S/PRICE' }],
+    [['BP', 'SP'], { cost_price: 'BP', price: 'SP' }],
     [['Sales Price'], { price: 'Sales Price', online_sale_price: undefined }],
     [['Price', 'Sales Price'], { price: 'Price', online_sale_price: 'Sales Price' }],
     [['Web Price'], { price: undefined, online_price: 'Web Price' }],
