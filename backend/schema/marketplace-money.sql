@@ -611,7 +611,7 @@ begin
   perform app.require_operator('money_movement');
   select * into refund from app.marketplace_refunds where id = p_refund_id;
   if refund.id is null then
-    raise exception 'The store has taken this refund back meanwhile, and its order counts as paid again. If you have sent the money, tell the store.'
+    raise exception 'The store has taken this refund back meanwhile, and its order counts as paid again. If you have sent the money, ask the store to mark the order as refunded again, and then note it here.'
       using errcode = 'P0002';
   end if;
   perform app.note_refund_sent(p_refund_id, true);

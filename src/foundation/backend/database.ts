@@ -1356,9 +1356,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       user_invitations: {
-        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; invited_by: string | null; link_hash: string; name: string | null; role: string; status: string; store_id: string }
-        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash: string; name?: string | null; role: string; status?: string; store_id: string }
-        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash?: string; name?: string | null; role?: string; status?: string; store_id?: string }
+        Row: { accepted_at: string | null; avatar: string | null; created_at: string; email: string; expires_at: string; id: string; invited_by: string | null; link_hash: string; name: string | null; role: string; status: string; store_id: string }
+        Insert: { accepted_at?: string | null; avatar?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash: string; name?: string | null; role: string; status?: string; store_id: string }
+        Update: { accepted_at?: string | null; avatar?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash?: string; name?: string | null; role?: string; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'user_invitations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       user_stores: {
