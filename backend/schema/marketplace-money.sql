@@ -523,8 +523,9 @@ begin
         -- Only the owner decides where payouts go, but others may change what is printed on invoices.
         left join lateral (select * from audit_log where store_id = s.id and entity_type = 'invoice_payment_settings'
             and entity_id = b.id::text and changed - 'display_order' is distinct from '{}' and actor_id <> s.owner_id
-            -- An edit by the owner since then doesn't show that they know of this one.
-            and occurred_at > coalesce((select max(paid_at) from marketplace_payouts
+            -- An edit by the owner since then doesn't show that they know of this one. Nor does a payout that was marked
+            -- paid since: its transfer may have come before the change.
+            and occurred_at > coalesce((select max(created_at) from marketplace_payouts
               where merchant_store_id = s.id and status = 'paid'), '-infinity')
           order by occurred_at desc limit 1) change on true
         where b.store_id = s.id and b.is_active and b.method_type = 'bank_transfer'))
