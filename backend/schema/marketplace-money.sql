@@ -818,8 +818,9 @@ begin
   perform app.require_operator('money_movement');
   return query
   select d.id, d.order_id, d.sourcing_escrow_id, d.reason, d.description, d.status, d.resolution, d.resolution_amount,
-    d.created_at, o.order_number, coalesce(s.store_name, supplier.display_name), coalesce(o.customer_name, buyer.store_name),
-    coalesce(o.total_amount, e.gross_amount), coalesce(e.currency, app.order_currency(o))
+    d.created_at, coalesce(o.order_number, r.listing_title), coalesce(s.store_name, supplier.display_name),
+    coalesce(o.customer_name, buyer.store_name), coalesce(o.total_amount, e.gross_amount),
+    coalesce(e.currency, app.order_currency(o))
   from marketplace_disputes d
   left join online_orders o on o.id = d.order_id left join stores s on s.id = o.store_id
   left join sourcing_escrows e on e.id = d.sourcing_escrow_id left join stores buyer on buyer.id = e.buyer_store_id
