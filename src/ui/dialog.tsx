@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui'
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { RowTitleId } from '@/ui/row-title'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 
@@ -75,7 +76,16 @@ export interface DialogProps {
 }
 
 /** A modal layer. On phones it sits at the bottom edge, where the thumb is. */
-export function Dialog({
+export function Dialog(props: DialogProps) {
+  return (
+    // Its buttons aren't those of the row that opened it.
+    <RowTitleId value={undefined}>
+      <Layer {...props} />
+    </RowTitleId>
+  )
+}
+
+function Layer({
   open = true,
   onClose,
   title,
