@@ -888,6 +888,10 @@ declare
   cost numeric := 0;
 begin
   perform app.lock_stock(array(select inventory_id from return_items where return_id = request.id));
+  -- Codes of what isn't for sale are free again: once it is repaired, it is scanned in like a new unit.
+  update barcode_inventory u set status = 'damaged', deleted_at = now() from return_items i
+  where i.return_id = request.id and i.item_status = 'approved' and i.condition <> 'sellable'
+    and u.variant_id = app.present_variant(i.inventory_id) and u.status = 'sold' and u.barcode = any (i.unit_codes);
   for item in select * from return_items
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id

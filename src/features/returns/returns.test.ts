@@ -20,6 +20,7 @@ const credits = await import('./store-credits-service')
 const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
+const { addUnitBarcode } = await import('@/services/products/barcode-units')
 const { deleteProduct, restoreProduct } = await import('@/services/products/product-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
@@ -680,6 +681,19 @@ test('the unit that came back is the one that can be sold again', async () => {
   await decide.approveReturn(id, last)
   await decide.processReturn(id, last, 'refund')
   expect(await available()).toEqual(['M-1', 'M-2', 'M-3'])
+})
+
+test('a unit that came back damaged is scanned in again once it is repaired, and sold like any other', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1', 'M-2'])
+  const sold = { scanned_barcodes: ['M-1'], item: { scannedBarcodes: ['M-1'] } }
+  const sale = () => sell([{ variant_id: mill, quantity: 1, ...sold }], 110)
+  await decide.processReturn(id, await approved(await sale(), 1, { condition: 'defective' }), 'refund')
+  expect(await stockOf(mill)).toBe(1)
+  await addUnitBarcode('M-1', mill, id)
+  expect(await stockOf(mill)).toBe(2)
+  await decide.processReturn(id, await approved(await sale()), 'refund')
+  expect(await stockOf(mill)).toBe(2)
 })
 
 test('the unit that was handed over in an exchange is the one that leaves the stock', async () => {
