@@ -499,11 +499,16 @@ test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = no
 )
 
 /** Of two kettles paid by card, one comes back. */
-async function refundByCard({ id, kettle, sell, approved }: Awaited<ReturnType<typeof setUp>>) {
+async function refundByCard(
+  { id, kettle, sell, approved }: Awaited<ReturnType<typeof setUp>>,
+  { currency, charged } = { currency: 'USD', charged: 110 },
+) {
   await sql(
     `insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at)
-     values ($1, 'stripe', 'cs_1', 110, 'USD', 110, 'pi_1', now())`,
+     values ($1, 'stripe', 'cs_1', 110, $2, $3, 'pi_1', now())`,
     id,
+    currency,
+    charged,
   )
   const paid = { payment_method: 'stripe', payment_provider: 'stripe', payment_reference: 'cs_1' }
   const returnId = await approved(await sell([{ variant_id: kettle, quantity: 2 }], 110, paid))
@@ -524,6 +529,14 @@ test('a refund of a card payment says where the money is until staff have sent i
   await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
   expect(await refunds()).toMatchObject([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
   expect(await isListed()).toBe(false)
+})
+
+test('a refund says what it is in the currency that the provider charged', async () => {
+  const shop = await setUp()
+  const return_id = await refundByCard(shop, { currency: 'EUR', charged: 99 })
+  expect(await appQueryClient.fetchQuery(refundsQuery(shop.id, { return_id }))).toMatchObject([
+    { amount: 55, charged: 49.5, charged_currency: 'EUR' },
+  ])
 })
 
 test('a refund that the provider refuses is paid in cash, also in the books', async () => {
