@@ -76,20 +76,22 @@ async function openShopper(goods: Goods) {
   return { client, add, signInTo, checkOut }
 }
 
-/** A shopper with one product of a new seller in the bag, at the button that pays. */
-async function goToPay(
-  page: Page,
-  standInFor: (names: ['paystack'], standIn: Providers) => Promise<void>,
-  seller: string,
-  price: number,
-) {
+type StandInFor = (names: ['paystack'], standIn: Providers) => Promise<void>
+
+/** A shopper with one product of a new seller in the bag, and who takes the payment. */
+async function openBuying(standInFor: StandInFor, seller: string, price: number) {
   const { goods } = await openSeller(seller, 'Mat', price)
   const providers = await openProviders()
   await standInFor(['paystack'], providers)
-  await payInWindow(page, providers)
-  const shopper = await openShopper(goods)
-  await shopper.checkOut(page)
-  return { shopper, providers }
+  return { providers, shopper: await openShopper(goods) }
+}
+
+/** The same, at the button that pays. */
+async function goToPay(page: Page, standInFor: StandInFor, seller: string, price: number) {
+  const buying = await openBuying(standInFor, seller, price)
+  await payInWindow(page, buying.providers)
+  await buying.shopper.checkOut(page)
+  return buying
 }
 
 test('a guest closes the payment window, keeps the cart, and then pays once for both stores', async ({
@@ -180,23 +182,19 @@ test('what a shopper paid for on one device is not sold to them again on another
   browser,
   standInFor,
 }) => {
-  const { goods } = await openSeller('Siku Soaps', 'Soap', 300)
-  const providers = await openProviders()
-  await standInFor(['paystack'], providers)
-  const shopper = await openShopper(goods)
-  const phone = await browser.newContext()
-  const phonePage = await phone.newPage()
+  const { providers, shopper } = await openBuying(standInFor, 'Siku Soaps', 300)
+  const phone = await browser.newPage()
   const payButton = { name: 'Pay KES 300' }
-  for (const device of [phonePage, page]) {
+  for (const device of [phone, page]) {
     await payInWindow(device, providers)
     await shopper.checkOut(device)
     await expect(device.getByRole('button', payButton)).toBeEnabled()
   }
   await page.getByRole('button', payButton).click()
   await expect(page).toHaveURL(/\/account\?tab=orders$/)
-  await phonePage.getByRole('button', payButton).click()
-  await expect(phonePage.getByText('What you ordered on another device is in your account')).toBeVisible()
-  await expect(phonePage).toHaveURL(/\/cart$/)
+  await phone.getByRole('button', payButton).click()
+  await expect(phone.getByText('What you ordered on another device is in your account')).toBeVisible()
+  await expect(phone).toHaveURL(/\/cart$/)
   expect(providers.payments.size).toBe(1)
   await phone.close()
   await providers.close()
@@ -207,20 +205,16 @@ test('whoever pays for the same bag on two devices at once gets one payment back
   browser,
   standInFor,
 }) => {
-  const { goods } = await openSeller('Nuru Candles', 'Candle', 250)
-  const providers = await openProviders()
-  await standInFor(['paystack'], providers)
-  const shopper = await openShopper(goods)
-  const phone = await browser.newContext()
-  const phonePage = await phone.newPage()
+  const { providers, shopper } = await openBuying(standInFor, 'Nuru Candles', 250)
+  const phone = await browser.newPage()
   const pay = (device: Page) => device.getByRole('button', { name: 'Pay KES 250' }).click()
-  await payInWindow(phonePage, providers)
+  await payInWindow(phone, providers)
   await payInWindow(page, providers, async () => {
-    await pay(phonePage)
-    await expect(phonePage).toHaveURL(/\/account\?tab=orders$/)
+    await pay(phone)
+    await expect(phone).toHaveURL(/\/account\?tab=orders$/)
     return true
   })
-  for (const device of [phonePage, page]) await shopper.checkOut(device)
+  for (const device of [phone, page]) await shopper.checkOut(device)
   await pay(page)
   await expect(page.getByText('Nothing was bought with this payment')).toBeVisible()
   await expect(page).toHaveURL(/\/cart$/)
@@ -230,13 +224,8 @@ test('whoever pays for the same bag on two devices at once gets one payment back
 })
 
 test('what another device puts into the bag during a payment stays there', async ({ page, standInFor }) => {
-  const [paid, added] = [
-    await openSeller('Mwezi Lamps', 'Lamp', 800),
-    await openSeller('Jua Mirrors', 'Mirror', 120),
-  ]
-  const providers = await openProviders()
-  await standInFor(['paystack'], providers)
-  const shopper = await openShopper(paid.goods)
+  const added = await openSeller('Jua Mirrors', 'Mirror', 120)
+  const { providers, shopper } = await openBuying(standInFor, 'Mwezi Lamps', 800)
   await payInWindow(page, providers, () => shopper.add(added.goods).then(() => true))
   await shopper.checkOut(page)
   await page.getByRole('button', { name: 'Pay KES 800' }).click()
