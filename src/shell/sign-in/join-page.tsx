@@ -35,7 +35,8 @@ const REFUSALS: [marker: string, text: string][] = [
 ]
 
 function explain(error: unknown): string {
-  if (isNetworkError(error)) return 'There was no answer from the server. Check your connection and try again.'
+  if (isNetworkError(error))
+    return 'There was no answer from the server. Check your connection and try again.'
   const message = getEdgeErrorMessage(error, '')
   const refusal = REFUSALS.find(([marker]) => message.includes(marker))
   return refusal?.[1] ?? 'We could not accept this invitation. Please ask your manager to resend it.'
