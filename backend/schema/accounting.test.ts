@@ -391,6 +391,11 @@ describe('a journal entry', () => {
       }
     })
 
+    test('waits for its last day', async () => {
+      const dayToCome = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10)
+      expect(await enter('CLOSING', dayToCome, { 6009: -10, 3002: 10 })).toContain('still to come')
+    })
+
     test('waits for its sales and takes no figures from before, and later sales count today', async () => {
       const sell = async () => {
         const [{ id = '' } = {}] = await backend.database.query<{ id: string }>(

@@ -9,6 +9,8 @@ create table refunds (
   is_partial boolean not null default false,
   amount numeric not null check (amount > 0),
   tax_amount numeric not null default 0,
+  charged numeric,
+  charged_currency text,
   provider text not null,
   by_platform boolean not null default false,
   reference text,
@@ -20,6 +22,8 @@ create table refunds (
 comment on column refunds.is_partial is
   'Part of an order''s money, in the books under this id. Other refunds are booked by their return or their order.';
 comment on column refunds.tax_amount is 'Of a partial refund, its share of the order''s tax.';
+comment on column refunds.charged is
+  'The same in the currency that the payment was charged in, where that is another than the store''s.';
 comment on column refunds.provider is
   'Who took the payment: "cash", "stripe" or another payment method; "store" if the store itself did and nobody knows how.';
 comment on column refunds.in_cash is 'The provider could not send it back, so the store paid it in cash.';

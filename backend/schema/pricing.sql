@@ -152,10 +152,12 @@ begin
     order by coalesce(r.priority, 5), r.priority nulls first, r.created_at desc, r.id
   loop
     if one.currency_code <> base and one.rule_type in ('fixed_amount', 'fixed_price') then
-      one.discount_value := one.discount_value / coalesce((
+      one.discount_value := one.discount_value / (
         select nullif(coalesce(case when c.is_auto_conversion then nullif(c.auto_conversion_rate, 0) end,
           c.exchange_rate), 0)
-        from store_currencies c where c.store_id = store and c.currency_code = one.currency_code), 1);
+        from store_currencies c where c.store_id = store and c.currency_code = one.currency_code);
+      -- Without a rate, nobody knows what the amount is worth.
+      continue when one.discount_value is null;
     end if;
     rules := rules || one;
   end loop;

@@ -888,6 +888,10 @@ declare
   cost numeric := 0;
 begin
   perform app.lock_stock(array(select inventory_id from return_items where return_id = request.id));
+  -- Codes of what isn't for sale are free again: once it is repaired, it is scanned in like a new unit.
+  update barcode_inventory u set status = 'damaged', deleted_at = now() from return_items i
+  where i.return_id = request.id and i.item_status = 'approved' and i.condition <> 'sellable'
+    and u.variant_id = app.present_variant(i.inventory_id) and u.status = 'sold' and u.barcode = any (i.unit_codes);
   for item in select * from return_items
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id
@@ -1107,11 +1111,16 @@ comment on function preview_return is '{{
 create function app.add_return_refunds(request returns, amount numeric, out to_send numeric, out in_cash numeric, out providers text[])
 language sql set search_path = public as $$
   with new_refunds as (
-    insert into refunds (store_id, return_id, amount, provider, by_platform, reference, sent_at)
-    select request.store_id, request.id, part, provider,
+    insert into refunds (store_id, return_id, amount, charged, charged_currency, provider, by_platform, reference, sent_at)
+    select request.store_id, request.id, part, round(part * payment.rate, 2), payment.currency, provider,
       coalesce((select app.is_paid_to_platform(o) from online_orders o where o.id = request.online_order_id), false), reference,
       case when provider = 'cash' then now() end
-    from app.refund_parts(request, amount) where part > 0
+    from app.refund_parts(request, amount) parts left join lateral (
+      select p.charged / p.amount as rate, p.currency from app.payments p
+      where p.store_id = request.store_id and app.method_of(p.provider) = parts.provider
+        and coalesce(p.receipt, p.reference) = parts.reference and p.amount > 0
+        and app.rate_to(p.store_id, p.currency) is distinct from 1 limit 1) payment on true
+    where part > 0
     returning refunds.provider, refunds.amount
   )
   select coalesce(sum(new_refunds.amount) filter (where provider <> 'cash'), 0),

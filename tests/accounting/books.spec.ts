@@ -113,6 +113,11 @@ test('a sale and a manual entry agree in every book and in its exports', async (
     expect(pdf).toMatch(new RegExp(`${label}\\D+${amount.toFixed(2)}`))
   }
   await expectAccessible(page)
+
+  await openTab(page, 'Chart of Accounts')
+  await row(page, 'Rent Expense').getByRole('button', { name: 'Delete Account' }).click()
+  await press(page, 'Delete')
+  await expect(page.getByText(/use this account\. Edit it/).first()).toBeVisible()
 })
 
 test('the ledger tells the day of an entry from that of its posting', async ({ page }) => {

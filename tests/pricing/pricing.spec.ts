@@ -99,6 +99,7 @@ test('a typed rate is stored once, and a region is mapped', async ({ page }) => 
   const card = page.getByRole('region', { name: 'EUR' })
   const rate = card.getByLabel(/Current Rate/)
   await expect(rate).toHaveValue('0.0000')
+  await expect(card.getByText(/^No market rate found/)).toBeVisible()
   await card.getByRole('switch', { name: 'Auto-Conversion' }).click()
   await rate.clear()
   await rate.pressSequentially('0.9')

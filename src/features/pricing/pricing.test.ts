@@ -140,7 +140,8 @@ test("dates and hours are the store's, and amounts are in the rule's currency", 
   const { shop, add, priceFor } = await openPricedShop()
   await backend.database.query(`update stores set timezone = 'Pacific/Kiritimati' where id = $1`, [shop.id])
   await backend.database.query(
-    `insert into store_currencies (store_id, currency_code, exchange_rate, is_auto_conversion) values ($1, 'EUR', 0.5, false)`,
+    `insert into store_currencies (store_id, currency_code, exchange_rate, is_auto_conversion)
+     values ($1, 'EUR', 0.5, false), ($1, 'GBP', null, false)`,
     [shop.id],
   )
   const hoursAround = (timeZone: string) => {
@@ -156,8 +157,11 @@ test("dates and hours are the store's, and amounts are in the rule's currency", 
   await add({ priority: 1, end_date: '2020-01-01' })
   await add({ priority: 1, start_date: '2999-01-01' })
   await add({ priority: 2, rule_type: 'fixed_amount', discount_value: 15, currency_code: 'EUR' })
+  // Nobody knows what this is worth.
+  await add({ priority: 2, rule_type: 'fixed_amount', discount_value: 15, currency_code: 'GBP' })
   await add({ priority: 3, discount_value: 5, ...hoursAround('Pacific/Kiritimati') })
-  expect([await priceFor(), await priceFor(undefined, 'EUR')]).toEqual([95, 70])
+  const prices = [await priceFor(), await priceFor(undefined, 'EUR'), await priceFor(undefined, 'GBP')]
+  expect(prices).toEqual([95, 70, 95])
 })
 
 test('a shopper gets a tier only through a verified address, which no client can forge', async () => {

@@ -20,6 +20,7 @@ const credits = await import('./store-credits-service')
 const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
+const { addUnitBarcode } = await import('@/services/products/barcode-units')
 const { deleteProduct, restoreProduct } = await import('@/services/products/product-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
@@ -499,11 +500,16 @@ test.each([`expiry_date = '2020-01-01'`, `status = 'inactive'`, 'deleted_at = no
 )
 
 /** Of two kettles paid by card, one comes back. */
-async function refundByCard({ id, kettle, sell, approved }: Awaited<ReturnType<typeof setUp>>) {
+async function refundByCard(
+  { id, kettle, sell, approved }: Awaited<ReturnType<typeof setUp>>,
+  { currency, charged } = { currency: 'USD', charged: 110 },
+) {
   await sql(
     `insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at)
-     values ($1, 'stripe', 'cs_1', 110, 'USD', 110, 'pi_1', now())`,
+     values ($1, 'stripe', 'cs_1', 110, $2, $3, 'pi_1', now())`,
     id,
+    currency,
+    charged,
   )
   const paid = { payment_method: 'stripe', payment_provider: 'stripe', payment_reference: 'cs_1' }
   const returnId = await approved(await sell([{ variant_id: kettle, quantity: 2 }], 110, paid))
@@ -524,6 +530,14 @@ test('a refund of a card payment says where the money is until staff have sent i
   await markRefundSent(id, { id: refund?.id ?? '', isSent: true })
   expect(await refunds()).toMatchObject([{ sent_at: expect.any(String), sent_by: expect.any(String) }])
   expect(await isListed()).toBe(false)
+})
+
+test('a refund says what it is in the currency that the provider charged', async () => {
+  const shop = await setUp()
+  const return_id = await refundByCard(shop, { currency: 'EUR', charged: 99 })
+  expect(await appQueryClient.fetchQuery(refundsQuery(shop.id, { return_id }))).toMatchObject([
+    { amount: 55, charged: 49.5, charged_currency: 'EUR' },
+  ])
 })
 
 test('a refund that the provider refuses is paid in cash, also in the books', async () => {
@@ -667,6 +681,19 @@ test('the unit that came back is the one that can be sold again', async () => {
   await decide.approveReturn(id, last)
   await decide.processReturn(id, last, 'refund')
   expect(await available()).toEqual(['M-1', 'M-2', 'M-3'])
+})
+
+test('a unit that came back damaged is scanned in again once it is repaired, and sold like any other', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1', 'M-2'])
+  const sold = { scanned_barcodes: ['M-1'], item: { scannedBarcodes: ['M-1'] } }
+  const sale = () => sell([{ variant_id: mill, quantity: 1, ...sold }], 110)
+  await decide.processReturn(id, await approved(await sale(), 1, { condition: 'defective' }), 'refund')
+  expect(await stockOf(mill)).toBe(1)
+  await addUnitBarcode('M-1', mill, id)
+  expect(await stockOf(mill)).toBe(2)
+  await decide.processReturn(id, await approved(await sale()), 'refund')
+  expect(await stockOf(mill)).toBe(2)
 })
 
 test('the unit that was handed over in an exchange is the one that leaves the stock', async () => {

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { getCurrencySymbol } from '@/foundation/money/currencies'
+import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -25,14 +27,22 @@ interface RefundListProps {
   giftCard?: string | null
 }
 
-function whoSends({ provider, by_platform }: Refund, giftCard?: string | null): string {
+/** The amount to type at the provider, where that doesn't count in the store's currency. */
+function asCharged({ charged, charged_currency: code }: Refund): string {
+  if (charged === null || !code) return ''
+  const amount = formatMoney(charged, { code, symbol: getCurrencySymbol(code) }, { showCode: true })
+  return ` The payment was made in ${code}, so send ${amount} there.`
+}
+
+function whoSends(refund: Refund, giftCard?: string | null): string {
+  const { provider, by_platform } = refund
   const way = paymentMethodLabel(provider)
   if (by_platform)
     return `The operator of the platform, whose account took the payment, refunds it through ${way}.`
   const cardNote = giftCard
     ? ` Unless the goods came back, also lower the value of gift card ${giftCard} by what this return put onto it.`
     : ''
-  return `Refund it through ${way}: it is booked here, but not sent. If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.${cardNote}`
+  return `Refund it through ${way}: it is booked here, but not sent.${asCharged(refund)} If the customer’s bank has already taken the money back from you, send nothing and mark it as sent.${cardNote}`
 }
 
 /** The money that a return or an order gives back: what staff still have to send, and what they have sent. */

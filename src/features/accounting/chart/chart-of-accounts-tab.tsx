@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Eye, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -50,7 +51,13 @@ export function ChartOfAccountsTab() {
     mutationFn: (storeId, id: string) => deleteAccount(id, storeId),
     invalidates: [BOOKS],
     successToast: successToast('Account deleted successfully'),
-    errorToast: bookingFailure('Failed to delete account'),
+    errorToast: (error) =>
+      normalizeBackendError(error).code === '23503'
+        ? failureToast(
+            'The books or a campaign use this account. Edit it and make it inactive instead.',
+            'Cannot Delete',
+          )
+        : bookingFailure('Failed to delete account')(error),
   })
 
   async function remove(account: ChartAccount) {

@@ -22,9 +22,11 @@ const RegionEditor = lazyPart(() => import('./region-editor'))
 interface CurrencyProps {
   currency: StoreCurrency
   base: string
+  /** Whether the market rates are on their way. */
+  isFetching: boolean
 }
 
-function RatePanel({ currency, base }: CurrencyProps) {
+function RatePanel({ currency, base, isFetching }: CurrencyProps) {
   const { id, auto_conversion_rate: marketRate } = currency
   const isAuto = currency.is_auto_conversion === true
   const [draft, setDraft] = useState<string | null>(null)
@@ -64,7 +66,9 @@ function RatePanel({ currency, base }: CurrencyProps) {
           isAuto &&
           (marketRate
             ? `Market average: 1 ${base} = ${marketRate.toFixed(4)} ${currency.currency_code}`
-            : 'Fetching latest rate...')
+            : isFetching
+              ? 'Fetching latest rate...'
+              : 'No market rate found. Refresh the rates later, or switch this off and type one.')
         }
       >
         <Input
@@ -85,7 +89,7 @@ function RatePanel({ currency, base }: CurrencyProps) {
   )
 }
 
-export function CurrencyCard({ currency, base }: CurrencyProps) {
+export function CurrencyCard({ currency, base, isFetching }: CurrencyProps) {
   const { currency_code: code } = currency
   const isDefault = currency.is_default === true || code === base
   const timeZone = useStoreTimezone()
@@ -142,7 +146,7 @@ export function CurrencyCard({ currency, base }: CurrencyProps) {
           onClick={askToRemove}
         />
       </div>
-      {!isDefault && <RatePanel currency={currency} base={base} />}
+      {!isDefault && <RatePanel currency={currency} base={base} isFetching={isFetching} />}
       <div className="flex flex-wrap items-center gap-1.5">
         <h4 className="w-full font-medium">Mapped Regions</h4>
         {isDefault ? (

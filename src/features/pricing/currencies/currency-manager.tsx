@@ -26,7 +26,7 @@ export function CurrencyManager({ storeId }: { storeId: string }) {
     },
     errorToast: { title: 'Failed to refresh rates' },
   })
-  const { mutate: refreshQuietly } = useStoreMutation({
+  const { mutate: refreshQuietly, isPending: isFetching } = useStoreMutation({
     mutationFn: refreshRates,
     invalidates: CURRENCY_KEYS,
     errorToast: false,
@@ -68,7 +68,12 @@ export function CurrencyManager({ storeId }: { storeId: string }) {
           </div>
           <div className="grid items-start gap-4 md:grid-cols-2 xl:grid-cols-3">
             {currencies.map((currency) => (
-              <CurrencyCard key={currency.id} currency={currency} base={base} />
+              <CurrencyCard
+                key={currency.id}
+                currency={currency}
+                base={base}
+                isFetching={isFetching || refresh.isPending}
+              />
             ))}
           </div>
           <AddCurrencyDialog
