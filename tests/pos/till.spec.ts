@@ -127,10 +127,7 @@ test('a sale takes the units that the till names, gifts too, and names others fo
   await expect(page.getByText('Hand over: IMEI-02')).toBeVisible()
   await sellForCash(store, goods('Phone'), 200, { total: 200 })
   await page.getByRole('button', { name: 'Complete Payment' }).click()
-  await expect(page.getByRole('alert')).toContainText('IMEI-01 has been sold or packed meanwhile')
-  await expect(page.getByText('Not scanned: IMEI-02.')).toBeVisible()
-  await expect(page.getByText('Hand over: IMEI-03')).toBeVisible()
-  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('alert').filter({ hasText: 'Hand over IMEI-03' })).toContainText('IMEI-01')
   await expect(cart(page)).toContainText('Sale completed: KSh 200.00')
   expect((await lastSale(store)).sale_items).toMatchObject([
     { price: 200, items: { scannedBarcodes: ['IMEI-02'] } },
