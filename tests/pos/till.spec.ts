@@ -167,7 +167,7 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   await expect(page.getByText('Product out of stock: Candle')).toBeVisible()
 })
 
-test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart at the checkout', async ({
+test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart but its own', async ({
   page,
 }) => {
   const store = await openTill()
@@ -193,6 +193,19 @@ test('a scan whose answer is lost is not taken for a sold unit, and a late one c
   await page.getByRole('button', { name: 'Complete Payment' }).click()
   await expect(cart(page)).toContainText('Sale completed: KSh 100.00')
   await expect(cart(page)).toContainText('Your cart is empty')
+
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 100.00')
+  const answerSecondLookup = await holdRequests(page, /find_unit_for_sale/)
+  const secondLookup = page.waitForRequest(/find_unit_for_sale/)
+  await scan(page, 'IMEI-01')
+  await secondLookup
+  await page.getByRole('button', { name: 'Empty cart' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Empty' }).click()
+  answerSecondLookup()
+  await expect(page.getByText('Not added: Phone. Its cart has been emptied.')).toBeVisible()
+  await scan(page, 'IMEI-01')
+  await expect(cart(page)).toContainText('KSh 200.00')
 })
 
 test('goods that have come in since the till opened are sold at once', async ({ page }) => {
