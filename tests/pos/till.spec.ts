@@ -293,9 +293,12 @@ test('a sale begins with all that is scanned on another page while the till open
   // The till opens once the first product is found.
   const lookups: Route[] = []
   await page.route(/find_unit_for_sale/, (route) => void lookups.push(route))
+  const loadTill = await holdRequests(page, /new-sale-page/)
   await scan(page, '6001000000001', '6001000000002', '6001000000003')
   await expect.poll(() => lookups.length).toBe(3)
   await Promise.all(lookups.map((lookup) => lookup.continue()))
+  await expect(page.getByText('Product found!').first()).toBeVisible()
+  loadTill()
   await expect(cart(page)).toContainText('KSh 123.00')
   const count = cart(page).getByLabel('Quantity of Soap')
   await count.click()
