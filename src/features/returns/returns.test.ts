@@ -938,6 +938,31 @@ test('goods that are swapped for others at the same prices hand their tax on to 
   ])
 })
 
+test('of several goods at one price, each takes over the tax of its own category', async () => {
+  const { id, kettle, stock, sell, approved } = await setUp()
+  const [book, stove, atlas] = [await stock('Book', 50), await stock('Stove', 50), await stock('Atlas', 50)]
+  const categories = await sql('select id from categories where store_id = $1 order by name limit 2', id)
+  for (const [at, { id: category }] of categories.entries())
+    await sql(
+      'update products set category_id = $1 where id in (select product_id from product_variants where id = any ($2))',
+      category,
+      at === 0 ? [kettle, stove] : [book, atlas],
+    )
+  const items = [kettle, book].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const sale = await sell(items, 110)
+  await sql(
+    'update sale_items set own_tax = case inventory_id when $2 then 10 else 0 end where sale_id = $1',
+    sale,
+    kettle,
+  )
+  const replacements = [atlas, stove].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const { sale_id } = await decide.processExchange(id, await approved(sale), replacements)
+  expect(await listReturnableSaleItems(id, sale_id)).toMatchObject([
+    { product_name: 'Atlas', unit_price: 50 },
+    { product_name: 'Stove', unit_price: 60 },
+  ])
+})
+
 test('what was sold of a size that is removed can be exchanged, and is in stock again if the size is added anew', async () => {
   const { id, sell, approved } = await setUp()
   const size = (name: string, more: object) => ({ sku: name, name, price: 50, cost_price: 20, ...more })
