@@ -1292,13 +1292,16 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   const mistaken = { p_store_id: seller.id, p_order_id: (await place()).id }
   const mark = (payment_status: string) =>
     merchant.rpc('update_online_order', { ...mistaken, p_changes: { payment_status } }).throwOnError()
+  const noteSent = async () => {
+    const id = await value('select id from refunds where online_order_id = $1', mistaken.p_order_id)
+    return () => operator.rpc('marketplace_refund_mark_sent', { p_refund_id: String(id) })
+  }
   await mark('refunded')
-  const p_refund_id = String(
-    await value('select id from refunds where online_order_id = $1', mistaken.p_order_id),
-  )
+  const noteLate = await noteSent()
   await mark('paid')
-  const late = await operator.rpc('marketplace_refund_mark_sent', { p_refund_id })
-  expect(late.error?.message).toContain('taken this refund back')
+  expect((await noteLate()).error?.message).toContain('ask the store to mark the order as refunded again')
+  await mark('refunded')
+  expect((await (await noteSent())()).error).toBeNull()
 })
 
 test('outside a marketplace the operator sees what to pass on to a store, and for which orders', async () => {

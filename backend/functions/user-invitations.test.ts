@@ -82,17 +82,19 @@ test('a role stays while somebody is invited with it', async () => {
   expect((await remove()).data).toEqual([{ name: 'supervisor' }])
 })
 
-test('an invited person who gives no name keeps the one that the manager typed', async () => {
+test('an invited person who gives no name keeps the one that the manager typed, with the picture', async () => {
+  const avatar = 'https://harbour.example/brian.png'
   await call(owner, {
     action: 'create',
     store_id: shop.id,
     email: 'brian@mail.example',
     name: 'Brian Otieno',
     role: 'cashier',
+    avatar,
   })
   await call(backend.client(), { action: 'accept', token: lastToken(), name: '', password: PASSWORD })
-  const { data } = await owner.from('users').select('name').eq('email', 'brian@mail.example').single()
-  expect(data?.name).toBe('Brian Otieno')
+  const { data } = await owner.from('users').select('name, avatar').eq('email', 'brian@mail.example').single()
+  expect(data).toEqual({ name: 'Brian Otieno', avatar })
 })
 
 test('who has an account joins signed in to it, and only with the address invited', async () => {

@@ -63,12 +63,13 @@ async function create(call: EdgeCall) {
   await limitMails(call.backend, email, requireUserId(call))
   const token = makeToken()
   await call.asCaller((inside) =>
-    inside.query('select app.invite($1, $2, $3, $4, $5)', [
+    inside.query('select app.invite($1, $2, $3, $4, $5, $6)', [
       call.body.store_id ?? null,
       email,
       call.body.role ?? null,
       hashOfLink(token),
       call.body.name ?? null,
+      call.body.avatar ?? null,
     ]),
   )
   return mailInvitation(call, email, token)
@@ -103,11 +104,12 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
   const [invitation] = await database.query<{
     email: string
     name: string | null
+    avatar: string | null
     store_id: string
     status: string
     late: boolean
   }>(
-    'select email, name, store_id, status, expires_at < now() as late from user_invitations where link_hash = $1',
+    'select email, name, avatar, store_id, status, expires_at < now() as late from user_invitations where link_hash = $1',
     [link],
   )
   if (!invitation) throw refuse('invalid_invitation', 404)
@@ -142,6 +144,11 @@ async function accept({ backend, body, caller, sender }: EdgeCall) {
         openedBy: invitation.store_id,
       }))
     await confirmAddress(inside, id, passwordHash)
+    if (!account)
+      await inside.query('update users set avatar = coalesce(avatar, $2) where id = $1', [
+        id,
+        invitation.avatar,
+      ])
     await inside.query('select auth.join_store($1, $2)', [id, link])
   })
   return { success: true, store_id: invitation.store_id }

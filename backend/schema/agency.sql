@@ -507,23 +507,27 @@ begin
   where store_id = new.id and owner_scope = 'agency';
   update agency_clients set status = 'archived', store_id = null where store_id = new.id and agency_id = old.agency_id;
   perform app.queue_mail(jsonb_build_object('to', coalesce(nullif(new.email, ''), address),
-    'subject', format('%s can still reach %s', app.agency_name(a), new.store_name),
+    'subject', format(case when coalesce(people.names, apps.names) is null then '%2$s has left %1$s'
+      else '%1$s can still reach %2$s' end, app.agency_name(a), new.store_name),
     'text', to_jsonb(array_remove(array[
-      format('Your store has left %s. Some access stays until you end it.', app.agency_name(a)),
+      format('Your store has left %s. From now on, sign in at the address that the button opens, not at theirs.',
+        app.agency_name(a)),
+      case when coalesce(people.names, apps.names) is not null then 'Some access stays until you end it.' end,
       'People of its team who work in your store: ' || people.names || '. Remove them under Users.',
       'Apps that you connected through it: ' || apps.names
         || '. To disconnect them, open API Keys under Integrations and press “Configure” beside Connected Apps, the last section there.'],
       null)),
-    'button', case when people.names is null
-      then jsonb_build_object('label', 'Open API Keys', 'url', '/integrations?section=api-keys')
-      else jsonb_build_object('label', 'Open Users', 'url', '/users') end), store => new.id)
+    'button', case when people.names is not null then jsonb_build_object('label', 'Open Users', 'url', '/users')
+      when apps.names is not null
+        then jsonb_build_object('label', 'Open API Keys', 'url', '/integrations?section=api-keys')
+      else jsonb_build_object('label', 'Open your store', 'url', '/dashboard') end), store => new.id)
   from agencies a, lateral (
     select string_agg(distinct c.name, ', ') as names from mv_connect_sessions s join mv_connect_clients c using (client_id)
     where s.store_id = new.id and s.revoked_at is null and c.agency_id = a.id) apps, lateral (
     select string_agg(coalesce(nullif(u.name, ''), u.email), ', ' order by u.email) as names
     from user_stores staff join agency_members m using (user_id) join users u on u.id = m.user_id
     where staff.store_id = new.id and staff.is_active and m.agency_id = a.id and u.id <> new.owner_id) people
-  where a.id = old.agency_id and (apps.names is not null or people.names is not null);
+  where a.id = old.agency_id;
   if new.agency_id is null then return null; end if;
 
   update agency_clients set store_id = new.id, status = 'active' where id = (

@@ -4,6 +4,7 @@ create table user_invitations (
   email text not null,
   -- What they are called until they give a name themselves.
   name text,
+  avatar text,
   role text not null,
   status text not null default 'pending' check (status in ('pending', 'accepted', 'revoked', 'expired')),
   link_hash text not null unique,
@@ -47,8 +48,9 @@ begin
   perform app.require_below(store, role_name);
 end $$;
 
-create function app.invite(store uuid, address text, role_name text, new_link text, called text default null) returns void
-language plpgsql security definer set search_path = public as $$
+create function app.invite(
+  store uuid, address text, role_name text, new_link text, called text default null, picture text default null
+) returns void language plpgsql security definer set search_path = public as $$
 begin
   perform app.require_above(store, role_name);
   if exists (select from users u, app.workplaces(u.id) w where u.email = address and w.store_id = store) then
@@ -56,8 +58,9 @@ begin
   end if;
   update user_invitations set status = 'expired'
   where store_id = store and email = address and status = 'pending' and expires_at < now();
-  insert into user_invitations (store_id, email, name, role, link_hash, invited_by)
-  values (store, address, nullif(trim(called), ''), role_name, new_link, app.user_id()) on conflict do nothing;
+  insert into user_invitations (store_id, email, name, avatar, role, link_hash, invited_by)
+  values (store, address, nullif(trim(called), ''), nullif(trim(picture), ''), role_name, new_link, app.user_id())
+  on conflict do nothing;
   if not found then raise exception 'This person has already been invited. You can send the invitation again.'; end if;
 end $$;
 

@@ -222,6 +222,12 @@ test('a store that leaves its agency keeps its fields and their values, and the 
   await query(`delete from app.jobs where store_id = $1`, leaver.id)
   await query('delete from mv_connect_sessions where store_id = $1', leaver.id)
   expect(await leave()).toMatch(/owner\. Remove them under Users\."\]$/)
+
+  // The agency's address may close, so who leaves without a trace is told the other one too.
+  await query('update stores set agency_id = $2 where id = $1', leaver.id, agency.id)
+  await query('delete from user_stores where store_id = $1 and user_id = $2', leaver.id, agency.owner.id)
+  await query('delete from app.jobs where store_id = $1', leaver.id)
+  expect(await leave()).toMatch(/sign in at the address that the button opens, not at theirs\."\]$/)
 })
 
 test('a default app is installed for new clients and called with the secret that a mailed link shows once', async () => {

@@ -1,9 +1,10 @@
 import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
-import { CURRENCIES } from '../../../src/foundation/money/currencies.ts'
+import { CURRENCIES, currencyNamedIn } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
 import { isRoundedCode } from '../../../src/services/products/barcode-types.ts'
 import {
+  ATTRIBUTE_NAMES,
   COLUMN_NAMES,
   headerWords,
   isOptionHeader,
@@ -141,8 +142,11 @@ const category = (value: unknown) => (isRowKind(line(value)) ? undefined : line(
 
 type Reader = [read: (value: unknown) => Value | undefined, ...otherNames: string[]]
 
+/** "item" and "product" may hold a whole record. */
+const title = (value: unknown) => (isRecord(value) ? undefined : line(value))
+
 const PRODUCT_FIELDS = {
-  name: [line, 'title', 'product_name'],
+  name: [title, 'title', 'product_name'],
   description: [prose, 'body_html', 'summary'],
   category: [category, 'category_name', 'product_type'],
   subcategory: [line, 'subcategory_name', 'sub_category'],
@@ -201,10 +205,13 @@ const OWN_NAMES = new Set([
   // The row has all its cells, but no line break ends the last.
   'feed_may_be_cut',
 ])
+const COLOR_NAMES = ATTRIBUTE_NAMES.Color.map(asColumn)
+const SIZE_NAMES = ATTRIBUTE_NAMES.Size.map(asColumn)
+const ATTRIBUTES = new Set([...COLOR_NAMES, ...SIZE_NAMES])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set([
-  ...['size', 'color', 'variation_name', 'isbn'],
-  ...['item', 'product', 'option', 'group', 'class', 'section'],
+  ...ATTRIBUTES,
+  ...['variation_name', 'isbn', 'option', 'group', 'class', 'section'],
 ])
 
 /** The names that the import knows a field by too, for feeds that use none of the above. */
@@ -236,10 +243,7 @@ const SALE_PRICES = new Set<string>([
   ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
   ...(SHARED_NAMES.get('online_sale_price') ?? []),
 ])
-const codeIn = (value: unknown) =>
-  line(value)
-    .match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)
-    ?.find((code) => Object.hasOwn(CURRENCIES, code))
+const codeIn = (value: unknown) => currencyNamedIn(line(value))
 
 interface Doubt {
   /** What stands before three digits, as in "1.250". */
@@ -365,7 +369,8 @@ function columnOf(heading: string): string {
   // Some exports have a column for each branch: "Price [Main Street]".
   const names = [heading, name, asColumn(heading), asColumn(heading.replace(/ \[[^[\]]*\]$/, ''))]
   const isOption = isOptionHeader(heading) && !isOptionHeader(name.replaceAll('_', ' '))
-  const column = names.find((one) => KNOWN.has(one)) ?? (isOption ? asColumn(heading) : name)
+  const column =
+    names.find((one) => KNOWN.has(one) || ATTRIBUTES.has(one)) ?? (isOption ? asColumn(heading) : name)
   if (columnNames.size >= NAMES_KEPT) columnNames.clear()
   columnNames.set(heading, column)
   return column
@@ -424,13 +429,14 @@ const saleDatesIn = (columns: Columns): string[] =>
     dates.some(Boolean),
   ) ?? []
 
-function itemOf(columns: Columns, row: number, sku: string): FeedItem {
+/** `countsAvailable`: the feed calls its counts "in stock" or "available". */
+function itemOf(columns: Columns, row: number, sku: string, countsAvailable: boolean): FeedItem {
   const product = valuesOf(columns, PRODUCT_FIELDS)
   const variant = valuesOf(columns, VARIANT_FIELDS)
   for (const [name, value] of columns) if (!KNOWN.has(name)) product[`custom:${name}`] = text(value)
   const options = columns.get('variant_attributes') ?? {
-    Color: columns.get('color'),
-    Size: columns.get('size'),
+    Color: pick(columns, COLOR_NAMES),
+    Size: pick(columns, SIZE_NAMES),
   }
   const attributes = Object.entries(isRecord(options) ? options : {}).filter(([, value]) => asText(value))
   if (attributes.length) {
@@ -440,14 +446,15 @@ function itemOf(columns: Columns, row: number, sku: string): FeedItem {
     variant.variant_name ??= attributes.map(([, value]) => line(value)).join(' / ')
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
-  if (availability !== undefined) variant.stock = Number(isTrue(availability))
+  const isCount = countsAvailable && /^\d+$/.test(line(availability))
+  if (availability !== undefined) variant.stock = isCount ? count(availability) : Number(isTrue(availability))
   const salePeriod = line(columns.get(SALE_PERIOD))
   return {
     row,
     sku,
     product,
     variant,
-    isAvailabilityOnly: availability !== undefined,
+    isAvailabilityOnly: availability !== undefined && !isCount,
     ...(salePeriod && { salePeriod }),
     ...(columns.has('feed_may_be_cut') && { mayBeCut: true }),
   }
@@ -547,11 +554,18 @@ export async function readRecords(
   const skus = new Set<string>()
   const parentRows = new Map<string, Columns>()
   const namesOfOptions = new Map<string, Columns>()
-  const groupHeadings = headingsOf(records[0]).filter((heading) => GROUP_NAMES.includes(columnOf(heading)))
+  const headingsFor = (names: string[]) =>
+    headingsOf(records[0]).filter((heading) => names.includes(columnOf(heading)))
+  const [groupHeadings, availabilityHeadings] = [headingsFor(GROUP_NAMES), headingsFor(AVAILABILITY_NAMES)]
   const parents = new Set<string>()
-  for (const [position, record] of groupHeadings.length ? records.entries() : []) {
+  let countsAvailable = false
+  for (const [position, record] of groupHeadings.length + availabilityHeadings.length
+    ? records.entries()
+    : []) {
     if (position % PRODUCTS_AT_ONCE === 0) await pause()
-    if (isRecord(record)) for (const heading of groupHeadings) parents.add(line(record[heading]))
+    if (!isRecord(record)) continue
+    for (const heading of groupHeadings) parents.add(line(record[heading]))
+    countsAvailable ||= availabilityHeadings.some((heading) => Number(record[heading]) > 1)
   }
   const doubt = await doubtIn(records, currency, isWrittenByHand)
   const saleDates = new Map<FeedItem, string[]>()
@@ -592,7 +606,7 @@ export async function readRecords(
         const doubtful = settlePrices(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
         const item = {
-          ...itemOf(columns, row, sku),
+          ...itemOf(columns, row, sku, countsAvailable),
           ...(doubtful && !foreign && { doubtfulPrice: doubtful }),
         }
         const dates = item.salePeriod ? [] : saleDatesIn(columns)

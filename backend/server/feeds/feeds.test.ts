@@ -292,6 +292,29 @@ test.each([
   expect(new Set(sizes.map(({ product_id }) => product_id)).size).toBe(1)
 })
 
+test.each(['Colour,Size', 'Farbe,Größe', 'Couleur,Taille'])(
+  '"%s" name the variants of a feed',
+  async (names) => {
+    const { sync, catalogue } = await openStore()
+    await sync(`SKU,Product,Price,Parent,${names}\nA,Tee,9,tee,Blue,M\nB,Tee,9,tee,Red,M`)
+    expect(await catalogue()).toMatchObject([
+      { name: 'Tee', variant_name: 'Blue / M' },
+      { name: 'Tee', variant_name: 'Red / M' },
+    ])
+  },
+)
+
+test.each([
+  ['In Stock', ['12', '1', 'no'], [12, 1, 0]],
+  ['Available', ['0', '7', ''], [0, 7, 5]],
+  ['Availability', ['1', 'in stock', 'out of stock'], [5, 5, 0]],
+])('"%s" with %j is counts, or tells whether there are any', async (heading, cells, stocks) => {
+  const { sync, catalogue } = await openStore()
+  await sync('SKU,Name,Price,Stock\nA,Tea,5,5\nB,Mug,5,5\nC,Pot,5,5')
+  await sync(`SKU,Price,${heading}\nA,5,${cells[0]}\nB,5,${cells[1]}\nC,5,${cells[2]}`)
+  expect((await catalogue()).map(({ stock }) => stock)).toEqual(stocks)
+})
+
 test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
   const { sync, rows } = await openStore()
   const feed =

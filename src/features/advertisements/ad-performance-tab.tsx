@@ -11,7 +11,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { adPerformanceQuery, type MeasuredBooking } from './ads-service'
-import { bookingRunState, performanceTotals } from './booking-rules'
+import { bookingRunState, performanceTotals, unspentText } from './booking-rules'
 import { TabSection } from './tab-section'
 
 const AD_BOOKING_STATUS_LABELS: Record<string, string> = {
@@ -58,16 +58,14 @@ function windowOf(booking: MeasuredBooking) {
   )
 }
 
-function spendOf({ status, budget, spent, amount_paid, refund_amount, currency }: MeasuredBooking) {
+function spendOf(booking: MeasuredBooking) {
+  const { budget, spent, amount_paid, currency } = booking
   const money = (amount: number) => formatAmount(amount, currency)
   if (budget === null && amount_paid === null) return '—'
-  let rest = budget === null ? '' : `${money(Math.max(0, budget - (spent ?? 0)))} left`
-  if (refund_amount > 0) rest = `${money(refund_amount)} refunded`
-  if (status === 'outbid') rest = 'Nothing charged'
   return (
     <>
       <p>{budget === null ? money(amount_paid ?? 0) : `${money(spent ?? 0)} / ${money(budget)}`}</p>
-      <p className="text-ink-faint text-xs">{rest}</p>
+      <p className="text-ink-faint text-xs">{unspentText(booking)}</p>
     </>
   )
 }

@@ -88,6 +88,16 @@ export function describeAvailability(answer: AdSlotAvailability | undefined, isA
     : 'This window is fully booked.'
 }
 
+/** What becomes of the money that a booking hasn't used. The card processor may take a refund only on a later try. */
+export function unspentText(booking: MeasuredBooking): string {
+  const { status, budget, spent, refund_amount, refunded_at, currency } = booking
+  if (status === 'outbid') return 'Nothing charged'
+  if (refund_amount > 0) {
+    return `${formatAmount(refund_amount, currency)} ${refunded_at ? 'refunded' : 'to be refunded'}`
+  }
+  return budget === null ? '' : `${formatAmount(Math.max(0, budget - (spent ?? 0)), currency)} left`
+}
+
 /**
  * Spend is summed for each currency, since nothing converts them. What has no budget to spend is paid whole before it
  * runs.

@@ -59,7 +59,6 @@ export async function addUser(storeId: string, values: UserValues, roles: Role[]
     })
     return 'joined'
   }
-  const { name, email, role } = values
-  const { emailed } = await createUserInvitation(storeId, { name, email, role })
+  const { emailed } = await createUserInvitation(storeId, values)
   return emailed ? 'invited' : 'not-emailed'
 }

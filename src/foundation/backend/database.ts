@@ -1356,9 +1356,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'unposted_stock_changes_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'unposted_stock_changes_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       user_invitations: {
-        Row: { accepted_at: string | null; created_at: string; email: string; expires_at: string; id: string; invited_by: string | null; link_hash: string; name: string | null; role: string; status: string; store_id: string }
-        Insert: { accepted_at?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash: string; name?: string | null; role: string; status?: string; store_id: string }
-        Update: { accepted_at?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash?: string; name?: string | null; role?: string; status?: string; store_id?: string }
+        Row: { accepted_at: string | null; avatar: string | null; created_at: string; email: string; expires_at: string; id: string; invited_by: string | null; link_hash: string; name: string | null; role: string; status: string; store_id: string }
+        Insert: { accepted_at?: string | null; avatar?: string | null; created_at?: string; email: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash: string; name?: string | null; role: string; status?: string; store_id: string }
+        Update: { accepted_at?: string | null; avatar?: string | null; created_at?: string; email?: string; expires_at?: string; id?: string; invited_by?: string | null; link_hash?: string; name?: string | null; role?: string; status?: string; store_id?: string }
         Relationships: [{ foreignKeyName: 'user_invitations_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }]
       }
       user_stores: {
@@ -1614,6 +1614,7 @@ export interface Database {
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       b2b_resolve_price: { Args: { p_store_id: string | null; p_variant_id: string | null; p_quantity: number | null; p_buyer_account_id?: string | null; p_environment?: string | null }; Returns: ({ unit_price: number | null; moq: number | null; pack_size: number | null })[] }
       b2b_set_credit_limit: { Args: { p_buyer_account_id: string | null; p_new_limit: number | null; p_reason?: string | null }; Returns: { applied: boolean; pending_confirmation: boolean } }
+      b2b_shipped_units: { Args: { p_purchase_order_id: string | null }; Returns: ({ variant_id: string | null; codes: string[] | null })[] }
       b2b_summary: { Args: { p_store_id: string | null }; Returns: Record<
   | "orders" | "orders_waiting" | "orders_shipping" | "order_value" | "invoices" | "invoiced" | "overdue" | "outstanding"
   | "quotes" | "quotes_sent" | "buyers" | "buyers_on_hold" | "credit_limit" | "credit_used", number> }

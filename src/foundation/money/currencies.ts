@@ -164,3 +164,7 @@ export const CURRENCIES: Record<string, CurrencyInfo> = {
 export function getCurrencySymbol(code: string): string {
   return CURRENCIES[code]?.symbol ?? code
 }
+
+/** The currency that a text names by its code, as in "9.99 EUR" and "Price (EUR)". */
+export const currencyNamedIn = (text: string): string | undefined =>
+  text.match(/(?<![A-Za-z])[A-Z]{3}(?![A-Za-z])/g)?.find((code) => Object.hasOwn(CURRENCIES, code))

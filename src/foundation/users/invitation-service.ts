@@ -15,7 +15,7 @@ export interface InvitationResult {
 
 export async function createUserInvitation(
   storeId: string,
-  invitation: { email: string; name: string; role: string },
+  invitation: { email: string; name: string; role: string; avatar: string | null },
 ): Promise<InvitationResult> {
   await setStoreContext(storeId)
   return invokeEdgeFunction('user-invitations', { action: 'create', store_id: storeId, ...invitation })

@@ -19,10 +19,11 @@ export function RefundsToSend() {
   const query = useQuery(refundsToSendQuery)
   const { confirm, dialog } = useConfirmDialog()
   const mark = useAppMutation({
-    mutationFn: markMarketplaceRefundSent,
+    mutationFn: ({ id }: RefundToSend) => markMarketplaceRefundSent(id),
     invalidates: [refundsToSendQuery.queryKey],
     successToast: 'Refund marked as sent',
-    errorToast: 'The refund was not marked',
+    // Where the store has taken it back, its row is gone by then.
+    errorToast: (_, { order_number }) => `The refund of ${order_number} was not marked`,
   })
   if (query.data?.length === 0) return null
 
@@ -54,7 +55,7 @@ export function RefundsToSend() {
       message: `This only notes it. Refund order ${refund.order_number} in Paystack first, unless the shopper’s bank has already taken the money back.`,
       confirmLabel: 'Mark as sent',
     })
-    if (isSure) mark.mutate(refund.id)
+    if (isSure) mark.mutate(refund)
   }
 
   return (
@@ -74,7 +75,7 @@ export function RefundsToSend() {
             trailing={amountOf}
             actionsHeader="Actions"
             actions={(refund) => (
-              <Button size="sm" busy={mark.pendingInput === refund.id} onClick={() => markSent(refund)}>
+              <Button size="sm" busy={mark.pendingInput?.id === refund.id} onClick={() => markSent(refund)}>
                 Mark as sent
               </Button>
             )}

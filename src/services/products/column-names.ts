@@ -1,3 +1,9 @@
+/** What files and feeds call the columns that tell a product's variants apart. */
+export const ATTRIBUTE_NAMES = {
+  Color: ['color', 'colour', 'farbe', 'couleur'],
+  Size: ['size', 'größe', 'taille', 'talla'],
+}
+
 /** What files and feeds call a product's fields, the surest first. */
 export const COLUMN_NAMES = {
   name: [
@@ -90,6 +96,8 @@ export const COLUMN_NAMES = {
     'en inventario',
     'quantity to sell on facebook',
     'current quantity',
+    'current stock',
+    'closing stock',
     'bestand',
     'lagerbestand',
     'menge',
@@ -259,10 +267,7 @@ export const COLUMN_NAMES = {
     'variation name',
     'variante',
     'déclinaison',
-    'size',
-    'größe',
-    'taille',
-    'talla',
+    ...ATTRIBUTE_NAMES.Size,
   ],
   seo_title: ['seo title', 'seo_title', 'meta title', 'page title', 'seo name', 'search title'],
   seo_description: [

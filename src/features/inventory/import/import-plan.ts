@@ -154,16 +154,25 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const variant = variants.get(plain(record.sku))
     return variant && isMeant(record, variant, listedSkus) ? variant : null
   }
-  // The store may keep as several products what a file groups; a new size joins the first of them.
-  const storedGroups = new Map<string, string>()
+  // The store may keep as several products what a file groups. A new size joins the first of them, if that has sizes.
+  const storedGroups = new Map<string, InventoryItem>()
+  const splitGroups = new Set<string>()
   for (const row of file) {
     const [group, existing] = [plain(row.record.product_group), existingOf(row)]
-    if (group && existing && !storedGroups.has(group)) storedGroups.set(group, existing.product_id)
+    if (!group || !existing) continue
+    const first = storedGroups.get(group)
+    if (!first) storedGroups.set(group, existing)
+    else if (!first.has_variants && first.product_id !== existing.product_id) splitGroups.add(group)
+  }
+  /** The row's group; none for a new size that becomes a product of its own. */
+  const groupOf = (row: JoinedRow) => {
+    const group = plain(row.record.product_group)
+    return row.role === 'goods' && splitGroups.has(group) && !existingOf(row) ? '' : group
   }
   const productOf = (row: JoinedRow) => {
-    const group = plain(row.record.product_group)
     if (row.role !== 'goods') return undefined
-    return existingOf(row)?.product_id ?? (storedGroups.get(group) || group || undefined)
+    const group = groupOf(row)
+    return (existingOf(row) ?? storedGroups.get(group))?.product_id ?? (group || undefined)
   }
   const duplicates = findDuplicateSkuRows(file)
   // A repeated row is left out, and with it what it says about its product's prices.
@@ -202,7 +211,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const ownerOf = codeOwners(items, productOf)
   return rows.map((row, index) => {
     const { record, given, role } = row
-    const group = plain(record.product_group)
+    const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))
     if (group) begunProducts.add(productOf(row))
     if (role !== 'goods') {

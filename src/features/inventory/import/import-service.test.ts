@@ -663,6 +663,31 @@ describe('a file about goods that are there', () => {
     ).toEqual([{ price: 15 }, { price: 15 }, { price: 15 }])
   })
 
+  test('leaves the colours of sizes alone where it names the sizes only', async () => {
+    const names = ['Red / S', 'Blue / S', 'Green / S']
+    await service.runImport(
+      await imported(names.map((name) => ({ 'Product Group': 'Tee', 'Variant Name': name }))),
+    )
+    const { previewed } = await read('SKU,Price,Variant Name\nT-1,10,S\nT-2,12,S\nT-3,10,Lime / S')
+    expect(previewed.map(({ changedFields }) => changedFields)).toEqual([[], ['price'], ['variant_name']])
+  })
+
+  test('adds a new size to the product that has the others, or where each is one of its own, as another', async () => {
+    const rows = (...codes: string[]) =>
+      codes.map((SKU) => ({ 'Product Name': SKU.slice(0, 3), SKU, 'Variant Name': SKU.slice(4) }))
+    const grouped = (...codes: string[]) =>
+      imported(rows(...codes).map((row) => ({ ...row, 'Product Group': row['Product Name'] })))
+    await service.runImport(await imported(rows('Tee-S', 'Tee-M')))
+    await service.runImport(await grouped('Cap-S', 'Cap-M'))
+    await service.runImport(await grouped('Tee-S', 'Tee-M', 'Tee-L', 'Tee-XL', 'Cap-S', 'Cap-L'))
+    const sizes = await backend.database.query(
+      `select string_agg(v.name, ' ' order by v.name) as names from product_variants v join products p on p.id = v.product_id
+       where v.store_id = $1 group by p.id, p.name order by p.name, names`,
+      [shop.id],
+    )
+    expect(sizes.map(({ names }) => names)).toEqual(['L M S', 'L', 'M', 'S', 'XL'])
+  })
+
   test('takes an online price that is the base price of every size for none', async () => {
     const sizes = (small: number, large: number) =>
       imported([

@@ -132,6 +132,9 @@ export function WebhookEndpointForm({ endpoint, onSecret, onClose }: WebhookEndp
             form.setValue('events', types, { shouldDirty: true, shouldValidate: form.formState.isSubmitted })
           }
         />
+        <p className="text-ink-faint text-xs">
+          Products that come or change by an import send no events. Have your system read them anew after one.
+        </p>
         {selectedEvents.length > 0 && !selectedEvents.includes('*') && (
           <p className="text-ink-faint text-xs">{formatCount(selectedEvents.length, 'event')} selected</p>
         )}

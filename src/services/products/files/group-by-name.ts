@@ -1,4 +1,4 @@
-import { COLUMN_NAMES, headerWords } from '../column-names.ts'
+import { ATTRIBUTE_NAMES, COLUMN_NAMES, headerWords } from '../column-names.ts'
 import { columnsOf, type Table, textsIn } from './file-columns.ts'
 
 /** The column that is added for products of one name. */
@@ -7,10 +7,12 @@ export const NAME_GROUPS = 'Product Group'
 /** "Parent SKU" and the like. */
 const namesParent = (header: string) => / parent (?!category )/.test(headerWords(header))
 
+const ATTRIBUTES = Object.values(ATTRIBUTE_NAMES).flat().map(headerWords)
+
 /** The columns that tell the sizes of a product apart. */
 export const attributeColumns = (headers: readonly string[]): number[] =>
   headers.flatMap((header, column) =>
-    / (colou?r|size|farbe|große|couleur|taille|talla) /.test(headerWords(header)) ? column : [],
+    ATTRIBUTES.some((name) => headerWords(header).includes(name)) ? column : [],
   )
 
 const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES) => {
@@ -21,12 +23,21 @@ const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES)
   return undefined
 }
 
-/** Fills what merged cells leave to the row above: the name, and of two columns as "Colour" and "Size" the one. */
+/**
+ * Fills what merged cells leave to the row above: the name, with it the price, and of two columns as "Colour" and "Size" the
+ * one. A cost price missing beside a price is not known.
+ */
 function fillMerged(file: Table, nameColumn: number, attributes: readonly number[]) {
+  // "Price (KES)"
+  const headers = file.headers.map((header) => header.replace(/\([^()]*\)$/, ''))
+  const [price, cost] = [columnFor(headers, 'price'), columnFor(headers, 'cost_price')]
   let above: string[] = []
   return file.rows.map((row) => {
     const cells = file.headers.map((_, column) => row[column]?.trim() ?? '')
     const size = textsIn(cells, attributes)
+    if (!cells[nameColumn] && size.length > 0 && price !== undefined && !cells[price]) {
+      for (const column of [price, cost ?? price]) cells[column] ||= above[column] ?? ''
+    }
     const name = cells[nameColumn] || (size.length > 0 && above[nameColumn]) || ''
     if (size.length > 0 && name === above[nameColumn]) {
       for (const column of attributes) cells[column] ||= above[column] ?? ''

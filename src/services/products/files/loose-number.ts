@@ -1,14 +1,17 @@
 export type DecimalMark = '.' | ','
 
-/** Without currency, unit and blanks. */
+/** Without currency, unit and thousands' blanks. Other text stays: "12 (6 pack)" and "10/12" are no single number. */
 const withoutUnit = (value: unknown) =>
   String(value ?? '')
     .trim()
     // The dot in "Rs. 500" is not a decimal point.
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
+    // Whole amounts: "500/-" and "5.-".
+    .replace(/(?<=\d)[.,:/][-–]+(?![-–])\D*$/, '')
     .replace(/(?<![^\d+\-.,])[^\d+\-.,]+$/, '')
-    .replace(/[^\d.,+\-eE]/g, '')
+    .replace(/^([+-])[^\d.+-]+/, '$1')
+    .replace(/(?<=\d)[\s'’](?=\d{3}(?!\d))/g, '')
 
 /** The decimal mark that a number itself gives away. "1,234" doesn't: it may be above a thousand, or above one. */
 function markIn(digits: string): DecimalMark | 'unclear' | undefined {

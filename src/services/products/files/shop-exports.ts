@@ -162,8 +162,11 @@ const IS_IN = /^in[ _]?stock$/i
 
 /** Some goods are only said to be there or not. What is out of stock is 0; of the rest the file has no count. */
 function countAvailable(file: Table): Table {
-  const availability = file.headers.findIndex((header) =>
-    /^ (availability|(is )?in stock) $/.test(headerWords(header)),
+  const availability = file.headers.findIndex(
+    (header, column) =>
+      /^ (availability|(is )?in stock) $/.test(headerWords(header)) &&
+      // Others write their counts there.
+      !file.rows.some((cells) => parseLooseNumber(cells[column]) > 1),
   )
   const columns = file.headers.flatMap((header, column) =>
     STOCK_NAMES.has(headerWords(header)) && column !== availability ? column : [],

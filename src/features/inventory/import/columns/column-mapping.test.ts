@@ -35,6 +35,11 @@ describe('finding columns', () => {
     [['Group', 'Product Tags'], { category_id: 'Group', product_group: undefined, tags: 'Product Tags' }],
     [['Manufacturer', 'Part #'], { brand: 'Manufacturer', mpn: 'Part #' }],
     [['Article', 'Item no.', 'Part no.'], { name: 'Article', sku: 'Item no.', mpn: 'Part no.' }],
+    [['Old price', 'New price', 'Qty sold', 'Qty left'], { price: 'New price', stock: 'Qty left' }],
+    [
+      ['Total Price', 'Selling', 'Opening stock', 'Closing stock'],
+      { price: 'Selling', stock: 'Closing stock' },
+    ],
     [['Weight (kg)', 'Net weight'], { weight_grams: 'Weight (kg)' }],
     [
       ['Stock Alert Count', 'Current Quantity Main St'],

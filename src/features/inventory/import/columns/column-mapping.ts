@@ -1,3 +1,4 @@
+import { currencyNamedIn } from '@/foundation/money/currencies'
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
@@ -66,7 +67,11 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 }
 
 /** Counts of something else than the goods that are there. */
-const OTHER_COUNT = / (alert|minimum|reorder|restock|composite|track|tracking) /
+const OTHER_COUNT =
+  / (alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|ordered|reserved|value) /
+
+/** What goods once cost, or all of them together. */
+const OTHER_PRICE = / (old|previous|total|value) /
 
 /** Whether either contains all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
@@ -79,6 +84,7 @@ function mayTake(field: ImportField, header: string): boolean {
   const owners = EXACT_NAMES.get(words)
   if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
   if (field === 'stock') return !OTHER_COUNT.test(words)
+  if (field === 'price' || field === 'cost_price') return !OTHER_PRICE.test(words)
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
   if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
@@ -228,10 +234,15 @@ export function changeMapping(
   )
 }
 
+const currenciesIn = (texts: readonly string[]) => texts.flatMap((text) => currencyNamedIn(text) ?? [])
+
+const MONEY_FIELDS = new Set<ImportTarget>(['price', 'cost_price', 'online_price', 'online_sale_price'])
+
 /** What the chosen columns would lose, by field. */
 export function mappingWarnings(
   file: ImportFile,
   mappings: readonly ColumnMapping[],
+  storeCurrency: string,
 ): ReadonlyMap<ImportTarget, string> {
   const warnings = new Map<ImportTarget, string>()
   const columns = new Map(
@@ -245,11 +256,26 @@ export function mappingWarnings(
   const sampleTexts = (target: ImportTarget) =>
     file.rows.flatMap((cells) => cellOf(cells, target) || []).slice(0, CELLS_LOOKED_AT)
 
+  const currencyColumn = file.headers.findIndex((header) => /^ currency( code)? $/.test(headerWords(header)))
+  const fileCurrencies = currenciesIn(
+    file.rows.slice(0, CELLS_LOOKED_AT).map((cells) => cells[currencyColumn] ?? ''),
+  )
+
   for (const { targetField, sourceField, dataType } of mappings) {
     if (!sourceField || dataType !== 'number') continue
     const texts = sampleTexts(targetField)
     if (texts.length > 0 && texts.every((text) => Number.isNaN(parseLooseNumber(text))))
       warnings.set(targetField, 'This column holds no numbers.')
+    if (!MONEY_FIELDS.has(targetField)) continue
+    const ownCurrencies = currenciesIn([sourceField, ...texts])
+    const currencies = ownCurrencies.length > 0 ? ownCurrencies : fileCurrencies
+    const foreignCurrency = currencies.find((currency) => currency !== storeCurrency)
+    if (foreignCurrency) {
+      warnings.set(
+        targetField,
+        `These amounts are in ${foreignCurrency}. They would be taken for ${storeCurrency}, and not converted.`,
+      )
+    }
   }
   const price = headerWords(mappings.find(({ targetField }) => targetField === 'price')?.sourceField ?? '')
   if (/ (sale|special|discount|offer|promo) /.test(price)) {

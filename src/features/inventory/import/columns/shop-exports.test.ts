@@ -29,7 +29,7 @@ function open(lines: string[], answers: Pick<ImportFile, 'category' | 'stock'> =
   )
   return {
     mappings,
-    warnings: mappingWarnings(file, mappings),
+    warnings: mappingWarnings(file, mappings, 'KES'),
     blocks: validateMapping(file, mappings).filter(isBlocking),
     missing: missingValues(file, mappings, CATEGORIES),
     pictures: rows.map(({ record }) =>
@@ -136,6 +136,22 @@ test.each<[string, string[], string[]]>([
     ['T-S|Tee|S|9.9|4.5|1||Clothing', 'T-M|Tee|M|9.9|4.5|2||Clothing', 'MUG|Mug||5|2|3||Bags'],
   ],
   [
+    'share a merged price, and the cost beside it',
+    [
+      'Product,Category,Size,Code,Cost (KES),Price (KES),Stock',
+      'Tee,Clothing,S,T-S,4,9,1',
+      ',,M,T-M,,,2',
+      ',,L,T-L,5,12,3',
+      ',,XL,T-XL,6,,4',
+    ],
+    [
+      'T-S|Tee|S|9|4|1||Clothing',
+      'T-M|Tee|M|9|4|2||Clothing',
+      'T-L|Tee|L|12|5|3||Clothing',
+      'T-XL|Tee|XL|12|6|4||Clothing',
+    ],
+  ],
+  [
     'repeat its name, and have a colour too',
     [
       'Name,Category,Colour,Size,SKU,Cost,Price,Stock',
@@ -163,6 +179,20 @@ test.each<[string, string[], string[]]>([
   expect(mappings.find(({ targetField }) => targetField === 'product_group')?.sourceField).toBe(
     'Product Group',
   )
+})
+
+test('a size without a price of its own goes in at none that it may not have', () => {
+  const { rows } = open([
+    'Product,Category,Size,Code,Cost,Price,Stock',
+    'Tee,Clothing,S,T-S,4,9,1',
+    ',,M,T-M,,12,2',
+    'Tee,Clothing,L,T-L,4,,2',
+  ])
+  expect(rows).toEqual([
+    'T-S|Tee|S|9|4|1||Clothing',
+    'Missing/invalid required field(s): cost price',
+    'Missing/invalid required field(s): price',
+  ])
 })
 
 test('a column that names each size’s parent counts, whatever they are called', () => {
@@ -289,6 +319,16 @@ test.each([
   expect(open(lines).pictures).toEqual(expected)
 })
 
+test('what is called "in stock" may be counts', () => {
+  const { blocks, rows } = open([
+    'SKU,Name,Category,Price,Cost,In stock',
+    'A,Tee,Clothing,9,4,7',
+    'B,Cap,Clothing,9,4,1',
+  ])
+  expect(blocks).toEqual([])
+  expect(rows).toEqual(['A|Tee||9|4|7||Clothing', 'B|Cap||9|4|1||Clothing'])
+})
+
 test('drafts and archived products are published by no channel', () => {
   const { rows } = completeExport({
     headers: ['Handle', 'Published', 'Variant Price', 'Status'],
@@ -334,6 +374,16 @@ test('says what the chosen columns would lose', () => {
     'B,Tee,Clothing,9,4,1,/a.jpg,tee,red',
   ])
   expect([...warnings.keys()].sort()).toEqual(['image', 'price', 'variant_name'])
+})
+
+test.each<[string, string[], string[]]>([
+  ['Price (KES),Cost (USD)', ['5', '3'], ['cost_price']],
+  ['Price,Cost', ['5 EUR', 'KES 3'], ['price']],
+  ['Price,Cost,Currency', ['5', '3', 'KES'], []],
+  ['Price,Cost,CURRENCY_CODE', ['5', 'KES 3', 'EUR'], ['price']],
+])('says which amounts under %s are in another currency than the store’s', (headings, cells, expected) => {
+  const { warnings } = open([`SKU,Name,Category,Stock,${headings}`, `A,Tee,Clothing,1,${cells.join()}`])
+  expect([...warnings.keys()]).toEqual(expected)
 })
 
 test('numbers that can be read in two ways are asked about', () => {

@@ -98,6 +98,13 @@ export function newUnits(record: ImportRowRecord, existingCodes: ReadonlySet<str
   return !barcode || [...(existingCodes ?? [])].some((code) => holdsCode(barcode, code)) ? [] : [barcode]
 }
 
+/** A list of sizes alone says "S" for "Red / S", and nothing about the colour. */
+function isPartOf(name: string, storedName: string): boolean {
+  const parts = name.split(' / ').map(plain)
+  const storedParts = storedName.split(' / ').map(plain)
+  return parts.length < storedParts.length && parts.every((part) => storedParts.includes(part))
+}
+
 /** Diffs a row against the variant with its SKU. Empty cells are ignored. */
 export function differs(
   { record, leads }: { record: ImportRowRecord; leads: boolean },
@@ -132,6 +139,10 @@ export function differs(
     case 'gtin':
     case 'mpn':
       return !holdsCode(record[target], existing[target])
+    case 'variant_name': {
+      const [name, storedName] = [record.variant_name ?? '', (existing.variant_name ?? '').trim()]
+      return name !== storedName && !isPartOf(name, storedName)
+    }
     case 'category_id':
       return record.category_id !== existing.category_id
     case 'subcategory_id':

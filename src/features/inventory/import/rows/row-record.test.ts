@@ -25,6 +25,13 @@ test.each([
   ['0,125', 0.125],
   ['5.', Number.NaN],
   ['5 - 10', Number.NaN],
+  ['10/12', Number.NaN],
+  ['12 (6 pack)', Number.NaN],
+  ['5.00 / 100 g', Number.NaN],
+  ['1’234 567.5 m', 1_234_567.5],
+  ['-$ 5', -5],
+  ['Ksh 1,500/-', 1500],
+  ['5.–', 5],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)

@@ -1,5 +1,6 @@
 import { CircleAlert, TriangleAlert } from 'lucide-react'
 import { useMemo } from 'react'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { Field } from '@/ui/field'
 import { Notice } from '@/ui/notice'
 import { Select } from '@/ui/select'
@@ -80,7 +81,11 @@ export function MappingStep({ importing, categories }: MappingStepProps) {
     { value: '', label: '-- Select Column --' },
     ...[...new Set(file?.headers.filter(Boolean))].map((header) => ({ value: header, label: header })),
   ]
-  const warnings = useMemo(() => file && mappingWarnings(file, mappings), [file, mappings])
+  const { currencyCode } = useCurrency()
+  const warnings = useMemo(
+    () => file && mappingWarnings(file, mappings, currencyCode),
+    [file, mappings, currencyCode],
+  )
   const isMapped = (target: string) =>
     mappings.some(({ targetField, sourceField }) => targetField === target && sourceField)
   return (

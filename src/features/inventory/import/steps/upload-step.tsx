@@ -28,7 +28,7 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
       </div>
       <FileDrop
         label={busy ? 'Processing...' : 'Choose File'}
-        hint="or drop a CSV file here"
+        hint="or drop a CSV file here. Save an Excel workbook as CSV first."
         accept=".csv,.txt"
         busy={busy}
         onFiles={([file]) => file && onFile(file)}
