@@ -241,7 +241,7 @@ begin
   end if;
 
   if expense.date <> was.date and app.day_to_correct(store, day) <> app.day_to_correct(store, expense.date)
-    -- One that was entered as paid, but for a closed year, counts on the day of its entry until its date is corrected.
+    -- One entered as paid for a closed year counts on the day of its entry until its date is corrected.
     and (day = was.date or not app.is_closed(store, expense.date) and exists (
       select from journal_entries where store_id = store and reference_type = 'EXPENSE'
         and reference_id = expense.id::text and created_at = expense.created_at)) then
