@@ -240,8 +240,11 @@ begin
       category, app.account_for_words(category);
   end if;
 
-  if day = was.date and expense.date <> was.date
-    and app.day_to_correct(store, day) <> app.day_to_correct(store, expense.date) then
+  if expense.date <> was.date and app.day_to_correct(store, day) <> app.day_to_correct(store, expense.date)
+    -- One entered as paid for a closed year counts on the day of its entry until its date is corrected.
+    and (day = was.date or not app.is_closed(store, expense.date) and exists (
+      select from journal_entries where store_id = store and reference_type = 'EXPENSE'
+        and reference_id = expense.id::text and created_at = expense.created_at)) then
     perform app.adjust_expense(expense, category, account, 0, app.day_to_correct(store, day));
     return app.adjust_expense(
       expense, category, account, due, app.day_to_correct(store, expense.date), 'EXPENSE');
