@@ -454,7 +454,8 @@ end $$;
 
 /**
  * What the ledger is to know of a new cost price: inventory is worth what its goods cost today, those included that are
- * sold but wait in the posting queue, which takes today's price too. Goods that had no cost price yet are opening stock.
+ * sold but wait in the posting queue, which takes today's price too. A sale may still wait there once the cost of its goods
+ * is posted. Goods that had no cost price yet are opening stock.
  */
 create function app.cost_change(variant product_variants, was numeric) returns jsonb
 language sql stable set search_path = public as $$
@@ -466,10 +467,13 @@ language sql stable set search_path = public as $$
   lateral (
     select coalesce((select stock from inventory_tracking where variant_id = variant.id), 0)
       + coalesce((select sum(i.quantity) from sales s join sale_items i on i.sale_id = s.id
-        where s.store_id = variant.store_id and s.accounting_status <> 'complete' and i.inventory_id = variant.id), 0)
+        where s.store_id = variant.store_id and s.accounting_status <> 'complete' and i.inventory_id = variant.id
+          and not exists (select from journal_entries e
+            where e.store_id = s.store_id and e.reference_type = 'SALE_COGS' and e.reference_id = s.id::text)), 0)
       + coalesce((select sum(i.quantity) from online_orders o join online_order_items i on i.order_id = o.id
         where o.store_id = variant.store_id and o.accounting_status <> 'complete' and o.stock_taken
-          and i.variant_id = variant.id), 0) as units
+          and i.variant_id = variant.id and not exists (select from journal_entries e
+            where e.store_id = o.store_id and e.reference_type = 'ONLINE_ORDER_COGS' and e.reference_id = o.id::text)), 0) as units
     where cost.now <> cost.before) stock_units
   where units > 0
 $$;

@@ -230,6 +230,23 @@ test('goods come back to the size that a deleted product is restored with', asyn
   expect((await ledger())[0]).toBe(50)
 })
 
+test('goods are not revalued once their cost is posted, though the page closed before it finished the sale', async () => {
+  const { productId, variantIds } = await addLamp({ stock: 5 })
+  const [id = ''] = variantIds
+  const items = [{ variant_id: id, quantity: 2 }]
+  const { data } = await backend
+    .client(shop.token)
+    .rpc('create_pos_sale', {
+      p_store_id: shop.id,
+      p_payload: { items, total: 50, payment_method: 'cash' },
+    })
+    .throwOnError()
+  await runPostingTick()
+  await backend.database.query(`update sales set accounting_status = 'pending' where id = $1`, [data.sale_id])
+  await products.updateProductWithAllVariants(productId, {}, [{ id, cost_price: 12 }], shop.id)
+  expect(await ledger()).toEqual([36, -50, -6])
+})
+
 test('a balance sheet adds up where goods cost fractions of a cent', async () => {
   for (const cost_price of [1.115, 0.333])
     await products.createProductWithAllVariants(
