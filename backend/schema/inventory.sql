@@ -83,7 +83,7 @@ create table barcode_inventory (
   created_at timestamptz not null default now(),
   updated_at timestamptz default now()
 );
-comment on column barcode_inventory.deleted_at is 'Set while the unit''s variant is deleted, so that its code is free again.';
+comment on column barcode_inventory.deleted_at is 'Set while the unit''s variant is deleted, or since it came back damaged, so that its code is free again.';
 
 create table product_media (
   id uuid primary key default gen_random_uuid(),

@@ -523,8 +523,9 @@ begin
         -- Only the owner decides where payouts go, but others may change what is printed on invoices.
         left join lateral (select * from audit_log where store_id = s.id and entity_type = 'invoice_payment_settings'
             and entity_id = b.id::text and changed - 'display_order' is distinct from '{}' and actor_id <> s.owner_id
-            -- An edit by the owner since then doesn't show that they know of this one.
-            and occurred_at > coalesce((select max(paid_at) from marketplace_payouts
+            -- An edit by the owner since then doesn't show that they know of this one. Nor does a payout that was marked
+            -- paid since: its transfer may have come before the change.
+            and occurred_at > coalesce((select max(created_at) from marketplace_payouts
               where merchant_store_id = s.id and status = 'paid'), '-infinity')
           order by occurred_at desc limit 1) change on true
         where b.store_id = s.id and b.is_active and b.method_type = 'bank_transfer'))
@@ -817,8 +818,9 @@ begin
   perform app.require_operator('money_movement');
   return query
   select d.id, d.order_id, d.sourcing_escrow_id, d.reason, d.description, d.status, d.resolution, d.resolution_amount,
-    d.created_at, o.order_number, coalesce(s.store_name, supplier.display_name), coalesce(o.customer_name, buyer.store_name),
-    coalesce(o.total_amount, e.gross_amount), coalesce(e.currency, app.order_currency(o))
+    d.created_at, coalesce(o.order_number, r.listing_title), coalesce(s.store_name, supplier.display_name),
+    coalesce(o.customer_name, buyer.store_name), coalesce(o.total_amount, e.gross_amount),
+    coalesce(e.currency, app.order_currency(o))
   from marketplace_disputes d
   left join online_orders o on o.id = d.order_id left join stores s on s.id = o.store_id
   left join sourcing_escrows e on e.id = d.sourcing_escrow_id left join stores buyer on buyer.id = e.buyer_store_id

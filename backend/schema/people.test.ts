@@ -405,3 +405,11 @@ test('an operator sees every store only past the second factor and with the all-
   await client.rpc('close_operator_sessions')
   expect((await everywhere()).data).toEqual([])
 })
+
+test('the open windows of a store’s people, and no others, learn of its new currency', async () => {
+  const told = new Set<string>()
+  await backend.database.listen('realtime_broadcast', (text) => told.add(JSON.parse(text).topic))
+  await backend.database.query(`update stores set currency = 'UGX' where id = $1`, [shop.id])
+  const staff = ['owner', ...ROLES, 'both'] as const
+  await expect.poll(() => [...told].sort()).toEqual(staff.map((name) => `person:${ids[name]}`).sort())
+})

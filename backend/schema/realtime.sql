@@ -79,14 +79,22 @@ create trigger tell after update on user_stores for each row
   when ((old.role, old.permissions, old.is_active) is distinct from (new.role, new.permissions, new.is_active))
   execute function app.tell_person('user_id');
 
-/** Nobody works in a suspended store, so its people also leave its channels. */
+/**
+ * Open tills show and print the store's details. Nobody works in a suspended store, so its people also leave its
+ * channels.
+ */
 create function app.tell_staff() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   staff constant uuid[] := array(select user_id from user_stores where store_id = new.id and is_active);
 begin
   perform app.tell(staff);
-  perform pg_notify('access_changed', person::text) from unnest(staff) person;
+  if new.is_active is distinct from old.is_active then
+    perform pg_notify('access_changed', person::text) from unnest(staff) person;
+  end if;
   return null;
 end $$;
-create trigger tell after update of is_active on stores for each row
-  when (old.is_active is distinct from new.is_active) execute function app.tell_staff();
+create trigger tell after update on stores for each row
+  when ((old.is_active, old.currency, old.timezone, old.store_name, old.logo_url, old.phone, old.email, old.website,
+    old.full_address, old.city, old.country) is distinct from (new.is_active, new.currency, new.timezone, new.store_name,
+    new.logo_url, new.phone, new.email, new.website, new.full_address, new.city, new.country))
+  execute function app.tell_staff();

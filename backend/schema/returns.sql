@@ -888,6 +888,10 @@ declare
   cost numeric := 0;
 begin
   perform app.lock_stock(array(select inventory_id from return_items where return_id = request.id));
+  -- Codes of what isn't for sale are free again: once it is repaired, it is scanned in like a new unit.
+  update barcode_inventory u set status = 'damaged', deleted_at = now() from return_items i
+  where i.return_id = request.id and i.item_status = 'approved' and i.condition <> 'sellable'
+    and u.variant_id = app.present_variant(i.inventory_id) and u.status = 'sold' and u.barcode = any (i.unit_codes);
   for item in select * from return_items
     where return_id = request.id and item_status = 'approved' and condition = 'sellable' and inventory_id is not null
     order by inventory_id
@@ -1215,7 +1219,8 @@ $$;
 
 /**
  * The sale of an exchange's replacements, paid with what the returned items came to. Those of kept products have what was
- * paid for each and its tax. Others take over the tax of what came back at their price, and share the rest.
+ * paid for each and its tax. Others take over the tax of what came back at their price, where they can in their own category,
+ * and share the rest.
  * `asked` has the codes of units.
  */
 create function app.add_exchange_sale(
@@ -1235,19 +1240,28 @@ begin
   returning id into sale;
   with returned as (
     select case when v.product_id = any (kept) then v.product_id::text
-        else round((i.return_amount - i.added_tax) / i.quantity_returned, 2)::text end as kind,
+        else round((i.return_amount - i.added_tax) / i.quantity_returned, 2)::text end as kind, p.category_id,
       sum(i.return_amount - i.added_tax) as paid, sum(i.tax_amount) as taxes
-    from return_items i join product_variants v on v.id = i.inventory_id
-    where i.return_id = request.id and i.item_status = 'approved' and i.quantity_returned > 0 group by 1
+    from return_items i join product_variants v on v.id = i.inventory_id join products p on p.id = v.product_id
+    where i.return_id = request.id and i.item_status = 'approved' and i.quantity_returned > 0 group by 1, 2
   ), given as (
     select *, round(price * quantity, 2) as subtotal,
       case when product_id = any (kept) then product_id::text else round(price, 2)::text end as kind
     from unnest(goods) with ordinality g (variant_id, product_id, category_id, sku, quantity, price, position)
+  ), categories as (
+    -- Mostly taxed alike, so each keeps its own taxes where as much of it goes out as came back.
+    select kind, category_id from returned
+    join (select kind, category_id, sum(subtotal) as worth from given group by 1, 2) g using (kind, category_id) where paid = worth
   ), kinds as (
-    select r.*, worth from returned r join (select kind, nullif(sum(subtotal), 0) as worth from given group by 1) g using (kind)
-    where kind = any (kept::text[]) or paid = worth
+    select kind, c.category_id as category, sum(paid) as paid, sum(taxes) as taxes
+    from returned left join categories c using (kind, category_id) group by 1, 2
+  ), priced as (
+    select given.*, c.category_id as category, nullif(sum(subtotal) over (partition by kind, c.category_id), 0) as worth
+    from given left join categories c using (kind, category_id)
   ), swapped as (
-    select g.*, paid * subtotal / worth as paid, taxes * subtotal / worth as own_tax from given g left join kinds using (kind)
+    select g.*, k.paid * subtotal / worth as paid, k.taxes * subtotal / worth as own_tax
+    from priced g left join kinds k on k.kind = g.kind and k.category is not distinct from g.category
+      and (k.kind = any (kept::text[]) or k.paid = worth)
   )
   insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items)
   select request.store_id, sale, g.variant_id, g.quantity, g.price, g.subtotal, coalesce(g.subtotal - g.paid, 0),

@@ -275,7 +275,10 @@ begin
     return;
   end if;
   select * into line from shopping_carts where id = p_line_id and environment = 'production';
-  if not found then raise exception 'Cart item not found' using errcode = 'P0002'; end if;
+  if not found then
+    raise exception 'Your bag has changed since this page was opened. What you ordered on another device is in your account.'
+      using errcode = 'P0002';
+  end if;
   if line.customer_id is distinct from shopper then perform app.refuse('Unauthorized'); end if;
   select r.* into item
   from app.offers(array[line.product_id], array[line.variant_id]) o, jsonb_populate_record(item, o.offer) r;

@@ -538,6 +538,17 @@ end $$;
 select app.callable('b2b_order_shortages');
 comment on function b2b_order_shortages is '{{ name: string; ordered: number; available: number }[]}';
 
+/** The codes of the units that an order has shipped. */
+create function b2b_shipped_units(p_purchase_order_id uuid) returns table (variant_id uuid, codes text[])
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require((select store_id from b2b_purchase_orders where id = p_purchase_order_id), 'view_b2b');
+  return query select u.variant_id, array_agg(u.barcode order by u.barcode)
+  from b2b_fulfillments f join barcode_inventory u on u.id = any (f.unit_ids)
+  where f.purchase_order_id = p_purchase_order_id group by u.variant_id;
+end $$;
+select app.callable('b2b_shipped_units');
+
 /** The buyer accounts whose own store is suspended. */
 create function b2b_closed_buyers(p_store_id uuid) returns uuid[]
 language plpgsql stable security definer set search_path = public as $$

@@ -174,7 +174,9 @@ test('a session that ended elsewhere is noticed when the page is looked at again
   window.dispatchEvent(new Event('focus'))
   await vi.waitFor(() => expect(path).toMatch(/^\/login\?redirect=/))
   expect(toastTexts()).toEqual(['Session expired: Please sign in again to continue.'])
-  expect([auth.isAuthenticated, stored().filter((key) => !key.includes('currency'))]).toEqual([false, []])
+  expect(auth.isAuthenticated).toBe(false)
+  // Only the mark by which other tabs tell this from a sign-out.
+  expect(stored().filter((key) => !key.includes('currency'))).toEqual(['merovant:session'])
 })
 
 test('someone without the permission is told so in place of the page', async () => {

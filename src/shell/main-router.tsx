@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect } from 'react'
+import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { matchPath, useLocation, useMatch } from 'react-router'
 import { AuthProvider } from '@/foundation/auth/auth-provider'
 import { useAuth } from '@/foundation/auth/use-auth'
@@ -11,7 +11,7 @@ import { readLocal } from '@/foundation/runtime/local-storage'
 import { StoreProvider } from '@/foundation/store/store-provider'
 import { useStore } from '@/foundation/store/use-store'
 import { AppErrorBoundary } from '@/shared/navigation/app-error-boundary'
-import { SITE_PATHS } from '@/site/paths'
+import { SHARED_PATH, SITE_PATHS } from '@/site/paths'
 import { Toaster } from '@/ui/toaster'
 import { AppFrame } from './app-layout'
 import { OnboardingProvider } from './onboarding-provider'
@@ -26,6 +26,10 @@ const SitePages = loadable(() => import('./site-pages'))
 /** Whether a visitor gets a page of the public site here. */
 const isSitePath = (pathname: string) =>
   !isAppOnlyHost() && !isDeveloperPortalHost() && SITE_PATHS.some((path) => matchPath(path, pathname))
+
+/** Whether whoever is signed in gets the same page of the public site as a visitor. */
+const isPublicPage = (pathname: string) =>
+  SITE_PATHS.some((path) => path !== '/' && path !== SHARED_PATH && matchPath(path, pathname))
 
 /** Fetches the scripts for this path, so that the first render needs no fallback. What fails is tried again by rendering. */
 export async function preloadFirstPage(pathname: string): Promise<void> {
@@ -46,7 +50,9 @@ export async function preloadFirstPage(pathname: string): Promise<void> {
 function CurrentPage() {
   const { user, isLoading, isExpired } = useAuth()
   const { pathname } = useLocation()
-  const isSite = !user && isSitePath(pathname)
+  // Where a session has ended, the site's page stays as it is, with what was typed there.
+  const [wasSignedIn] = useState(user !== null)
+  const isSite = !user && !wasSignedIn && isSitePath(pathname)
   const isLogin = useMatch('/login') !== null && !isDeveloperPortalHost()
   useEffect(() => {
     // Someone is signing in: the routes and the frame that they will need come meanwhile.
@@ -79,7 +85,11 @@ function CurrentPage() {
 /** Hands the store provider's refresh to the session, which needs it right after a sign-in. */
 function Session({ children }: { children: ReactNode }) {
   const { refreshStores } = useStore()
-  return <AuthProvider refreshStores={refreshStores}>{children}</AuthProvider>
+  return (
+    <AuthProvider refreshStores={refreshStores} isPublicPage={isPublicPage}>
+      {children}
+    </AuthProvider>
+  )
 }
 
 export default function MainRouter() {

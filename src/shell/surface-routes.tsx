@@ -8,6 +8,7 @@ import { B2BGate } from '@/foundation/deployment/feature-gates'
 import { CurrencyProvider } from '@/foundation/money/currency-provider'
 import { readLocal } from '@/foundation/runtime/local-storage'
 import { readOpenStore } from '@/foundation/store/open-store'
+import { SHARED_PATH } from '@/site/paths'
 import { lazyPart } from '@/ui/lazy-part'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { AppFrame, AppLayout } from './app-layout'
@@ -31,8 +32,6 @@ import {
 import { SITE_PAGES, SiteFrame } from './site-pages'
 import { isAppOnlyHost } from './surface'
 
-/** Of the public site for visitors, and of the back office for who is signed in. */
-const SHARED_PATH = '/integrations'
 const SiteIntegrationsPage = pageAt(SITE_PAGES, SHARED_PATH).Page
 
 /** Around the public site: sends people to the application where the site isn't for them. */

@@ -15,3 +15,6 @@ export const SITE_PATHS = [
   '/terms',
   '/refunds',
 ] as const
+
+/** Of the public site for visitors, and of the back office for who is signed in. */
+export const SHARED_PATH = '/integrations'

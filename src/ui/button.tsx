@@ -1,6 +1,7 @@
 import { cva, type VariantProps } from 'class-variance-authority'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, use } from 'react'
 import { cn } from '@/ui/cn'
+import { RowTitleId } from '@/ui/row-title'
 import { Spinner } from '@/ui/spinner'
 
 /** The look of a button, for links that lead on like one: `<Link className={buttonStyles()}>`. */
@@ -47,9 +48,11 @@ export function Button({
   children,
   ...rest
 }: ButtonProps) {
+  const rowTitleId = use(RowTitleId)
   return (
     <button
       {...rest}
+      aria-describedby={rest['aria-describedby'] ?? rowTitleId}
       type={type}
       aria-busy={busy || undefined}
       aria-disabled={busy || rest['aria-disabled']}

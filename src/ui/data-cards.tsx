@@ -1,10 +1,11 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
-import { type CSSProperties, type ReactNode, useState } from 'react'
+import { type CSSProperties, type ReactNode, useId, useState } from 'react'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { nextOrder, rowProps, stop, useSelection } from '@/ui/data-list-rows'
 import type { ResponsiveDataListProps } from '@/ui/data-list-types'
 import { IconButton } from '@/ui/icon-button'
+import { RowTitleId } from '@/ui/row-title'
 import { Select } from '@/ui/select'
 import { Skeleton } from '@/ui/skeleton'
 import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
@@ -20,6 +21,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const needsTabStop = useNeedsTabStop(scroller)
   const selection = useSelection(props)
+  const listId = useId()
   const meta = columns.filter((column) => column.mobile !== 'hidden')
   const sortable = onSortChange ? columns.filter((column) => column.sortable) : []
 
@@ -45,7 +47,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
       </dl>
     )
   }
-  const renderCard = (row: T, measure?: object) => (
+  const renderCard = (row: T, index: number, measure?: object) => (
     <li key={rowKey(row)} {...measure} className="pb-2">
       <div
         {...rowProps(row, onRowClick)}
@@ -61,13 +63,16 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
           {selection && (
             <Checkbox
               aria-label="Choose this entry"
+              aria-describedby={`${listId}${index}`}
               className="pointer-coarse:-my-3 pointer-coarse:-ml-3"
               checked={selection.has(row)}
               onCheckedChange={(on) => selection.set([row], on)}
             />
           )}
           <div className="min-w-36 flex-1">
-            <div className="wrap-anywhere font-medium text-ink">{primary(row)}</div>
+            <div id={`${listId}${index}`} className="wrap-anywhere font-medium text-ink">
+              {primary(row)}
+            </div>
             {secondary && <div className="wrap-anywhere line-clamp-2 text-ink-soft">{secondary(row)}</div>}
           </div>
           {trailing && <div className="ml-auto shrink-0 text-right tabular-nums">{trailing(row)}</div>}
@@ -80,7 +85,7 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
             onClick={stop}
             className="flex cursor-default flex-wrap items-center justify-end gap-1 border-line-soft border-t px-2 py-1.5 empty:hidden"
           >
-            {actions(row)}
+            <RowTitleId value={`${listId}${index}`}>{actions(row)}</RowTitleId>
           </div>
         )}
       </div>
@@ -127,10 +132,10 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
           ))
         ) : maxHeight ? (
           <VirtualRows items={items} scroller={scroller} rowHeight={120} spacer={spacer}>
-            {(row, _, measure) => renderCard(row, measure)}
+            {renderCard}
           </VirtualRows>
         ) : (
-          items.map((row) => renderCard(row))
+          items.map((row, index) => renderCard(row, index))
         )}
       </ul>
     </div>

@@ -1,9 +1,10 @@
 import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { nextOrder, rowProps, stop, useSelection } from '@/ui/data-list-rows'
 import type { ResponsiveDataListProps } from '@/ui/data-list-types'
+import { RowTitleId } from '@/ui/row-title'
 import { Skeleton } from '@/ui/skeleton'
 import { TableCell, TableHeading } from '@/ui/table'
 import { useFittedColumns } from '@/ui/use-fitted-columns'
@@ -38,9 +39,10 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
   const needsTabStop = useNeedsTabStop(scroller)
   useFittedColumns(scroller, items)
   const selection = useSelection(props)
+  const listId = useId()
   const width = columns.length + (actions ? 1 : 0) + (selection ? 1 : 0)
 
-  const renderRow = (row: T, measure?: object) => (
+  const renderRow = (row: T, index: number, measure?: object) => (
     <tr
       key={rowKey(row)}
       {...measure}
@@ -56,14 +58,16 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
         <TableCell className="w-10 py-0 pr-0" onClick={stop}>
           <Checkbox
             aria-label="Choose this row"
+            aria-describedby={`${listId}${index}`}
             checked={selection.has(row)}
             onCheckedChange={(on) => selection.set([row], on)}
           />
         </TableCell>
       )}
-      {columns.map((column) => (
+      {columns.map((column, position) => (
         <TableCell
           key={column.key}
+          id={position === 0 ? `${listId}${index}` : undefined}
           numeric={column.numeric}
           className={cn(
             CELL,
@@ -84,7 +88,9 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
           )}
           onClick={stop}
         >
-          <div className={cn('inline-flex items-center justify-end gap-1', STACKED)}>{actions(row)}</div>
+          <div className={cn('inline-flex items-center justify-end gap-1', STACKED)}>
+            <RowTitleId value={`${listId}${index}`}>{actions(row)}</RowTitleId>
+          </div>
         </TableCell>
       )}
     </tr>
@@ -178,10 +184,10 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
                 </tr>
               )}
             >
-              {(row, index, measure) => renderRow(row, { ...measure, 'aria-rowindex': index + 2 })}
+              {(row, index, measure) => renderRow(row, index, { ...measure, 'aria-rowindex': index + 2 })}
             </VirtualRows>
           ) : (
-            items.map((row) => renderRow(row))
+            items.map((row, index) => renderRow(row, index))
           )}
         </tbody>
       </table>

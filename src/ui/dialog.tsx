@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui'
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { RowTitleId } from '@/ui/row-title'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useNeedsTabStop } from '@/ui/use-needs-tab-stop'
 
@@ -14,7 +15,7 @@ const WIDTH = {
   full: 'h-dvh max-h-none rounded-none pt-[var(--safe-top)] sm:h-dvh sm:max-h-none sm:w-full sm:rounded-none',
 }
 
-const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear'
+const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear print:hidden'
 
 const FIELD = ['input:not([type=hidden], [type=file])', 'textarea', 'select', '[role=combobox]']
   .map((field) => `${field}:not(:disabled)`)
@@ -75,7 +76,16 @@ export interface DialogProps {
 }
 
 /** A modal layer. On phones it sits at the bottom edge, where the thumb is. */
-export function Dialog({
+export function Dialog(props: DialogProps) {
+  return (
+    // Its buttons aren't those of the row that opened it.
+    <RowTitleId value={undefined}>
+      <Layer {...props} />
+    </RowTitleId>
+  )
+}
+
+function Layer({
   open = true,
   onClose,
   title,
@@ -114,7 +124,10 @@ export function Dialog({
         <div
           ref={setBody}
           tabIndex={needsTabStop ? 0 : undefined}
-          className={cn('focus-ring-inside min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5', bodyClassName)}
+          className={cn(
+            'focus-ring-inside min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5 print:overflow-visible',
+            bodyClassName,
+          )}
         >
           {children}
         </div>
@@ -122,7 +135,7 @@ export function Dialog({
       {footer && (
         <div
           className={cn(
-            'flex flex-wrap items-center justify-end gap-2 px-5 pt-3 pb-[calc(0.75rem+var(--safe-bottom))]',
+            'flex flex-wrap items-center justify-end gap-2 px-5 pt-3 pb-[calc(0.75rem+var(--safe-bottom))] print:hidden',
             children !== undefined && 'border-line-soft border-t',
           )}
         >
@@ -161,7 +174,8 @@ export function Dialog({
             if (guarded || hasUnsavedPart || onNotice) event.preventDefault()
           }}
           className={cn(
-            'fixed z-50 flex flex-col bg-surface shadow-pop outline-none',
+            // Printed whole, and without the page behind it.
+            'fixed z-50 flex flex-col bg-surface shadow-pop outline-none print:static print:block print:h-auto print:max-h-none print:shadow-none',
             placement === 'center'
               ? 'inset-x-0 bottom-0 mx-auto max-h-[92dvh] rounded-t-xl motion-safe:animate-rise sm:inset-y-0 sm:my-auto sm:h-fit sm:max-h-[86dvh] sm:w-[calc(100%-2rem)] sm:rounded-xl'
               : 'inset-y-0 right-0 w-full pt-[var(--safe-top)] motion-safe:animate-slide',

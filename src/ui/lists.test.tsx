@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
 import { pageRange, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -89,6 +91,36 @@ test.each([false, true])(
     expect(open.mock.calls).toEqual([[1], [2]])
   },
 )
+
+test.each([false, true])('a row’s buttons say whose they are (cards: %s)', async (cards) => {
+  narrow = cards
+  await render(
+    <ResponsiveDataList
+      items={['Tea', 'Cup']}
+      rowKey={(name) => name}
+      columns={[{ key: 'name', header: 'Product', cell: (name) => name }]}
+      primary={(name) => name}
+      selected={new Set()}
+      onSelectedChange={vi.fn()}
+      actions={(name) => (
+        <>
+          <Button>Edit {name}</Button>
+          {name === 'Cup' && <Dialog title="Edit" onClose={vi.fn()} footer={<Button>Save</Button>} />}
+        </>
+      )}
+    />,
+  )
+  const describe = (element?: Element | null) =>
+    document.getElementById(element?.getAttribute('aria-describedby') ?? '')?.textContent
+  const boxes = document.querySelectorAll('[aria-label^="Choose this"]')
+  expect([find('button', 'Edit Tea'), find('button', 'Edit Cup'), ...boxes].map(describe)).toEqual([
+    'Tea',
+    'Cup',
+    'Tea',
+    'Cup',
+  ])
+  expect(describe(find('button', 'Save'))).toBeUndefined()
+})
 
 test('the arrow keys go up and down a table’s rows, and sideways nowhere', async () => {
   await render(list)

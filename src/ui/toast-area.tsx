@@ -24,6 +24,7 @@ interface NoticeProps extends ToastRequest {
 function Notice({ id, title, description, variant = 'default', isPassing }: NoticeProps) {
   const notice = useRef<HTMLDivElement>(null)
   const timer = useRef(0)
+  const cameFrom = useRef<EventTarget>(null)
   const urgent = variant === 'destructive' || variant === 'warning'
   // Time to read: a failure stays longer than a confirmation, a long text longer than a short one.
   const duration = (urgent ? 6000 : 3500) + 40 * (description?.length ?? 0)
@@ -40,6 +41,10 @@ function Notice({ id, title, description, variant = 'default', isPassing }: Noti
     stay()
     return () => clearTimeout(timer.current)
   }, [stay])
+  useEffect(() => {
+    // It can't be pressed, so the keyboard has no business there.
+    notice.current?.closest('li')?.removeAttribute('tabindex')
+  }, [])
   useEffect(() => (isPassing ? watchWithdrawal(() => sonner.dismiss(id)) : undefined), [id, isPassing])
   return (
     <div
@@ -61,7 +66,15 @@ function Notice({ id, title, description, variant = 'default', isPassing }: Noti
         icon={<X />}
         size="sm"
         className="-my-1"
-        onClick={() => sonner.dismiss(id)}
+        onFocus={(event) => {
+          // The renderer would put the focus back also when Tab moves it on, and so never let go of it.
+          event.stopPropagation()
+          cameFrom.current = event.relatedTarget
+        }}
+        onClick={() => {
+          sonner.dismiss(id)
+          if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true })
+        }}
       />
     </div>
   )

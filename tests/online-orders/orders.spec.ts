@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Route } from '@playwright/test'
+import { extractText } from 'unpdf'
 import {
   connect,
   expect,
@@ -11,6 +12,7 @@ import {
   signIn,
   test,
 } from '../support/fixtures.ts'
+import { shelve } from '../support/shop.ts'
 
 const service = () => connect(keys().service)
 
@@ -337,4 +339,45 @@ test('a review is rejected with a reason', async ({ page }) => {
   await expect(page.getByText('Review approved')).toBeVisible()
   // It is about no single product, so no page shows it.
   await expect(page.getByText('visible publicly')).toBeHidden()
+})
+
+test('whoever packs an order sees the unit that it has by now, and prints all of its lines', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const { client, id } = store
+  const names = Array.from({ length: 20 }, (_, at) => `Tea ${at + 1}`)
+  const goods = await shelve(store, [
+    { name: 'Phone', price: 90, units: ['IMEI-1', 'IMEI-2'] },
+    ...names.map((name) => ({ name, price: 5 })),
+  ])
+  const order = await placeOrder(store)
+  const lines = ['Phone', ...names].map((name) => ({
+    store_id: id,
+    order_id: order.id,
+    product_id: goods(name).product,
+    variant_id: goods(name).variant,
+    product_name: name,
+    quantity: 1,
+    unit_price: 5,
+    total_price: 5,
+  }))
+  await service().from('online_order_items').insert(lines).throwOnError()
+  const changes = { payment_status: 'paid' }
+  await client
+    .rpc('update_online_order', { p_store_id: id, p_order_id: order.id, p_changes: changes })
+    .throwOnError()
+  await signIn(page, store, `/orders?order=${order.id}`)
+  const phone = page.getByRole('dialog').getByRole('row', { name: 'Phone' })
+  await expect(phone).toContainText('IMEI-1')
+
+  const items = [{ variant_id: goods('Phone').variant, quantity: 1, scanned_barcodes: ['IMEI-1'] }]
+  await client
+    .rpc('create_pos_sale', { p_store_id: id, p_payload: { items, total: 90, payment_method: 'cash' } })
+    .throwOnError()
+  await expect(phone).toContainText('IMEI-2')
+
+  const { text } = await extractText(new Uint8Array(await page.pdf()), { mergePages: true })
+  for (const name of names) expect(text).toContain(name)
+  expect(text.split(order.order_number)).toHaveLength(2)
 })

@@ -19,6 +19,7 @@ import {
   lastSale,
   openTill,
   receiptText,
+  sellForCash,
   shelve,
 } from '../support/shop.ts'
 
@@ -65,6 +66,8 @@ test('long codes are heard after a click elsewhere, and of two units the one put
   await expect(page.getByText('Taken out: 356938035643802')).toBeVisible()
   await scan(page, 'IMEI-03')
   await expect(cart(page)).toContainText('356938035643801, IMEI-03')
+  // Whoever puts it back may still be comparing its code.
+  await expect(page.getByText('Taken out: 356938035643802')).toBeVisible()
 })
 
 test('a scanned unit that was sold meanwhile is named, and another takes its place', async ({ page }) => {
@@ -90,6 +93,81 @@ test('a scanned unit that was sold meanwhile is named, and another takes its pla
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await page.getByRole('button', { name: 'Complete Payment' }).click()
   await expect(cart(page)).toContainText('Sale completed: KSh 400.00')
+})
+
+test('a sale takes the units that the till names, gifts too, and names others for those sold meanwhile', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const units = ['IMEI-01', 'IMEI-02', 'IMEI-03', 'IMEI-04']
+  const goods = await shelve(store, [{ name: 'Phone', price: 200, units }])
+  const { product: productId, variant: variant_id } = goods('Phone')
+  const gift = [{ productId, quantity: 1 }]
+  await store.client
+    .from('promotions')
+    .insert(
+      [
+        {
+          ...RUNNING,
+          store_id: store.id,
+          min_purchase: 0,
+          name: 'One more',
+          type: 'bogo',
+          value: 'KSh 200',
+          bogo_required_products: gift,
+          bogo_free_products: gift,
+        },
+      ],
+      { defaultToNull: false },
+    )
+    .throwOnError()
+  await signIn(page, await hireCashier(store), `/sales/new?product=${productId}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByText('Not scanned: IMEI-01.')).toBeVisible()
+  await expect(page.getByText('Hand over: IMEI-02')).toBeVisible()
+  await sellForCash(store, goods('Phone'), 200, { total: 200 })
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('alert')).toContainText('IMEI-01 has been sold or packed meanwhile')
+  await expect(page.getByText('Not scanned: IMEI-02.')).toBeVisible()
+  await expect(page.getByText('Hand over: IMEI-03')).toBeVisible()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 200.00')
+  expect((await lastSale(store)).sale_items).toMatchObject([
+    { price: 200, items: { scannedBarcodes: ['IMEI-02'] } },
+    { price: 0, items: { scannedBarcodes: ['IMEI-03'] } },
+  ])
+  const left = await store.client
+    .from('barcode_inventory')
+    .select('barcode')
+    .match({ variant_id, status: 'available' })
+  expect(left.data).toEqual([{ barcode: 'IMEI-04' }])
+})
+
+test('a slow answer to a scan neither takes the cashier off another page nor holds up a sale', async ({
+  page,
+}) => {
+  const store = await openTill()
+  await shelve(store, [
+    { name: 'Soap', price: 100, barcode: '6001000000001' },
+    { name: 'Candle', price: 20, barcode: '6001000000002', stock: 0 },
+  ])
+  await signIn(page, await hireCashier(store), '/sales')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  const answerLookup = await holdRequests(page, /find_unit_for_sale/)
+  const lookup = page.waitForRequest(/find_unit_for_sale/)
+  await scan(page, '6001000000001')
+  await lookup
+  await page.getByRole('button', { name: 'Add to Cart: Soap' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('100.00')
+  answerLookup()
+  await expect(page.getByText('Not added: Soap')).toBeVisible()
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(cart(page)).toContainText('Sale completed: KSh 100.00')
+
+  await holdRequests(page, /inventory_view\?select=variant_id/)
+  await scan(page, '6001000000002')
+  await expect(page.getByText('Product out of stock: Candle')).toBeVisible()
 })
 
 test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart at the checkout', async ({

@@ -37,7 +37,11 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
     .insert({ id: variant_id, store_id, product_id, sku: 'L-1', price: 25, cost_price: 10 })
     .throwOnError()
   await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 5 }).throwOnError()
-  await service.from('stores').update({ logo_url: PICTURE }).eq('id', store_id).throwOnError()
+  await service
+    .from('stores')
+    .update({ logo_url: PICTURE, full_address: 'Biashara Street 14' })
+    .eq('id', store_id)
+    .throwOnError()
   await service.from('tax_settings').update({ default_tax_rate: 16 }).match({ store_id }).throwOnError()
   const buyer = `buyer-${store.id}@e2e.test`
 
@@ -67,7 +71,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
 
   await press(page, 'Generate Invoice')
   expect(await downloadedText(page, 'Generate & Download')).toMatch(
-    /^Invoice-INV-00001\.pdf .*TOTAL DUE: \D+69\.60/,
+    /^Invoice-INV-00001\.pdf .*Biashara Street 14.*TOTAL DUE: \D+69\.60/,
   )
   await expect(page.getByRole('link', { name: 'View PDF' })).toBeVisible()
   await page.route('**/email-notifications', (route) => route.abort(), { times: 1 })

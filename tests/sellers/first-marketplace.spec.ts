@@ -161,7 +161,6 @@ test('a marketplace goes from its first operator to its first payout', async ({ 
 
   await test.step('the operator ships the order to the address that the shopper gave', async () => {
     await operator.goto('/super/fulfillment')
-    await operator.getByRole('tab', { name: 'Confirmed' }).click()
     const row = operator.getByRole('row', { name: 'Clay Pots' })
     await row.getByRole('button', { name: 'Details' }).click()
     const details = operator.getByRole('dialog')

@@ -41,6 +41,10 @@ test('an invited cashier joins by the mailed link and begins at the till', async
   await expect(page.getByRole('alert')).toHaveText('Please use at least 8 characters.')
   await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
   await page.getByLabel('Confirm password').fill(PASSWORD)
+  // Another invitation wouldn't help against a lost connection.
+  await page.route('**/user-invitations', (route) => route.abort(), { times: 1 })
+  await page.getByRole('button', { name: 'Accept invitation' }).click()
+  await expect(page.getByRole('alert')).toContainText('no answer from the server')
   await page.getByRole('button', { name: 'Accept invitation' }).click()
   await page.getByRole('button', { name: 'Sign in' }).click()
   await expect(page).toHaveURL(/\/login$/)

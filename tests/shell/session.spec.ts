@@ -3,10 +3,19 @@ import { namespacedKey, storageNamespace } from '../../src/foundation/runtime/lo
 import { changeAccessToken } from '../support/access-token.ts'
 import { expect, openStore, signIn, signInWithForm, submitSignIn, test } from '../support/fixtures.ts'
 import { holdRequests } from '../support/held-requests.ts'
+import { onHost } from '../support/servers.ts'
 import { hireCashier, lastSale, openTill, shelve } from '../support/shop.ts'
 
 const HOURS = 3_600_000
 const SESSION_KEY = namespacedKey(storageNamespace(), 'backend_session')
+const USER_KEY = namespacedKey(storageNamespace(), 'user')
+
+/** The next page has to renew it. */
+const expireSession = (page: Page) =>
+  page.evaluate((key) => {
+    const session = JSON.parse(localStorage.getItem(key) ?? '')
+    localStorage.setItem(key, JSON.stringify({ ...session, expires_at: 1 }))
+  }, SESSION_KEY)
 
 async function fillInCustomer(page: Page): Promise<Locator> {
   await page.getByRole('button', { name: 'Add Customer' }).first().click()
@@ -86,10 +95,7 @@ test('the sign-in page stays open to who types there while an earlier session tu
   const store = await openStore()
   await signIn(page, store, '/customers')
   await page.goto('/manifest.json')
-  await page.evaluate((key) => {
-    const session = JSON.parse(localStorage.getItem(key) ?? '')
-    localStorage.setItem(key, JSON.stringify({ ...session, expires_at: 1 }))
-  }, SESSION_KEY)
+  await expireSession(page)
   await store.client.auth.signOut({ scope: 'others' })
   const refuse = await holdRequests(page, '**/token?grant_type=refresh_token')
   await page.goto('/login')
@@ -108,6 +114,41 @@ test('an invitation opens at once in a browser where a colleague’s session has
   await page.goto('/join?token=new')
   await expect(page.getByText('Choose a password to finish setting up your account.')).toBeVisible()
   await expect(page).toHaveURL(/\/join\?token=new$/)
+})
+
+test('a page of the public site stays open, with what is typed there, where a session has ended', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await page.goto(onHost('www', '/login?redirect=/contact'))
+  await submitSignIn(page, store)
+  await expect(page.getByLabel('Full name')).toBeVisible()
+  await page.goto(onHost('www', '/manifest.json'))
+  await expireSession(page)
+  await store.client.auth.signOut({ scope: 'others' })
+  const refuse = await holdRequests(page, '**/token?grant_type=refresh_token')
+  await page.goto(onHost('www', '/contact'))
+  await page.getByLabel('Full name').fill('Ada')
+  refuse()
+  await page.waitForFunction((key) => !localStorage.getItem(key), USER_KEY)
+  await expect(page.getByLabel('Full name')).toHaveValue('Ada')
+})
+
+test('a tab keeps its page through the end of the session, also where another tab has heard of it first', async ({
+  page,
+}) => {
+  await signIn(page, await openStore(), '/transaction-lookup')
+  const beside = await page.context().newPage()
+  await beside.goto('/inventory')
+  await expect(beside.getByRole('button', { name: /^Account of/ })).toBeVisible()
+  await page.evaluate((key) => localStorage.removeItem(key), SESSION_KEY)
+  await page.reload()
+  await page.waitForFunction((key) => !localStorage.getItem(key), USER_KEY)
+  await page.evaluate((key) => {
+    new BroadcastChannel(key).postMessage({ event: 'SIGNED_OUT', session: null })
+  }, SESSION_KEY)
+  await expect(beside.getByText('Session expired')).toBeVisible()
+  await expect(beside).toHaveURL(/\/inventory$/)
 })
 
 test('a tab that was unloaded while somebody else signed in says whose it is now', async ({ page }) => {

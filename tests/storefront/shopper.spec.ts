@@ -151,3 +151,29 @@ test('the keyboard gets past the filters to the products, and begins at the top 
   await expect(main.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
   await expect(main).toBeFocused()
 })
+
+test('the keyboard gets past a notice, and back to where it was by dismissing it', async ({ page }) => {
+  await page.goto(onHost('shop', '/products'))
+  const add = page.getByRole('button', { name: /^Quick Add/ }).first()
+  await add.focus()
+  await add.press('Enter')
+  const dismiss = page.getByRole('button', { name: 'Dismiss' })
+  await expect(dismiss).toBeVisible()
+  const last = page.getByRole('contentinfo').getByRole('link').last()
+  await last.focus()
+  await last.press('Tab')
+  await expect(dismiss).toBeFocused()
+  await dismiss.press('Tab')
+  await expect(last).not.toBeFocused()
+  await last.focus()
+  await last.press('Tab')
+  await dismiss.press('Enter')
+  await expect(last).toBeFocused()
+})
+
+test('the page of an order opens where the database was away for a moment', async ({ page }) => {
+  const away = { error: { code: 'busy', message: 'The database does not answer.' } }
+  await page.route('**/storefront-order', (route) => route.fulfill({ status: 503, json: away }), { times: 1 })
+  await page.goto(onHost('shop', '/order#from-a-mail'))
+  await expect(page.getByText("This link doesn't lead to an order")).toBeVisible()
+})

@@ -79,7 +79,7 @@ test('a paid order is cancelled by the operator’s decision, not by the buyer a
 
   const desk = await browser.newPage({ baseURL: new URL(page.url()).origin })
   await signInOperator(desk, '/super/disputes', ['money_movement'])
-  await desk.getByRole('row', { name: supplier }).click()
+  await desk.getByRole('row', { name: `Brass lamp ${supplier}` }).click()
   await desk.getByLabel(/^Amount/).fill('123.30')
   await desk.getByRole('button', { name: 'Refund buyer' }).click()
   await desk.getByRole('button', { name: 'Apply' }).click()

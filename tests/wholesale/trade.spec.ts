@@ -12,6 +12,7 @@ import {
   test,
 } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
+import { sellForCash, shelve } from '../support/shop.ts'
 
 /** A wholesaler with 500 cups at 10.00, and a café that buys from it. */
 async function openTrade(terms: { payment_terms: string; credit_limit?: number }) {
@@ -185,4 +186,30 @@ test('seller and buyer take an order that can’t be delivered to its refund', a
   await expect(await look(buying, 'Payables')).toContainText('void')
   expect((await mailTo(buyer.email, 'PO-00001 was cancelled')).text).toContain('We have given back')
   await buying.close()
+})
+
+test('whoever packs a shipment reads which units leave with it, and whoever looks one up finds them', async ({
+  page,
+  baseURL,
+}) => {
+  await page.goto(baseURL ?? '')
+  const { seller, buyer_account_id } = await openTrade({ payment_terms: 'net30', credit_limit: 50_000 })
+  const goods = await shelve(seller, [{ name: 'Phone', price: 90, units: ['IMEI-1', 'IMEI-2', 'IMEI-3'] }])
+  const line_items = [{ variant_id: goods('Phone').variant, quantity: 2, unit_price: 70 }]
+  const quote = { store_id: seller.id, buyer_account_id, status: 'sent', line_items }
+  await seller.client.from('b2b_quotes').insert(quote).throwOnError()
+  await signIn(page, seller, '/b2b/quotes')
+  await page.getByRole('tab', { name: 'Quotes' }).click()
+  await press(page, 'Accept → PO')
+  await open(page, 'Purchase Orders')
+  await press(page, 'Confirm')
+  await press(page, 'Record fulfilment')
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('IMEI-1, IMEI-2')
+  await sellForCash(seller, goods('Phone'), 90, { total: 90 })
+  await expect(dialog).toContainText('IMEI-2, IMEI-3')
+  await submit(page, 'Record fulfilment')
+  await page.getByText('Units shipped').click()
+  await expect(row(page)).toContainText('Phone: IMEI-2, IMEI-3')
+  await expectAccessible(page)
 })

@@ -16,6 +16,7 @@ export default {
   b2b_record_fulfillment: 'supplier',
   b2b_record_payment: 'supplier',
   b2b_record_refund: 'supplier',
+  b2b_shipped_units: 'supplier',
   b2b_summary: 'supplier',
   b2b_void_invoice: 'supplier',
   b2b_withdraw_quote: 'supplier',

@@ -284,8 +284,11 @@ async function doubtIn(
   let hasWholePrice = false
   for (const [position, record] of records.entries()) {
     if (position % 1000 === 999) await pause()
-    for (const [heading, value] of Object.entries(isRecord(record) ? record : {})) {
-      if (!SELLING_PRICES.includes(columnOf(heading))) continue
+    const cells = isRecord(record) ? record : {}
+    const headings = Object.keys(cells)
+    for (const heading of headings) {
+      const value = cells[heading]
+      if (!SELLING_PRICES.includes(columnAmong(headings, heading))) continue
       if (typeof value === 'number') return ofPrograms
       if (typeof value !== 'string') continue
       if (evidence.thousands.test(value)) return { mark, means: 'thousands' }
@@ -382,12 +385,23 @@ function headingsOf(record: unknown): string[] {
   return headings
 }
 
+/** The "Sales price" is what everybody pays, unless there is a price beside it. */
+function columnAmong(headings: string[], heading: string): string {
+  const column = columnOf(heading)
+  const isPrice =
+    column === 'sale_price' &&
+    /^sales/i.test(heading) &&
+    !headings.some((one) => SELLING_PRICES.includes(columnOf(one)))
+  return isPrice ? 'price' : column
+}
+
 /** A blank cell says nothing, except that there is no sale price. */
 function columnsOf(record: Fields): Columns {
   const columns: Columns = new Map()
-  for (const heading of headingsOf(record)) {
+  const headings = headingsOf(record)
+  for (const heading of headings) {
     const value = record[heading]
-    const name = columnOf(heading)
+    const name = columnAmong(headings, heading)
     if (value === null || value === undefined || (typeof value === 'string' && !value.trim())) {
       if (value !== undefined && SALE_PRICES.has(name) && !columns.has('online_sale_price'))
         columns.set('online_sale_price', null)
@@ -446,7 +460,7 @@ function itemOf(columns: Columns, row: number, sku: string, countsAvailable: boo
     variant.variant_name ??= attributes.map(([, value]) => line(value)).join(' / ')
   }
   const availability = variant.stock === undefined ? pick(columns, AVAILABILITY_NAMES) : undefined
-  const isCount = countsAvailable && /^\d+$/.test(line(availability))
+  const isCount = countsAvailable && /^\d[\d.,]*$/.test(line(availability))
   if (availability !== undefined) variant.stock = isCount ? count(availability) : Number(isTrue(availability))
   const salePeriod = line(columns.get(SALE_PERIOD))
   return {

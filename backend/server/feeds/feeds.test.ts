@@ -306,6 +306,7 @@ test.each(['Colour,Size', 'Farbe,Größe', 'Couleur,Taille'])(
 
 test.each([
   ['In Stock', ['12', '1', 'no'], [12, 1, 0]],
+  ['In Stock', ['12.0', '"1,200"', '0.0'], [12, 1200, 0]],
   ['Available', ['0', '7', ''], [0, 7, 5]],
   ['Availability', ['1', 'in stock', 'out of stock'], [5, 5, 0]],
 ])('"%s" with %j is counts, or tells whether there are any', async (heading, cells, stocks) => {
@@ -313,6 +314,17 @@ test.each([
   await sync('SKU,Name,Price,Stock\nA,Tea,5,5\nB,Mug,5,5\nC,Pot,5,5')
   await sync(`SKU,Price,${heading}\nA,5,${cells[0]}\nB,5,${cells[1]}\nC,5,${cells[2]}`)
   expect((await catalogue()).map(({ stock }) => stock)).toEqual(stocks)
+})
+
+test('a "Sales price" is the normal price where there is no other', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('SKU,Name,Sales Price,Quantity On Hand\nA,TV,"1.250",3\nB,Mug,"9,50",4\n')
+  expect(await catalogue()).toMatchObject([
+    { price: 1250, online_sale_price: null, stock: 3 },
+    { price: 9.5 },
+  ])
+  await sync('SKU,Name,Price,Sales Price\nA,TV,1300,1200\n')
+  expect(await catalogue()).toMatchObject([{ price: 1300, online_sale_price: 1200 }, {}])
 })
 
 test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
@@ -347,6 +359,18 @@ test('a feed that spells a SKU in other letters makes no second product of it', 
   await sync('sku,name,price,stock\nTEA-1,Tea,12,5\nmug,Mug,9,5\nMUG,Big mug,9,5\n')
   const stock = (await catalogue()).map((row) => [row.sku, row.stock])
   expect(Object.fromEntries(stock)).toEqual({ 'tea-1': 4, mug: 4, MUG: 5 })
+})
+
+test('a feed whose SKUs have lost their leading zeros makes no second products', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  await sync('sku,name,price\n0012,Tea,10\n0013,Mug,9\n0014,Pot,9\n0015,Cup,9\n15,Jar,9\n')
+  await rows(`update products set name = 'House tea' where store_id = $1 and name = 'Tea'`)
+  await sync('sku,name,price\n12,Tea,11\n13,Spoon,8\n0014,Pot,9\n14,Pot,7\n15,Jar,8\n')
+  const prices = (await catalogue()).map((row) => [`${row.sku} ${row.name}`, row.price])
+  expect(Object.fromEntries(prices)).toEqual({
+    ...{ '0012 House tea': 11, '0013 Mug': 9, '0014 Pot': 9, '0015 Cup': 9 },
+    ...{ '13 Spoon': 8, '14 Pot': 7, '15 Jar': 8 },
+  })
 })
 
 test('a price of 0 gives away nothing that had a price', async () => {

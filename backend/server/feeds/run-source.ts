@@ -134,15 +134,27 @@ async function dropCutRow({ database }: Backend, source: Source, feed: Feed) {
   feed.errors.push({ row: last.row, sku: last.sku, reason: CUT_ROW })
 }
 
-/** Spells the SKUs of a feed as the store does: "TEA-1" is no second product beside "tea-1", unless the feed has both. */
-async function adoptSkus({ database }: Backend, { store_id }: Source, feed: Feed) {
+/**
+ * Spells the SKUs of a feed as the store does, unless the feed has both: "TEA-1" is no second product beside "tea-1", nor is
+ * "123" beside the "00123" of the same name, whose zeros a spreadsheet has dropped.
+ */
+async function adoptSkus({ database }: Backend, source: Source, feed: Feed) {
   const items = feed.products.flat()
   const skus = new Set(items.map(({ sku }) => sku))
+  const numbers = items.flatMap(({ sku, product }) =>
+    /^[1-9]\d*$/.test(sku) ? { sku, name: product.name } : [],
+  )
   const spellings = await database.query<{ given: string; own: string }>(
-    `select given, min(v.sku) as own from jsonb_array_elements_text($2::text::jsonb) given
-     join product_variants v on v.store_id = $1 and lower(v.sku) = lower(given) and v.deleted_at is null
-     group by given having not bool_or(v.sku = given)`,
-    [store_id, JSON.stringify([...skus])],
+    `select given, min(own) as own from (
+       select given, v.sku as own from jsonb_array_elements_text($2::text::jsonb) given
+       join product_variants v on v.store_id = $1 and lower(v.sku) = lower(given) and v.deleted_at is null
+       union all
+       select item.sku, v.sku from jsonb_to_recordset($3::text::jsonb) item (sku text, name text)
+       join product_variants v on v.store_id = $1 and ltrim(v.sku, '0') = item.sku and v.sku like '0%' and v.deleted_at is null
+       join products p on p.id = v.product_id
+       where item.name is null or lower(item.name) in (lower(p.name), lower(app.last_import_of(p.id, $4) ->> 'name'))
+     ) spellings group by given having not bool_or(own = given)`,
+    [source.store_id, JSON.stringify([...skus]), JSON.stringify(numbers), source.id],
   )
   const ownSpellings = new Map(spellings.map(({ given, own }) => [given, own]))
   for (const item of items) {

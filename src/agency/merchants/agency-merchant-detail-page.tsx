@@ -56,7 +56,9 @@ function StatusCard({ client }: { client: AgencyClient }) {
       <p className="mt-3 text-ink-faint text-xs">
         {client.store_id
           ? 'Archiving a merchant switches your apps off in its store. Making it active again doesn’t switch them back on. The store stays with you; if it is to leave you, write to us under Support.'
-          : 'Archiving a merchant who has not joined yet ends the invitation. To send a new one, invite them again.'}
+          : client.status === 'archived'
+            ? 'This merchant has no store with you. To send them an invitation, invite them again under Merchants.'
+            : 'Archiving a merchant who has not joined yet ends the invitation. To send a new one, invite them again.'}
       </p>
     </Card>
   )

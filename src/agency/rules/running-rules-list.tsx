@@ -41,12 +41,14 @@ const COLUMNS: DataListColumn<AgencyMerchantWorkflow>[] = [
   {
     key: 'interval',
     header: 'How often',
+    tablet: 'hidden',
     mobile: 'meta',
     cell: ({ interval_hours }) => formatStandingRuleInterval(interval_hours ?? 168),
   },
   {
     key: 'origin',
     header: 'Where it came from',
+    tablet: 'hidden',
     mobile: 'meta',
     cell: ({ authored_by }) => ORIGINS[authored_by] ?? 'The merchant asked',
   },

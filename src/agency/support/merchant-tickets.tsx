@@ -76,7 +76,12 @@ const COLUMNS: DataListColumn<Ticket>[] = [
     tablet: 'hidden',
     cell: ({ created_at }) => formatStoreDateTime(created_at),
   },
-  { key: 'updated', header: 'Last update', cell: ({ updated_at }) => formatStoreDateTime(updated_at) },
+  {
+    key: 'updated',
+    header: 'Last update',
+    className: 'whitespace-normal text-ink-soft',
+    cell: ({ updated_at }) => formatStoreDateTime(updated_at),
+  },
 ]
 
 export function TicketCounters({ tickets }: { tickets: Ticket[] }) {

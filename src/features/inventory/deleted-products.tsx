@@ -30,6 +30,7 @@ export function DeletedProducts({ search, onRestored }: { search: string; onRest
   const restore = useAppMutation({
     mutationFn: ({ id, store_id }: DeletedProduct) => restoreProduct(id, store_id),
     onSuccess: onRestored,
+    onUnanswered: onRestored,
     successToast: (_, { name }) => ({
       title: 'Restored',
       description: `"${name}" is back.`,

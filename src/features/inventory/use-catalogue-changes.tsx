@@ -10,7 +10,8 @@ import type { useCatalogue } from './use-catalogue'
 export function useCatalogueChanges({
   items,
   patch,
-}: Pick<ReturnType<typeof useCatalogue>, 'items' | 'patch'>) {
+  reloadProducts,
+}: Pick<ReturnType<typeof useCatalogue>, 'items' | 'patch' | 'reloadProducts'>) {
   const { notifyError } = useNotify()
   const { confirmDelete, dialog } = useConfirmDialog()
 
@@ -40,6 +41,7 @@ export function useCatalogueChanges({
   const remove = useAppMutation({
     mutationFn: ({ product_id, store_id }: CatalogueEntry['item']) => deleteProduct(product_id, store_id),
     onSuccess: (_, item) => patch((now) => now.filter(({ product_id }) => product_id !== item.product_id)),
+    onUnanswered: reloadProducts,
     errorToast: { title: 'Failed to delete product. Please try again.' },
   })
 

@@ -4,7 +4,7 @@ import { act } from 'react'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
-import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
+import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
 import { mugCosting } from './testing/mug.ts'
 
@@ -26,7 +26,10 @@ const { useProductSaves } = await import('./use-product-saves.tsx')
 
 setBulkRefreshSuppressed(true)
 afterAll(() => backend.close())
-beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  refreshAfterSave.mockClear()
+})
 
 let saves: ReturnType<typeof useProductSaves>
 const refreshAfterSave = vi.fn()
@@ -51,6 +54,18 @@ const fill = async (label: string, text: string) => {
   document.getElementById(htmlFor)?.focus()
   await type(text)
 }
+
+test('a product whose save got no answer isn’t called a failure, and the list is read again', async () => {
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <Editor />
+    </QueryClientProvider>,
+  )
+  dropNextResponse('create_product_with_variants', { arrives: false })
+  await act(() => expect(saves.handleAddProduct(MUG)).rejects.toThrow())
+  expect(takeToasts()).toMatchObject([{ title: 'No answer from the server' }])
+  expect(refreshAfterSave).toHaveBeenCalledOnce()
+})
 
 test('a new product takes its own fields along, and a save that fails says why', async () => {
   await define('fabric', { isRequired: true })

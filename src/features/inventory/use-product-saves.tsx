@@ -86,9 +86,12 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
     saveOnce.current = createEditorSaves({ askCounts, checkCodes })
   }
 
-  const onSuccess = () => {
-    forgetTries()
-    refreshAfterSave()
+  const saved = {
+    onSuccess: () => {
+      forgetTries()
+      refreshAfterSave()
+    },
+    onUnanswered: refreshAfterSave,
   }
 
   const add = useStoreMutation({
@@ -98,7 +101,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       const { productId } = await saveOnce.current(heldProduct(form), storeId, newProduct(form))
       return Object.values(await customFields.flush(productId))
     },
-    onSuccess,
+    ...saved,
     successToast: (_, { _changes: changes, name }) =>
       success(
         changes.length > 0 ? 'Product Created Successfully' : 'Product Created',
@@ -115,7 +118,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       // The changes name the stock as it was typed first.
       return isRecounted ? [] : form._changes
     },
-    onSuccess,
+    ...saved,
     successToast: (changes, { form: { name } }) =>
       success(
         changes.length > 0 ? 'Product Updated Successfully' : 'Product Updated',
@@ -129,7 +132,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       const heldProduct = heldProductWithVariants(details, defaultFirst(drafts))
       await saveOnce.current(heldProduct, storeId, newProductWithVariants(details, drafts))
     },
-    onSuccess,
+    ...saved,
     successToast: (_, { details, drafts }) =>
       success(
         'Product Created Successfully',
@@ -148,7 +151,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       )
       void removeUnusedFiles(droppedImages)
     },
-    onSuccess,
+    ...saved,
     successToast: (_, { details }) =>
       success('Product Updated Successfully', `${details.name} and its variants have been updated`),
     errorToast: failure('Failed to update product.'),

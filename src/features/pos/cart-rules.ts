@@ -57,9 +57,27 @@ export function shortages(lines: readonly CartItem[], byVariant: ReadonlyMap<str
   })
 }
 
+/** What tells which units a line stands for. */
+export type CartUnits = Pick<CartItem, 'variant_id' | 'tracking_mode' | 'quantity' | 'scannedBarcodes'>
+
 /** How many units of a line were counted without a scan, of goods whose units have codes of their own. */
-export const unscannedUnits = ({ tracking_mode, quantity, scannedBarcodes = [] }: CartItem) =>
+export const unscannedUnits = ({ tracking_mode, quantity, scannedBarcodes = [] }: CartUnits) =>
   tracking_mode === 'barcode' ? Math.max(0, quantity - scannedBarcodes.length) : 0
+
+/**
+ * Of the oldest units, those that a line takes in place of unscanned ones. `lines` are all of the sale, whose earlier ones
+ * come first.
+ */
+export function takenUnits(
+  lines: readonly CartUnits[],
+  line: CartUnits,
+  oldestCodes: readonly string[],
+): string[] {
+  const sameGoods = lines.filter(({ variant_id }) => variant_id === line.variant_id)
+  const earlierLines = sameGoods.slice(0, sameGoods.indexOf(line))
+  const start = earlierLines.reduce((sum, one) => sum + unscannedUnits(one), 0)
+  return oldestCodes.filter((code) => !holdsUnit(sameGoods, code)).slice(start, start + unscannedUnits(line))
+}
 
 /** The cart after units were sold or packed elsewhere: the next scans say which ones take their place. */
 export const withoutUnits = (cart: readonly CartItem[], codes: readonly string[]): CartItem[] =>
@@ -68,7 +86,7 @@ export const withoutUnits = (cart: readonly CartItem[], codes: readonly string[]
     scannedBarcodes: line.scannedBarcodes?.filter((code) => !codes.includes(code)),
   }))
 
-export const holdsUnit = (cart: readonly CartItem[], code: string) =>
+export const holdsUnit = (cart: readonly CartUnits[], code: string) =>
   cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))
 
 /**

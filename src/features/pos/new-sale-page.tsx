@@ -11,6 +11,7 @@ import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/empty-state'
 import { FailedState } from '@/ui/failed-state'
 import { Spinner } from '@/ui/spinner'
+import { useNotify } from '@/ui/use-notify'
 import { CartDropdown } from './cart-dropdown'
 import { heldSale, useSaleMemory } from './cart-memory'
 import { unitsIn } from './cart-rules'
@@ -48,6 +49,7 @@ function NewSale() {
   const { mayOpen } = usePermissions()
   const { catalogue, products } = useProducts()
   const { message, showMessage, refuse, isOpen } = useMessage()
+  const { notifyWarning } = useNotify()
   const [unscanned, setUnscanned] = useState<string | null>(null)
   const [lookupOpen, setLookupOpen] = useState(false)
   const searchField = useRef<HTMLInputElement>(null)
@@ -58,8 +60,10 @@ function NewSale() {
     onRefusal: refuse,
     onScanNeeded: setUnscanned,
     onPutBack: (unitCodes) =>
-      refuse(
-        `Taken out: ${unitCodes.join(', ')}. Was it another one? Remove the line and scan what is left.`,
+      // Its code takes longer to compare than a message stays.
+      notifyWarning(
+        `Taken out: ${unitCodes.join(', ')}`,
+        'Was it another one? Remove the line and scan what is left.',
       ),
   })
   const items = cart.cart

@@ -1,22 +1,68 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { plural } from '@/foundation/text/plural'
 import type { CartItem } from '@/services/checkout/cart'
+import type { FreeLine } from '@/services/checkout/sale-payload'
 import { findOldestUnits } from '@/services/products/barcode-units'
-import { unscannedUnits } from './cart-rules'
+import { type CartUnits, takenUnits, unitsIn, unscannedUnits } from './cart-rules'
 
-/** Which units count as sold because none were scanned, so that the cashier can compare them with those in hand. */
-export function UnscannedUnits({ line }: { line: CartItem }) {
+const KEY = 'oldest-units'
+
+const countOf = (lines: readonly CartUnits[], variantId: string) =>
+  unitsIn(lines.filter(({ variant_id }) => variant_id === variantId))
+
+interface UnscannedUnitsProps {
+  line: CartUnits
+  /** All lines of the sale, where others may have the same goods. */
+  lines?: readonly CartUnits[]
+  /** It is given away, and a scan would add one to pay for. */
+  isFree?: boolean
+}
+
+/** Which units are sold because none were scanned, so that the cashier can compare them with those in hand. */
+export function UnscannedUnits({ line, lines = [line], isFree }: UnscannedUnitsProps) {
   const count = unscannedUnits(line)
+  const most = countOf(lines, line.variant_id)
   const { data: oldestCodes = [] } = useStoreQuery(
-    ['oldest-units', line.variant_id, line.quantity],
-    (storeId) => findOldestUnits(storeId, line.variant_id, line.quantity),
-    { enabled: count > 0, staleTime: 0 },
+    [KEY, line.variant_id, most],
+    (storeId) => findOldestUnits(storeId, line.variant_id, most),
+    // They stay as named until the sale has its answer, and are others for the next customer.
+    { enabled: count > 0, staleTime: 0, gcTime: 0, refetchOnReconnect: false },
   )
   if (count === 0) return null
-  const codes = oldestCodes.filter((code) => !line.scannedBarcodes?.includes(code)).slice(0, count)
+  const units = takenUnits(lines, line, oldestCodes).join(', ') || plural(count, 'unit')
   return (
     <p className="wrap-anywhere text-warning-ink">
-      {`Not scanned: ${codes.join(', ') || plural(count, 'unit')}. Scan what you hand over.`}
+      {isFree ? `Hand over: ${units}` : `Not scanned: ${units}. Scan what you hand over.`}
     </p>
   )
+}
+
+/** For the commit of what `UnscannedUnits` names. */
+export function useNamedUnits() {
+  const client = useQueryClient()
+  const { storeId } = useCurrentStore()
+  return {
+    /** Cart and gifts with the codes of all their units, also of those that the cashier was told to hand over. */
+    nameUnits(cart: CartItem[], freeItems: FreeLine[]) {
+      const gifts = freeItems.map((gift) => ({
+        ...gift,
+        variant_id: gift.variantId,
+        tracking_mode: cart.find(({ variant_id }) => variant_id === gift.variantId)?.tracking_mode ?? null,
+      }))
+      const lines = [...cart, ...gifts]
+      const codesOf = (line: CartUnits) => {
+        const key = [storeId, KEY, line.variant_id, countOf(lines, line.variant_id)]
+        const takenCodes = takenUnits(lines, line, client.getQueryData<string[]>(key) ?? [])
+        return takenCodes.length > 0 && { scannedBarcodes: [...(line.scannedBarcodes ?? []), ...takenCodes] }
+      }
+      return {
+        cart: cart.map((line) => ({ ...line, ...codesOf(line) })),
+        freeItems: freeItems.map((gift, at) => ({ ...gift, ...(gifts[at] && codesOf(gifts[at])) })),
+      }
+    },
+    /** Names others, after some were sold elsewhere. */
+    nameAgain: () => client.invalidateQueries({ queryKey: [storeId, KEY] }),
+  }
 }

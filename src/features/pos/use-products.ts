@@ -7,6 +7,9 @@ import { indexOf } from './product-index'
 
 const NONE: TillProduct[] = []
 
+/** The till knows an earlier figure, and a customer waits. */
+const STOCK_TIMEOUT_MS = 5000
+
 /** Another page may have read or changed the catalogue since the till was last open. */
 function takeNewerRows(client: QueryClient, storeId: string | null): void {
   const { queryKey } = tillProductsQuery(storeId)
@@ -68,7 +71,8 @@ export function useCatalogueChanges() {
     ): Promise<ReadonlyMap<string, number> | null> {
       const ids = variants.map(({ variant_id }) => variant_id)
       if (!storeId) return null
-      const stock = await getStockLevels(ids, storeId).catch(() => null)
+      const signal = AbortSignal.timeout(STOCK_TIMEOUT_MS)
+      const stock = await getStockLevels(ids, storeId, signal).catch(() => null)
       if (stock) setColumn('stock', stock)
       return stock
     },

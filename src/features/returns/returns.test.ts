@@ -20,6 +20,7 @@ const credits = await import('./store-credits-service')
 const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
+const { addUnitBarcode } = await import('@/services/products/barcode-units')
 const { deleteProduct, restoreProduct } = await import('@/services/products/product-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
@@ -682,6 +683,19 @@ test('the unit that came back is the one that can be sold again', async () => {
   expect(await available()).toEqual(['M-1', 'M-2', 'M-3'])
 })
 
+test('a unit that came back damaged is scanned in again once it is repaired, and sold like any other', async () => {
+  const { id, stock, sell, approved } = await setUp()
+  const mill = await stock('Mill', 100, ['M-1', 'M-2'])
+  const sold = { scanned_barcodes: ['M-1'], item: { scannedBarcodes: ['M-1'] } }
+  const sale = () => sell([{ variant_id: mill, quantity: 1, ...sold }], 110)
+  await decide.processReturn(id, await approved(await sale(), 1, { condition: 'defective' }), 'refund')
+  expect(await stockOf(mill)).toBe(1)
+  await addUnitBarcode('M-1', mill, id)
+  expect(await stockOf(mill)).toBe(2)
+  await decide.processReturn(id, await approved(await sale()), 'refund')
+  expect(await stockOf(mill)).toBe(2)
+})
+
 test('the unit that was handed over in an exchange is the one that leaves the stock', async () => {
   const { id, stock, sell, approved } = await setUp()
   const mill = await stock('Mill', 100, ['M-1', 'M-2', 'M-3'])
@@ -921,6 +935,31 @@ test('goods that are swapped for others at the same prices hand their tax on to 
   expect(await listReturnableSaleItems(id, sale_id)).toMatchObject([
     { product_name: 'Atlas', unit_price: 100 },
     { product_name: 'Lamp', unit_price: 65 },
+  ])
+})
+
+test('of several goods at one price, each takes over the tax of its own category', async () => {
+  const { id, kettle, stock, sell, approved } = await setUp()
+  const [book, stove, atlas] = [await stock('Book', 50), await stock('Stove', 50), await stock('Atlas', 50)]
+  const categories = await sql('select id from categories where store_id = $1 order by name limit 2', id)
+  for (const [at, { id: category }] of categories.entries())
+    await sql(
+      'update products set category_id = $1 where id in (select product_id from product_variants where id = any ($2))',
+      category,
+      at === 0 ? [kettle, stove] : [book, atlas],
+    )
+  const items = [kettle, book].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const sale = await sell(items, 110)
+  await sql(
+    'update sale_items set own_tax = case inventory_id when $2 then 10 else 0 end where sale_id = $1',
+    sale,
+    kettle,
+  )
+  const replacements = [atlas, stove].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const { sale_id } = await decide.processExchange(id, await approved(sale), replacements)
+  expect(await listReturnableSaleItems(id, sale_id)).toMatchObject([
+    { product_name: 'Atlas', unit_price: 50 },
+    { product_name: 'Stove', unit_price: 60 },
   ])
 })
 

@@ -39,6 +39,7 @@ interface Surroundings {
   resetStores: () => void
   reloadStores: (user: AuthUser) => Promise<void>
   refreshStores?: RefreshStores
+  isPublicPage?: (pathname: string) => boolean
 }
 
 const stateOf = (user: AuthUser | null): AuthState => ({
@@ -66,10 +67,17 @@ const isOpenToAnybody = () =>
 const markSession = () => writeLocal('session', 'established')
 
 /** Holds the auth state; `show` renders every change. */
-function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refreshStores }: Surroundings) {
+function createSessionKeeper({
+  show,
+  openSignIn,
+  resetStores,
+  reloadStores,
+  refreshStores,
+  isPublicPage,
+}: Surroundings) {
   let state = stateOf(readLocal('session') ? readStoredUser() : null)
   // Left by a window that was closed while signing out; the auth client may still find the session, and mark it again.
-  if (!state.user) removeLocal('user')
+  if (!state.user) removeLocal('user', 'session')
   let signingOut = false
   let signingInAgain = false
   let userReadAt = 0
@@ -88,9 +96,11 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
     change(stateOf(user))
   }
 
-  function leave() {
+  function leave(hasExpired = false) {
     // A tab that slept learns only now of a sign-out, and somebody else may have signed in since.
-    if (readStoredUser()?.id === state.user?.id) removeLocal('user', 'session')
+    if (readStoredUser()?.id === state.user?.id) removeLocal('user')
+    // By this mark the person's other tabs, which hear of it later, tell an expiry from a sign-out.
+    if (!hasExpired && !readStoredUser()) removeLocal('session')
     // Rendered again while the sign-in page is on its way, the old page's guard would save it as the return URL.
     if (!state.user) return
     changeUser(null)
@@ -100,7 +110,7 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   /** Batched with the redirect to sign-in, or the old page's guard would save it as the return URL. */
   function leaveForSignIn(from?: string) {
     startTransition(() => {
-      leave()
+      leave(from !== undefined)
       resetStores()
       openSignIn(from)
     })
@@ -109,7 +119,8 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
   /** Signing in leads back. Where something may have been typed, the page stays behind the sign-in. */
   function expire() {
     // A reset link has confirmed the address, which ended this session: its page needs none.
-    if (readLinkSession()?.isRecovery || isOpenToAnybody()) return leave()
+    if (readLinkSession()?.isRecovery || isOpenToAnybody() || isPublicPage?.(location.pathname))
+      return leave(true)
     // Without the mark, the person has signed out in another tab: only what would be lost stays, and the next may be another.
     const hasSignedOut = !readLocal('session')
     const isKept = hasSignedOut ? isReloadGuarded() : navigator.userActivation?.hasBeenActive
@@ -294,10 +305,12 @@ function createSessionKeeper({ show, openSignIn, resetStores, reloadStores, refr
 export interface AuthProviderProps {
   children: ReactNode
   refreshStores?: RefreshStores
+  /** Whether the page at this path goes on when a session ends: it is the same for everybody. */
+  isPublicPage?: (pathname: string) => boolean
 }
 
 /** Provides the signed-in user and detects an expired session. */
-export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
+export function AuthProvider({ children, refreshStores, isPublicPage }: AuthProviderProps) {
   const { resetStores, reloadStores } = useStore()
   const navigate = useNavigate()
   const [keeper] = useState(() =>
@@ -310,6 +323,7 @@ export function AuthProvider({ children, refreshStores }: AuthProviderProps) {
       resetStores,
       reloadStores,
       refreshStores,
+      isPublicPage,
     }),
   )
   const [state, setState] = useState(keeper.state)

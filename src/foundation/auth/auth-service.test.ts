@@ -207,6 +207,13 @@ test('a password is changed only by who knows the present one, in the same sessi
     'New password must be different from current password',
   )
   expect((await change('Wrong-one1', 'Analytical2')).error).toBe('Failed to change password')
+  const answering = globalThis.fetch
+  globalThis.fetch = async (input, init) => {
+    if (init?.method === 'PUT') throw new TypeError('Failed to fetch')
+    return answering(input, init)
+  }
+  expect((await change('Difference1', 'Analytical2')).error).toContain('may count already')
+  globalThis.fetch = answering
   expect(await change('Difference1', 'Analytical2')).toEqual({ success: true })
   expect((await session())?.access_token).toBe(before)
   expect((await client.auth.getUser()).error).toBeNull()

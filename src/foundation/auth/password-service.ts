@@ -1,6 +1,7 @@
 import { readUser } from '@/foundation/auth/auth-service'
 import { forgetLinkSession, type LinkSession, readLinkSession } from '@/foundation/auth/link-session'
 import { backendClient, storeContextFetch } from '@/foundation/backend/backend-client'
+import { isNetworkError } from '@/foundation/backend/backend-errors'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { settings } from '@/foundation/runtime/settings'
@@ -11,6 +12,14 @@ export interface PasswordResult {
   success: boolean
   error?: string
 }
+
+/** Who took a lost answer for a failure would try to sign in with the old password. */
+const failure = (reason: unknown, error: string): PasswordResult => ({
+  success: false,
+  error: isNetworkError(reason)
+    ? 'There was no answer from the server. Your new password may count already: try it if the old one is refused.'
+    : error,
+})
 
 /** Changes the user's password after verifying the current one. Never throws. */
 export async function changePassword(
@@ -35,7 +44,7 @@ export async function changePassword(
     })
     if (!proof.ok) return refusal
     const { error } = await backendClient.auth.updateUser({ password: newPassword })
-    return error ? refusal : { success: true }
+    return error ? failure(error, refusal.error) : { success: true }
   } catch {
     return refusal
   }
@@ -90,7 +99,8 @@ export async function resetPassword(newPassword: string): Promise<PasswordResult
   try {
     const recovery = await openRecovery()
     const updateResponse = await recovery?.updateUser({ password: newPassword })
-    if (!updateResponse || updateResponse.error) return refusal
+    if (!updateResponse) return refusal
+    if (updateResponse.error) return failure(updateResponse.error, refusal.error)
     // The account's other sessions have ended too. With no user stored, that isn't taken for an expiry.
     removeLocal('user', 'session')
     await backendClient.forgetSession()

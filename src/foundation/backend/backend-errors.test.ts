@@ -40,6 +40,11 @@ test.each([
     'Could not resend',
     'The program has been updated. Reload the page, then try again.',
   ],
+  [
+    { code: '23505', message: 'duplicate key value violates unique constraint "roles_store_id_name_key"' },
+    'Could not resend',
+    'There is one with this name or code already.',
+  ],
   ['mailbox full', 'Could not resend', 'mailbox full'],
   [{ code: 7 }, 'Could not resend', 'Please try again.'],
 ])('%o is explained as "%s"', (error, title, description) => {

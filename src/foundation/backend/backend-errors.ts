@@ -46,6 +46,8 @@ export function getErrorMessage(error: unknown, fallback: string): string {
   if (code === 'PGRST116') return 'This no longer exists, or your role has no access to it.'
   if (FROM_OLDER_VERSION.test(code ?? ''))
     return 'The program has been updated. Reload the page, then try again.'
+  // It names only the constraint.
+  if (message.startsWith('duplicate key value')) return 'There is one with this name or code already.'
   return message || fallback
 }
 

@@ -1614,6 +1614,7 @@ export interface Database {
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       b2b_resolve_price: { Args: { p_store_id: string | null; p_variant_id: string | null; p_quantity: number | null; p_buyer_account_id?: string | null; p_environment?: string | null }; Returns: ({ unit_price: number | null; moq: number | null; pack_size: number | null })[] }
       b2b_set_credit_limit: { Args: { p_buyer_account_id: string | null; p_new_limit: number | null; p_reason?: string | null }; Returns: { applied: boolean; pending_confirmation: boolean } }
+      b2b_shipped_units: { Args: { p_purchase_order_id: string | null }; Returns: ({ variant_id: string | null; codes: string[] | null })[] }
       b2b_summary: { Args: { p_store_id: string | null }; Returns: Record<
   | "orders" | "orders_waiting" | "orders_shipping" | "order_value" | "invoices" | "invoiced" | "overdue" | "outstanding"
   | "quotes" | "quotes_sent" | "buyers" | "buyers_on_hold" | "credit_limit" | "credit_used", number> }

@@ -25,6 +25,8 @@ export interface AppMutationOptions<Input, Result> {
   mutationFn: (input: Input) => Promise<Result>
   /** Prefixes of the query keys that the write outdates. It stays pending until those on screen have refetched. */
   invalidates?: readonly QueryKey[]
+  /** In place of `invalidates` where the save doesn't wait for its lists: refetches them after one without an answer. */
+  onUnanswered?: () => unknown
   successToast?: SuccessToast | ((result: Result, input: Input) => SuccessToast)
   /**
    * Left out, a general toast explains the error. With `false` the caller has to render `error` itself. A write that
@@ -43,6 +45,7 @@ export interface AppMutationOptions<Input, Result> {
 export function useAppMutation<Input = void, Result = unknown>({
   mutationFn,
   invalidates = [],
+  onUnanswered,
   successToast,
   errorToast,
   onSuccess,
@@ -72,7 +75,8 @@ export function useAppMutation<Input = void, Result = unknown>({
     },
     onError: (error, input) => {
       const message = typeof errorToast === 'function' ? errorToast(error, input) : errorToast
-      const isDoubtful = invalidates.length > 0 && isUnanswered(error)
+      const isDoubtful = (invalidates.length > 0 || onUnanswered !== undefined) && isUnanswered(error)
+      if (isDoubtful) onUnanswered?.()
       showErrorToast(error, message !== false && isDoubtful ? UNANSWERED : message)
       return onError?.(error, input)
     },

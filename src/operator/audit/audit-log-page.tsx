@@ -8,6 +8,7 @@ import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { Badge } from '@/ui/badge'
 import type { DataListColumn } from '@/ui/data-list-types'
 import { EmptyState } from '@/ui/empty-state'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -65,7 +66,12 @@ export default function AuditLogPage() {
     {
       key: 'actor',
       header: 'Actor',
-      cell: (entry) => entry.actor_email_at_time,
+      cell: (entry) => (
+        <>
+          {entry.actor_email_at_time}
+          <p className={ON_TABLETS}>{entry.ip_address && origin(entry)}</p>
+        </>
+      ),
       className: 'text-ink',
       mobile: 'hidden',
     },
@@ -77,7 +83,7 @@ export default function AuditLogPage() {
       cell: target,
       mobile: 'meta',
     },
-    { key: 'from', header: 'From', cell: origin, mobile: 'meta' },
+    { key: 'from', header: 'From', cell: origin, mobile: 'meta', tablet: 'hidden' },
   ]
   return (
     <div ref={list.topRef} className="flex flex-col gap-4">

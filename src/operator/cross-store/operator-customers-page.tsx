@@ -7,6 +7,7 @@ import { ListToolbar } from '@/shared/lists/list-toolbar'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { EmptyState } from '@/ui/empty-state'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { PagedRows } from '../filters/paged-rows'
@@ -53,9 +54,14 @@ const columnsIn = (zone: string): DataListColumn<Customer>[] => [
     key: 'email',
     header: 'Email',
     className: 'whitespace-normal text-ink-soft',
-    cell: emailOf,
+    cell: (customer) => (
+      <>
+        {emailOf(customer)}
+        <p className={ON_TABLETS}>{customer.phone}</p>
+      </>
+    ),
   },
-  { key: 'phone', header: 'Phone', cell: (customer) => customer.phone || '—' },
+  { key: 'phone', header: 'Phone', tablet: 'hidden', cell: (customer) => customer.phone || '—' },
   { key: 'orders', header: 'Orders', numeric: true, cell: (customer) => customer.total_purchases ?? 0 },
   { key: 'last', header: 'Last purchase', cell: (customer) => formatStoreDate(customer.last_purchase, zone) },
   { key: 'joined', header: 'Joined', cell: (customer) => formatStoreDate(customer.created_at, zone) },

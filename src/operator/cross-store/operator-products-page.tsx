@@ -8,6 +8,7 @@ import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { ProductPicture } from '@/shared/products/product-picture'
 import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
+import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { PagedRows } from '../filters/paged-rows'
@@ -81,6 +82,7 @@ export default function OperatorProductsPage() {
       key: 'category',
       header: 'Category',
       mobile: 'hidden',
+      tablet: 'hidden',
       className: 'whitespace-normal text-ink-soft',
       cell: (product) => product.category_name || '—',
     },
@@ -89,7 +91,12 @@ export default function OperatorProductsPage() {
       header: 'SKU',
       mobile: 'hidden',
       className: 'whitespace-normal text-ink-soft',
-      cell: (product) => product.sku || '—',
+      cell: (product) => (
+        <>
+          {product.sku || '—'}
+          <p className={ON_TABLETS}>{product.category_name}</p>
+        </>
+      ),
     },
     {
       key: 'price',

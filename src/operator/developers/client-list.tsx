@@ -42,6 +42,7 @@ const COLUMNS: DataListColumn<ConnectClient>[] = [
   {
     key: 'scopes',
     header: 'Scopes',
+    tablet: 'hidden',
     cell: ({ allowed_scopes }) => <ScopeChips scopes={allowed_scopes} limit={4} />,
   },
   { key: 'status', header: 'Status', cell: ({ status }) => <ConnectStatusBadge status={status} /> },

@@ -102,6 +102,7 @@ export function DisputeResolutionDrawer({
           { label: 'Type', value: isEscrow ? 'Sourcing escrow' : 'Marketplace order' },
           ...(isEscrow
             ? [
+                { label: 'Order', value: dispute.order_number ?? '—' },
                 { label: 'Buyer', value: dispute.buyer_name ?? '—' },
                 { label: 'Supplier', value: dispute.merchant_name ?? '—' },
                 { label: 'Total', value: formatAmount(dispute.total ?? 0, dispute.currency) },
@@ -156,7 +157,7 @@ export function DisputeResolutionDrawer({
             </div>
             <p className="text-ink-soft text-xs">
               {isEscrow
-                ? 'Refund gives the buyer back the amount above, and the supplier the rest; without an amount, all that the escrow holds.'
+                ? 'Refund gives the buyer back the amount above, and the supplier the rest.'
                 : "Refund reverses the merchant's transfer. Store credit can't be given: no online checkout takes it. Penalty docks the merchant's payout."}{' '}
               Release-to-seller closes the dispute in the seller's favour.
             </p>

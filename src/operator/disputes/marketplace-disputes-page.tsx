@@ -30,6 +30,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
       <>
         {reasonOf(row)}
         <p className={ON_TABLETS}>{typeOf(row)}</p>
+        <p className={ON_TABLETS}>{formatStoreDate(row.created_at, zone)}</p>
       </>
     ),
   },
@@ -48,7 +49,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
     ),
   },
   { key: 'resolution', header: 'Resolution', tablet: 'hidden', cell: resolutionOf },
-  { key: 'opened', header: 'Opened', cell: (row) => formatStoreDate(row.created_at, zone) },
+  { key: 'opened', header: 'Opened', tablet: 'hidden', cell: (row) => formatStoreDate(row.created_at, zone) },
 ]
 
 export default function MarketplaceDisputesPage() {

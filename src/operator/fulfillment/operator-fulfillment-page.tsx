@@ -61,14 +61,33 @@ const COLUMNS: DataListColumn<FulfillmentQueueRow>[] = [
     numeric: true,
     cell: (row) => formatAmount(row.total_amount, row.currency),
   },
-  { key: 'status', header: 'Status', mobile: 'hidden', cell: badgeOf },
-  { key: 'tracking', header: 'Tracking', cell: (row) => row.tracking_number ?? '—' },
+  {
+    key: 'status',
+    header: 'Status',
+    mobile: 'hidden',
+    cell: (row) => (
+      <>
+        {badgeOf(row)}
+        <p className={ON_TABLETS}>{row.tracking_number}</p>
+      </>
+    ),
+  },
+  { key: 'tracking', header: 'Tracking', tablet: 'hidden', cell: (row) => row.tracking_number ?? '—' },
 ]
 
 export default function OperatorFulfillmentPage() {
   const [openedOrder, setOpenedOrder] = useState<FulfillmentQueueRow | null>(null)
-  const [status, setStatus] = useTabParam(FULFILLMENT_QUEUE_STATUSES)
   const waiting = useQuery(waitingOrdersQuery).data
+  // Chosen once, so that the list doesn't change under the operator's hand when its last order moves on.
+  const [firstStatus, setFirstStatus] = useState<(typeof FULFILLMENT_QUEUE_STATUSES)[number]>()
+  if (waiting && !firstStatus)
+    setFirstStatus(
+      FULFILLMENT_QUEUE_STATUSES.find(({ value }) => waiting[value]) ?? FULFILLMENT_QUEUE_STATUSES[0],
+    )
+  const [status, setStatus] = useTabParam([
+    firstStatus ?? FULFILLMENT_QUEUE_STATUSES[0],
+    ...FULFILLMENT_QUEUE_STATUSES,
+  ])
   return (
     <div className="flex flex-col gap-4">
       <PageHeader

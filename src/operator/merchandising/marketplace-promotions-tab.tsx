@@ -74,6 +74,7 @@ const COLUMNS: DataListColumn<MarketplacePromotion>[] = [
   {
     key: 'funding',
     header: 'Funding',
+    tablet: 'hidden',
     cell: ({ funding_model }) => (
       <Badge tone={funding_model === 'operator' ? 'brand' : 'neutral'}>
         {PROMO_FUNDING_LABELS[funding_model]}

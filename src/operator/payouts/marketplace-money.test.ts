@@ -863,6 +863,13 @@ test('whoever pays a seller reads that somebody else than the owner has changed 
   const { rows } = await payouts.runPayoutCycle()
   await payouts.markPayoutPaid(rows[0]?.id ?? '', 'TR-9')
   expect(await shown()).toEqual([['2', null]])
+
+  // After the operator has made the transfer, but before they note it.
+  await buyFrom([seller])
+  const { rows: nextRows } = await payouts.runPayoutCycle()
+  await change(admin, '3')
+  await payouts.markPayoutPaid(nextRows[0]?.id ?? '', 'TR-10')
+  expect(await shown()).toEqual([['3', expect.stringMatching(/^admin-/)]])
 })
 
 test('a payout is found by its merchant, on whatever page it is', async () => {

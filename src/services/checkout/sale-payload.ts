@@ -16,6 +16,8 @@ export type FreeLine = {
   variantId: string
   name: string
   quantity: number
+  /** The codes of its units, where each has its own. */
+  scannedBarcodes?: string[]
 }
 
 /** How a sale was paid, with the figures that the cashier and the customer saw. */
@@ -146,6 +148,7 @@ export function buildPosSalePayload(
     free_items: (details.freeItems ?? []).map((item) => ({
       variant_id: item.variantId,
       quantity: item.quantity,
+      ...(item.scannedBarcodes?.length && { scanned_barcodes: item.scannedBarcodes }),
       item: { ...item, isFreeItem: true },
     })),
   }

@@ -248,6 +248,8 @@ export const promotionNamesQuery = (storeId: string, ids: string[]) =>
     },
   })
 
+const LOOK_AGAIN_MS = 5000
+
 /**
  * The units with codes of their own that an order has taken out of the stock, and that go to its customer. A till may have
  * given it others since the order was read.
@@ -262,6 +264,7 @@ export const orderUnitsQuery = ({
     enabled: earlierIds.length > 0,
     staleTime: 0,
     refetchOnWindowFocus: true,
+    refetchInterval: LOOK_AGAIN_MS,
     queryFn: async () => {
       await requireStoreContext(storeId)
       const { stock_unit_ids: ids } = unwrap(

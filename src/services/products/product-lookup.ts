@@ -75,14 +75,17 @@ export async function findCodeOwners(
 }
 
 /** The current stock of each of these variants. */
-export async function getStockLevels(variantIds: string[], storeId: string): Promise<Map<string, number>> {
+export async function getStockLevels(
+  variantIds: string[],
+  storeId: string,
+  signal?: AbortSignal,
+): Promise<Map<string, number>> {
   await setStoreContext(storeId)
-  const data = unwrap(
-    await backendClient
-      .from('inventory_view')
-      .select('variant_id, stock')
-      .eq('store_id', storeId)
-      .in('variant_id', variantIds),
-  )
+  const levels = backendClient
+    .from('inventory_view')
+    .select('variant_id, stock')
+    .eq('store_id', storeId)
+    .in('variant_id', variantIds)
+  const data = unwrap(await (signal ? levels.abortSignal(signal) : levels))
   return new Map(data.map(({ variant_id, stock }) => [variant_id, stock]))
 }

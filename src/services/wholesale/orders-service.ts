@@ -65,9 +65,10 @@ export async function listWholesalePurchaseOrders(storeId: string) {
     .from('b2b_purchase_orders')
     .select(
       `*, b2b_approvals(status), b2b_invoices(payment_claimed_at),
-       b2b_buyer_accounts(on_hold, customers(name, email, address, phone))`,
+       b2b_buyer_accounts(on_hold, customers(name, email, address, phone)), b2b_fulfillments(id)`,
     )
     .match(inStore(storeId))
+    .not('b2b_fulfillments.unit_ids', 'eq', '{}')
     .order('created_at', NEWEST_FIRST)
     .limit(DEFAULT_QUERY_CAP)
   const [orders, closedBuyers] = await Promise.all([
@@ -77,7 +78,7 @@ export async function listWholesalePurchaseOrders(storeId: string) {
   const closedAccounts = unwrap(closedBuyers)
   return unwrap(orders).map(
     ({ b2b_buyer_accounts: buyer, b2b_approvals: approvals, b2b_invoices: invoices, ...row }) => {
-      const { shipping_address, ...order } = row
+      const { shipping_address, b2b_fulfillments: codedShipments, ...order } = row
       const { name, email, ...contact } = buyer?.customers ?? {}
       return {
         ...order,
@@ -88,6 +89,7 @@ export async function listWholesalePurchaseOrders(storeId: string) {
         buyer_on_hold: buyer?.on_hold ?? false,
         buyer_name: name || email || null,
         buyer_email: email ?? null,
+        has_shipped_codes: codedShipments.length > 0,
         /** The platform has suspended the store that ordered. */
         is_buyer_closed: closedAccounts.includes(order.buyer_account_id),
         /** As the order says, else as the customer's record does. */
@@ -134,6 +136,13 @@ export async function getFulfilledQuantities(storeId: string, orderId: string) {
   }
   return shippedQuantities
 }
+
+/** Which of the units with codes of their own an order has shipped. */
+export const shippedUnitsQuery = (storeId: string, orderId: string) =>
+  wholesaleQuery(storeId, ['shipped-units', orderId], async () => {
+    await setStoreContext(storeId)
+    return unwrap(await backendClient.rpc('b2b_shipped_units', { p_purchase_order_id: orderId }))
+  })
 
 export async function recordWholesaleFulfilment(
   storeId: string,

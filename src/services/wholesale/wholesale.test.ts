@@ -141,6 +141,7 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
   await expect(ship(62, 'second')).rejects.toThrow('more than is left')
   await ship(61, 'second')
   expect((await orders.getFulfilledQuantities(seller.id, orderId)).get(cup)).toBe(101)
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ has_shipped_codes: false }])
 
   const pay = (amount: number, reference: string, method?: string) =>
     orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount, reference, method })
@@ -777,6 +778,10 @@ test('goods of a void invoice come back at today’s cost, with their units, eve
   const orderId = await acceptedOrder(2)
   const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
   await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(2), key: 'first' })
+  expect(await orders.listWholesalePurchaseOrders(seller.id)).toMatchObject([{ has_shipped_codes: true }])
+  expect(await new QueryClient().fetchQuery(orders.shippedUnitsQuery(seller.id, orderId))).toEqual([
+    { variant_id: cup, codes: ['C-1', 'C-2'] },
+  ])
   for (const deleted of ['now()', 'null'])
     await sql(`update products set deleted_at = ${deleted} where store_id = $1 and name = 'Cup'`)
   await sql('update product_variants set cost_price = 2 where store_id = $1 and id = $2', cup)

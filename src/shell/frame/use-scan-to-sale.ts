@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { findTopmostOpenDialog } from '@/devices/open-dialogs'
 import { useBarcodeScanner } from '@/devices/use-barcode-scanner'
@@ -23,6 +23,12 @@ export function useScanToSale(): ReactNode {
   const { mayOpen } = usePermissions()
   const { choose, dialog } = useProductChoice()
 
+  // Where the scan's answer finds the user.
+  const page = useRef(pathname)
+  useEffect(() => {
+    page.current = pathname
+  }, [pathname])
+
   async function onScan(code: string) {
     // Input in an open form would be lost.
     if (findTopmostOpenDialog() || hasUnsavedChanges()) return
@@ -37,6 +43,12 @@ export function useScanToSale(): ReactNode {
       }
       const product = await choose(products)
       if (!product) return
+      // Until the till is there, this page listens.
+      await preloadPage(TILL)
+      // On a slow connection the user may have gone on, even to the payment of another sale.
+      if (![pathname, TILL].includes(page.current)) {
+        return fail(`Not added: ${product.name}`, 'Scan it again to sell it.')
+      }
       toast({
         title: 'Product found!',
         description: `Navigating to sales... ${product.name}`,
@@ -44,8 +56,6 @@ export function useScanToSale(): ReactNode {
         isPassing: true,
       })
       if (mayOpen(TILL)) handToTill({ storeId, product, code })
-      // Until the till is there, this page listens.
-      await preloadPage(TILL)
       navigate(TILL)
     } catch (error) {
       fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))

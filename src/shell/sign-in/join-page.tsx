@@ -4,6 +4,7 @@ import { useSearchParams } from 'react-router'
 import * as z from 'zod'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { backendClient } from '@/foundation/backend/backend-client'
+import { isNetworkError } from '@/foundation/backend/backend-errors'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -34,6 +35,8 @@ const REFUSALS: [marker: string, text: string][] = [
 ]
 
 function explain(error: unknown): string {
+  if (isNetworkError(error))
+    return 'There was no answer from the server. Check your connection and try again.'
   const message = getEdgeErrorMessage(error, '')
   const refusal = REFUSALS.find(([marker]) => message.includes(marker))
   return refusal?.[1] ?? 'We could not accept this invitation. Please ask your manager to resend it.'

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { AGENCY_EMAIL_PATTERN, type AgencyApplication } from '@/services/agencies/agency-application-service'
 import { AGENCY_SLUG_PATTERN } from '@/services/agencies/agency-slug'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -52,10 +53,11 @@ export const REAL_EMAIL_NEEDED =
   'Please use a real work email — throwaway and example addresses aren’t accepted.'
 
 /** Words the procedure's refusal for the applicant. */
-export function describeRefusal({ message }: Error): string {
+export function describeRefusal(error: Error): string {
+  const { message } = error
   if (/application_already_exists/i.test(message))
     return 'You’ve already applied with this email — we’ll be in touch.'
   if (/email_not_verified/i.test(message)) return 'Please verify your email before submitting.'
   if (/dummy_email_not_allowed/i.test(message)) return REAL_EMAIL_NEEDED
-  return message || 'Something went wrong. Please try again.'
+  return getErrorMessage(error, 'Something went wrong. Please try again.')
 }

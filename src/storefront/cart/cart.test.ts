@@ -60,6 +60,7 @@ test('lines carry the variant, are grouped by store, and are held to the stock',
     service.addToCart({ productId, variantId: other.small.variant_id, quantity: 1 }),
   ).rejects.toThrow('Product not found')
   expect((await service.updateQuantity(lineId, 0)).total_items).toBe(3)
+  await expect(service.updateQuantity(lineId, 2)).rejects.toThrow('ordered on another device')
   expect(linesOf(await service.clearStoreItems(storeId))).toEqual([[other.small.variant_id, 1, 100]])
 })
 

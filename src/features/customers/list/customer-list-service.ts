@@ -12,7 +12,7 @@ const STATEMENT_LINES = 100
 
 export const customerStatisticsQuery = (storeId: string) =>
   queryOptions({
-    queryKey: [storeId, 'customer-statistics'],
+    queryKey: [storeId, 'customers', 'statistics'],
     queryFn: () => getCustomerAggregateStatistics(storeId),
     staleTime: 0,
   })

@@ -26,7 +26,7 @@ export function useCustomerActions() {
 
   const sync = useStoreMutation({
     mutationFn: syncCustomerStatistics,
-    invalidates: [['customers'], ['customer-statistics']],
+    invalidates: [['customers']],
     ...reported('sync customer statistics'),
   })
   const remove = useStoreMutation({
@@ -42,6 +42,7 @@ export function useCustomerActions() {
   const switchStatus = useStoreMutation({
     mutationFn: (storeId, { id, status }: CustomerWithRfm) =>
       updateCustomer(id, { status: status === 'active' ? 'inactive' : 'active' }, storeId),
+    invalidates: [['customers', 'statistics']],
     ...reported('update customer status'),
     onSuccess: ({ id, status }) => showStatus([id], status),
   })

@@ -76,7 +76,7 @@ function Recipient({ form }: { form: GiftCardForm }) {
     label: email ? `${name} (${email})` : name,
   }))
   return (
-    <ControlField form={form} name="recipient" label="Issued To">
+    <ControlField form={form} name="recipient" label="Issued To" required>
       {({ value, onValueChange }) => (
         <SearchableSelect
           allowClear

@@ -15,9 +15,15 @@ export interface ImportFailure {
   reason: string
   /** The run was interrupted before it reached the row. */
   interrupted?: boolean
+  /** A new size of goods that the store keeps one by one, which is to join none of them. */
+  isSeparate?: boolean
 }
 
-export const failureOf = ({ number, shownNumber, record }: PlannedRow, reason: string): ImportFailure => ({
+export const failureOf = (
+  { number, shownNumber, record, role, group }: PlannedRow,
+  reason: string,
+): ImportFailure => ({
+  ...(role === 'goods' && record.product_group && !group && { isSeparate: true }),
   row: number,
   shownRow: shownNumber,
   sku: record.sku ?? '',
@@ -89,11 +95,13 @@ export function errorCsvFile(failedRows: FailedRows): File {
   // In a column that holds the names too, the ids would rename the products.
   const isShared = column >= 0 && mappings.filter(({ sourceField }) => sourceField === group).length > 1
   const idOr = (cell = '') => groups.get(cell.trim().toLowerCase()) ?? cell
+  const separateRows = new Set(failures.flatMap(({ row, isSeparate }) => (isSeparate ? row : [])))
   const cells = (row: number) => {
     const readCells = cellsOf(file, row)
+    const groupCell = separateRows.has(row) ? '' : idOr(readCells[column])
     return isShared
-      ? [...readCells, idOr(readCells[column])]
-      : readCells.map((cell, at) => (at === column ? idOr(cell) : cell))
+      ? [...readCells, groupCell]
+      : readCells.map((cell, at) => (at === column ? groupCell : cell))
   }
   const report = [
     [...file.headers, ...(isShared ? ['Product Group'] : []), 'error_reason'],

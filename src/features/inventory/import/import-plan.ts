@@ -2,6 +2,7 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
+import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
@@ -51,6 +52,10 @@ export function conflictTypeOf({ record, given, existing, changedFields }: Plann
     given.has(field) ? changedFields.includes(field) : Boolean(existing[field])
   return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
+
+/** The row is a new size of a product in the store, found by its name alone. */
+export const joinsByName = ({ group, record }: PlannedRow): boolean =>
+  group !== '' && group !== plain(record.product_group)
 
 /** The row has another stock for a variant whose barcodes are its stock. */
 export const hasUnusedCount = ({ record, given, existing, changedFields }: PlannedRow): boolean =>
@@ -164,10 +169,19 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     if (!first) storedGroups.set(group, existing)
     else if (!first.has_variants && first.product_id !== existing.product_id) splitGroups.add(group)
   }
+  const grownProducts = productsWithNewSizes(
+    file.filter(
+      (row) => row.role === 'goods' && !existingOf(row) && !storedGroups.has(plain(row.record.product_group)),
+    ),
+    items,
+  )
   /** The row's group; none for a new size that becomes a product of its own. */
   const groupOf = (row: JoinedRow) => {
     const group = plain(row.record.product_group)
-    return row.role === 'goods' && splitGroups.has(group) && !existingOf(row) ? '' : group
+    if (row.role !== 'goods' || existingOf(row)) return group
+    if (splitGroups.has(group)) return ''
+    if (storedGroups.has(group) || (group && group !== plain(row.record.name))) return group
+    return grownProducts.get(plain(row.record.name)) ?? group
   }
   const productOf = (row: JoinedRow) => {
     if (row.role !== 'goods') return undefined

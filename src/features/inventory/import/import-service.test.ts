@@ -6,7 +6,13 @@ import type { TestBackend } from '../../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../../backend/testing/shops.ts'
 import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from './columns/column-mapping.ts'
 import { errorCsvFile } from './import-errors.ts'
-import { type ConflictAction, conflictTypeOf, defaultAction, hasUnusedCount } from './import-plan.ts'
+import {
+  type ConflictAction,
+  conflictTypeOf,
+  defaultAction,
+  hasUnusedCount,
+  joinsByName,
+} from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
 
@@ -686,6 +692,47 @@ describe('a file about goods that are there', () => {
       [shop.id],
     )
     expect(sizes.map(({ names }) => names)).toEqual(['L M S', 'L', 'M', 'S', 'XL'])
+
+    // The same for a size that is refused and comes back in the report.
+    const run = await imported(
+      ['S', 'M', 'XXL'].map((size) => ({
+        ...{ 'Product Group': 'Tee', 'Product Name': 'Tee', SKU: `Tee-${size}`, 'Variant Name': size },
+        Price: size === 'XXL' ? 'ask' : 10,
+      })),
+    )
+    const report = await errorCsvFile({ ...run, failures: (await service.runImport(run)).failures }).text()
+    await service.runImport(await read(report.replace(',ask,', ',12,')))
+    const products = await backend.database.query(
+      `select 1 from products where store_id = $1 and name = 'Tee'`,
+      [shop.id],
+    )
+    expect(products).toHaveLength(5)
+  })
+
+  test.each([
+    ['a size that is new', [{ 'Variant Name': 'L' }], ['L M S']],
+    [
+      'several, as a group of that name',
+      ['L', 'XL'].map((size) => ({ 'Product Group': 'Tee', 'Variant Name': size })),
+      ['L M S XL'],
+    ],
+    ['a size that is there', [{ 'Variant Name': 'M' }], ['M', 'M S']],
+    ['no size', [{ 'Variant Name': '' }], ['Default', 'M S']],
+    ['another brand', [{ 'Variant Name': 'L', Brand: 'Other' }], ['L', 'M S']],
+    ['a group of another name', [{ 'Variant Name': 'L', 'Product Group': 'T-2' }], ['L', 'M S']],
+  ])('with the name of a product, and %s', async (_, rows: Cells[], expected) => {
+    const tee = { 'Product Name': 'Tee', Brand: 'Acme' }
+    const sizes = ['S', 'M'].map((size) => ({ ...tee, 'Product Group': 'Tee', 'Variant Name': size }))
+    await service.runImport(await imported(sizes))
+    const run = await imported(rows.map((row, at) => ({ ...tee, SKU: `N-${at}`, ...row })))
+    expect(run.previewed.every(joinsByName)).toBe(expected.length === 1)
+    await service.runImport(run)
+    const products = await backend.database.query(
+      `select string_agg(name, ' ' order by name) as names from product_variants where store_id = $1
+       group by product_id order by names`,
+      [shop.id],
+    )
+    expect(products.map(({ names }) => names)).toEqual(expected)
   })
 
   test('takes an online price that is the base price of every size for none', async () => {

@@ -1,5 +1,6 @@
 import { useCurrency } from '@/foundation/money/use-currency'
 import { type CartItem, type FreeItem, fullName, lineAmount } from '@/services/checkout/cart'
+import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
 import { shortages, variantText } from '../cart-rules'
 import { indexOf } from '../product-index'
@@ -19,7 +20,10 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
   const { formatPrice } = useCurrency()
   const repricedItems = cart.filter(({ variant_id }) => newPrices[variant_id] !== undefined)
   const { products } = useProducts()
-  const lacking = isSold ? [] : shortages([...cart, ...freeItems], indexOf(products).byVariant)
+  const lines = [...cart, ...freeItems]
+  const lacking = isSold ? [] : shortages(lines, indexOf(products).byVariant)
+  // Hidden instead of removed: a sale without an answer is sent again with the same units.
+  const unitsClass = cn('text-xs', isSold && 'hidden')
   return (
     <section>
       <h2 className="mb-1 font-medium text-ink">Items in Cart</h2>
@@ -41,20 +45,23 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
               <p className="wrap-anywhere text-ink-faint text-xs">
                 {[variantText(line), `SKU: ${line.sku}`].filter(Boolean).join(' · ')}
               </p>
-              {!isSold && (
-                <div className="text-xs">
-                  <UnscannedUnits line={line} />
-                </div>
-              )}
+              <div className={unitsClass}>
+                <UnscannedUnits line={line} lines={lines} />
+              </div>
             </div>
             <span className="shrink-0 text-ink tabular-nums">{formatPrice(lineAmount(line))}</span>
           </li>
         ))}
         {freeItems.map((line) => (
           <li key={line.id} className="flex items-baseline justify-between gap-4 py-2 text-success-ink">
-            <span className="min-w-0 break-words font-medium">
-              {`${line.name.replace(/ \(FREE\)$/, '')} x ${line.quantity} (BOGO Free)`}
-            </span>
+            <div className="min-w-0">
+              <p className="break-words font-medium">
+                {`${line.name.replace(/ \(FREE\)$/, '')} x ${line.quantity} (BOGO Free)`}
+              </p>
+              <div className={unitsClass}>
+                <UnscannedUnits isFree line={line} lines={lines} />
+              </div>
+            </div>
             <span className="shrink-0 font-semibold">FREE</span>
           </li>
         ))}

@@ -17,8 +17,9 @@ import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { useNotify } from '@/ui/use-notify'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
-import { giftsInStock, unitsIn, withoutUnits } from '../cart-rules'
+import { giftsInStock, holdsUnit, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
+import { useNamedUnits } from '../unscanned-units'
 import { useCatalogueChanges } from '../use-products'
 
 /** An unresponsive printer must not block the next sale. */
@@ -28,7 +29,7 @@ const OUT_OF_STOCK = 'This sale could not be completed: one of the items no long
 
 const GIFT_OUT_OF_STOCK = 'This sale could not be completed: a free item is out of stock.'
 
-/** The codes of scanned units that the backend could not sell. */
+/** The codes of units that the backend could not sell. */
 const goneUnits = (message: string) =>
   /insufficient_stock: (.+) no longer available/.exec(message)?.[1]?.split(', ')
 
@@ -36,14 +37,19 @@ export interface SaleFailure {
   text: string
   /** Another unit has to be scanned. */
   lacksUnit?: boolean
+  /** Another unit is named in place of one that nobody had scanned. */
+  namesOther?: boolean
   isUnanswered?: boolean
   /** Enough for all but the gifts: completed again, the sale goes without those that are missing. */
   stock?: ReadonlyMap<string, number>
 }
 
-const isShortOfGiftsAlone = ({ cart, details }: TenderedSale, stock: ReadonlyMap<string, number>) =>
-  cart.every(({ variant_id, quantity }) => quantity <= (stock.get(variant_id) ?? 0)) &&
-  unitsIn(giftsInStock(cart, details.freeItems, stock)) < unitsIn(details.freeItems)
+const isInStock = ({ cart }: TenderedSale, stock: ReadonlyMap<string, number>) =>
+  cart.every(({ variant_id, quantity }) => quantity <= (stock.get(variant_id) ?? 0))
+
+const isShortOfGiftsAlone = (sale: TenderedSale, stock: ReadonlyMap<string, number>) =>
+  isInStock(sale, stock) &&
+  unitsIn(giftsInStock(sale.cart, sale.details.freeItems, stock)) < unitsIn(sale.details.freeItems)
 
 /** The error code of an exception raised by a procedure. */
 const REFUSED = 'P0001'
@@ -58,6 +64,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const queryClient = useQueryClient()
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
+  const { nameUnits, nameAgain } = useNamedUnits()
   const [error, setError] = useState<SaleFailure | null>(null)
 
   async function completeSale(sale: TenderedSale, customer: StoreCustomer | null) {
@@ -69,12 +76,13 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       : sale.details
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
+    const named = nameUnits(cart, details.freeItems)
     try {
       const { saleId, actualPaymentMethod } = await createPosSale(
         storeId,
-        cart,
+        named.cart,
         details.method,
-        details,
+        { ...details, freeItems: named.freeItems },
         customerId,
         {
           createdBy: user?.id ?? null,
@@ -120,7 +128,9 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       const kept = memory.recall()
       if (gone && kept.checkoutKey === details.checkoutKey)
         memory.keep({ cart: withoutUnits(kept.cart, gone) })
+      if (gone) await nameAgain()
       const stock = isShortage ? await catalogue.readStock(cart) : error?.stock
+      const lacksUnit = gone?.some((code) => holdsUnit(cart, code))
       const lacksGifts = !gone && stock && isShortOfGiftsAlone(sale, stock)
       setError({
         text: gone
@@ -131,7 +141,8 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
               : OUT_OF_STOCK
             : `Failed to complete transaction. ${isNetworkError(failure) ? '' : getErrorMessage(failure, '')}`.trim(),
         isUnanswered: !code || isUnanswered(failure),
-        lacksUnit: gone !== undefined,
+        lacksUnit,
+        namesOther: lacksUnit === false && stock != null && isInStock(sale, stock),
         stock: lacksGifts ? stock : undefined,
       })
       // Prices or offers may have changed. Without a response the sale may be committed, so it must be resent unchanged.

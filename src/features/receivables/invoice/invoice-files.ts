@@ -15,13 +15,15 @@ import { getInvoiceSettings } from '@/services/settings/store-settings-service'
 /** Read afresh, and any failure stops the document: an invoice without its issuer, lines or tax would be wrong. */
 async function readDocumentData(storeId: string, collectionId: string) {
   const collection = await getCollectionWithItems(storeId, collectionId)
-  const storeDetails = unwrap(
+  const { full_address, ...store } = unwrap(
     await backendClient
       .from('stores')
-      .select('name:store_name, address, city, country, phone, email, website, logo:logo_url')
+      .select('name:store_name, full_address, address, city, country, phone, email, website, logo:logo_url')
       .eq('id', storeId)
       .single(),
   )
+  // The settings write the first, and the second is only in older records.
+  const storeDetails = { ...store, address: full_address || store.address }
   const customerDetails = {
     name: collection.customer_name,
     email: collection.customer_email,

@@ -23,6 +23,7 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
 import { ClosedBuyersNotice } from './closed-buyers-notice'
+import { ShippedUnits } from './shipped-units'
 import { useOrderActions } from './use-order-actions'
 
 const STATUSES = [
@@ -136,7 +137,12 @@ export default function B2BPurchaseOrdersPage() {
                     key: 'goods',
                     header: 'Goods',
                     className: 'min-w-32 whitespace-normal xl:min-w-40',
-                    cell: (order) => <OrderGoods lines={order.line_items} />,
+                    cell: (order) => (
+                      <>
+                        <OrderGoods lines={order.line_items} />
+                        {order.has_shipped_codes && <ShippedUnits order={order} />}
+                      </>
+                    ),
                   },
                   {
                     key: 'total',

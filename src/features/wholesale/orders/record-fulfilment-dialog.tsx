@@ -22,12 +22,15 @@ const schema = z
     message: 'Enter a quantity to ship for at least one line.',
   })
 
+/** A till may sell one of the units meanwhile. */
+const LOOK_AGAIN_MS = 5000
+
 /** Which of the units with codes of their own leave the stock, so that whoever packs takes those. */
 function UnitsToShip({ variantId, quantity }: { variantId: string; quantity: number }) {
   const { data: codes = [] } = useStoreQuery(
     ['oldest-units', variantId, quantity],
     (storeId) => findOldestUnits(storeId, variantId, quantity),
-    { enabled: quantity > 0, staleTime: 0 },
+    { enabled: quantity > 0, staleTime: 0, refetchInterval: LOOK_AGAIN_MS },
   )
   if (quantity === 0 || codes.length === 0) return null
   return (

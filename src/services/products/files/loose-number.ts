@@ -8,8 +8,11 @@ const withoutUnit = (value: unknown) =>
     .replace(/^[^\d+\-.]*\p{L}\./u, '')
     .replace(/^[^\d+\-.]+/, '')
     // Whole amounts: "500/-" and "5.-".
-    .replace(/(?<=\d)[.,:/][-–]+(?![-–])\D*$/, '')
-    .replace(/(?<![^\d+\-.,])[^\d+\-.,]+$/, '')
+    .replace(/(?<=\d)\s?[.,:/][-–]+(?![-–])\D*$/, '')
+    // "12 Stk." and "12.50 incl. VAT"
+    .replace(/(?<=\d)[^\d+\-.,][^\d+-]*$/, '')
+    // "1, 200" and "12 .50". "10, 12" may be two numbers.
+    .replace(/(?<=\d)(?:\s[.,]|\.\s|,\s(?=\d{3}(?!\d)))(?=\d)/g, (mark) => mark.trim())
     .replace(/^([+-])[^\d.+-]+/, '$1')
     .replace(/(?<=\d)[\s'’](?=\d{3}(?!\d))/g, '')
 

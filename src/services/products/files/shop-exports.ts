@@ -22,8 +22,9 @@ function nameByAttributes(file: Table): Table {
   const { headers } = file
   const isGrouped = columnsOf(headers, 'item group id') ?? columnsOf(headers, 'product group')
   const attributes = attributeColumns(headers)
-  if (!isGrouped || attributes.length === 0 || VARIANT_NAMES.some((name) => columnsOf(headers, name)))
-    return file
+  // A single column is the name as it is.
+  const isComplete = attributes.length < (isGrouped ? 1 : 2)
+  if (isComplete || VARIANT_NAMES.some((name) => columnsOf(headers, name))) return file
   return withColumn(file, 'Variant Name', (cells) => textsIn(cells, attributes).join(' / '))
 }
 

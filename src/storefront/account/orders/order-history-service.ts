@@ -32,7 +32,6 @@ export const linkedOrderQuery = (token: string) =>
         await invokeEdgeFunction<ShopperOrder>('storefront-order', { token }, { skipLog: true }),
       ),
     staleTime: 0,
-    retry: false,
   })
 
 /** The catalogue's pictures for the orders' tiles, by order item id. */

@@ -186,6 +186,7 @@ export function buildInitialMappings(
   // A column that is one of the store's own fields is no guess for another.
   const ownFields = new Set(customFields.map(({ field_label }) => plain(field_label)))
   const category = findMatchingHeader('category_id', headers, samples)?.header
+  const price = findMatchingHeader('price', headers, samples, ownFields)?.header
   const mapped = (sourceField = '') => ({
     sourceField,
     sampleValue: sourceField ? sampleValueFor(sourceField, file) : undefined,
@@ -193,15 +194,18 @@ export function buildInitialMappings(
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
       const { header, isGuess } = findMatchingHeader(field.key, headers, samples, ownFields) ?? {}
-      // "Group" matches both fields; mapped to both, it would merge each category into one product.
-      const isCategory = field.key === 'product_group' && header === category
+      const isTaken =
+        // "Group" matches both fields; mapped to both, it would merge each category into one product.
+        (field.key === 'product_group' && header === category) ||
+        // "Sales price" is what everybody pays. As a reduced price it would stay when the price is raised.
+        (field.key === 'online_sale_price' && header === price && /\bsales\b/i.test(header ?? ''))
       return {
-        ...mapped(isCategory ? undefined : header),
+        ...mapped(isTaken ? undefined : header),
         targetField: field.key,
         label: field.label,
         required: 'required' in field,
         dataType: field.dataType,
-        ...(isGuess && !isCategory && { isGuess }),
+        ...(isGuess && !isTaken && { isGuess }),
       }
     }),
     ...customFields.map(
@@ -277,8 +281,9 @@ export function mappingWarnings(
       )
     }
   }
-  const price = headerWords(mappings.find(({ targetField }) => targetField === 'price')?.sourceField ?? '')
-  if (/ (sale|special|discount|offer|promo) /.test(price)) {
+  const price = mappings.find(({ targetField }) => targetField === 'price')?.sourceField ?? ''
+  // The "Sales price" is the normal one.
+  if (/ (sale|special|discount|offer|promo) /.test(headerWords(price.replace(/\bsales\b/i, '')))) {
     warnings.set('price', 'This looks like a reduced price. It would become the normal one.')
   }
   const pictures = sampleTexts('image')

@@ -32,6 +32,11 @@ test.each([
   ['-$ 5', -5],
   ['Ksh 1,500/-', 1500],
   ['5.–', 5],
+  ['12 Stk.', 12],
+  ['12,50 € inkl. MwSt.', 12.5],
+  ['KSh 1, 200', 1200],
+  ['12 .50', 12.5],
+  ['10, 12', Number.NaN],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)

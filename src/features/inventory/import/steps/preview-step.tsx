@@ -17,6 +17,7 @@ import {
   computeImportSummary,
   conflictTypeOf,
   hasUnusedCount,
+  joinsByName,
   type PlannedRow,
 } from '../import-plan'
 import { mappedTexts } from '../rows/row-record'
@@ -190,6 +191,9 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   )
 }
 
+const firstOf = (names: readonly string[]) =>
+  `${names.slice(0, 8).join(', ')}${names.length > 8 ? ` and ${names.length - 8} more` : ''}`
+
 /** "Bikes → Sports" for each category that the store has under another name. */
 function guessedCategories(rows: readonly PlannedRow[], words: ValueWords): string[] {
   const guesses = rows.flatMap((row) =>
@@ -198,13 +202,20 @@ function guessedCategories(rows: readonly PlannedRow[], words: ValueWords): stri
   return [...new Set(guesses)]
 }
 
+/** Products of the store that get the new sizes of their name. */
+function grownNames(rows: readonly PlannedRow[]): string[] {
+  const names = rows.flatMap((row) => (joinsByName(row) && !row.problem ? (row.record.name ?? []) : []))
+  return [...new Set(names)]
+}
+
 /** New products that several rows of one name make together. */
 function joinedNames(rows: readonly PlannedRow[], { mappings }: ImportState): string[] {
   const groups = mappings.find(({ targetField }) => targetField === 'product_group')
   if (groups?.sourceField !== NAME_GROUPS) return []
-  const names = rows.flatMap(({ role, leads, existing, problem, record }) =>
-    role === 'goods' && !leads && !existing && !problem ? (record.name ?? []) : [],
-  )
+  const names = rows.flatMap((row) => {
+    const { role, leads, existing, problem, record } = row
+    return role === 'goods' && !leads && !existing && !problem && !joinsByName(row) ? (record.name ?? []) : []
+  })
   return [...new Set(names)]
 }
 
@@ -221,6 +232,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const sharingRows = useMemo(() => rows.filter(({ codeOwner }) => codeOwner), [rows])
   const guessed = guessedCategories(rows, words)
   const joined = joinedNames(rows, importing.state)
+  const grown = grownNames(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -248,9 +260,14 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           has a sale price, but not the same one, the product's sale ends.
         </Notice>
       )}
+      {grown.length > 0 && (
+        <Notice tone="info" title="Some rows are new sizes of products that you have">
+          {`${firstOf(grown)}. To make other products of them, go back and choose no column for Variant Name.`}
+        </Notice>
+      )}
       {joined.length > 0 && (
         <Notice tone="info" title="Some rows are sizes of one product">
-          {`${joined.slice(0, 8).join(', ')}${joined.length > 8 ? ` and ${joined.length - 8} more` : ''}. To make each row a product of its own, go back and choose no column for Product Group.`}
+          {`${firstOf(joined)}. To make each row a product of its own, go back and choose no column for Product Group.`}
         </Notice>
       )}
       {hasRoundedCodes && (
@@ -261,7 +278,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {guessed.length > 0 && (
         <Notice tone="warning" title="Some categories are guessed">
-          {`${guessed.slice(0, 8).join(', ')}${guessed.length > 8 ? ` and ${guessed.length - 8} more` : ''}. Where a guess is wrong, write the name of one of your categories into the file.`}
+          {`${firstOf(guessed)}. Where a guess is wrong, write the name of one of your categories into the file.`}
         </Notice>
       )}
       {uncountedSkus.length > 0 && (
