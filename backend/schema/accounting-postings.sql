@@ -240,8 +240,11 @@ begin
       category, app.account_for_words(category);
   end if;
 
-  if day = was.date and expense.date <> was.date
-    and app.day_to_correct(store, day) <> app.day_to_correct(store, expense.date) then
+  if expense.date <> was.date and app.day_to_correct(store, day) <> app.day_to_correct(store, expense.date)
+    -- One entered as paid for a closed year counts on the day of its entry until its date is corrected.
+    and (day = was.date or not app.is_closed(store, expense.date) and exists (
+      select from journal_entries where store_id = store and reference_type = 'EXPENSE'
+        and reference_id = expense.id::text and created_at = expense.created_at)) then
     perform app.adjust_expense(expense, category, account, 0, app.day_to_correct(store, day));
     return app.adjust_expense(
       expense, category, account, due, app.day_to_correct(store, expense.date), 'EXPENSE');
@@ -454,8 +457,7 @@ end $$;
 
 /**
  * What the ledger is to know of a new cost price: inventory is worth what its goods cost today, those included that are
- * sold but wait in the posting queue, which takes today's price too. A sale may still wait there once the cost of its goods
- * is posted. Goods that had no cost price yet are opening stock.
+ * sold but whose cost is still to be posted, which is then today's price too. Goods that had no cost price yet are opening stock.
  */
 create function app.cost_change(variant product_variants, was numeric) returns jsonb
 language sql stable set search_path = public as $$
@@ -468,12 +470,12 @@ language sql stable set search_path = public as $$
     select coalesce((select stock from inventory_tracking where variant_id = variant.id), 0)
       + coalesce((select sum(i.quantity) from sales s join sale_items i on i.sale_id = s.id
         where s.store_id = variant.store_id and s.accounting_status <> 'complete' and i.inventory_id = variant.id
-          and not exists (select from journal_entries e
-            where e.store_id = s.store_id and e.reference_type = 'SALE_COGS' and e.reference_id = s.id::text)), 0)
+          and not exists (select from journal_entries
+            where store_id = s.store_id and reference_type = 'SALE_COGS' and reference_id = s.id::text)), 0)
       + coalesce((select sum(i.quantity) from online_orders o join online_order_items i on i.order_id = o.id
         where o.store_id = variant.store_id and o.accounting_status <> 'complete' and o.stock_taken
-          and i.variant_id = variant.id and not exists (select from journal_entries e
-            where e.store_id = o.store_id and e.reference_type = 'ONLINE_ORDER_COGS' and e.reference_id = o.id::text)), 0) as units
+          and i.variant_id = variant.id and not exists (select from journal_entries
+            where store_id = o.store_id and reference_type = 'ONLINE_ORDER_COGS' and reference_id = o.id::text)), 0) as units
     where cost.now <> cost.before) stock_units
   where units > 0
 $$;

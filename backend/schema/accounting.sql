@@ -131,11 +131,16 @@ create function app.lock_ledger(store uuid) returns void language sql as $$
   select pg_advisory_xact_lock(hashtextextended('ledger:' || store, 0))
 $$;
 
+/** The id of the record that an entry refers to; null where it refers to something else. */
+create function app.named_record(reference text) returns uuid language sql immutable as $$
+  select substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid
+$$;
+
 /** What a record is called in the books; null for changes of stock, which name their product. */
 create function app.document_number(store uuid, kind text, reference text) returns text
 language plpgsql stable set search_path = public as $$
 declare
-  record uuid := substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$');
+  record uuid := app.named_record(reference);
 begin
   if kind like 'INVENTORY%' then return null; end if;
   -- A bookkeeper's own words.
@@ -254,8 +259,31 @@ language sql stable set search_path = public as $$
   where is_order and o.id = source and o.store_id = store and o.environment = 'production' and o.payment_status not in ('pending', 'failed')
 $$;
 
+/**
+ * The lines of a cost entry at the cost prices that hold now: a new one has revalued the goods that wait to be posted, and the
+ * page may have read the former. Holds the stock, so that none changes until the entry is there.
+ */
+create function app.costed_lines(store uuid, kind text, reference text, lines jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  purchase uuid := app.named_record(reference);
+  goods_cost numeric;
+begin
+  perform app.lock_stock(array(
+    select inventory_id from sale_items where store_id = store and sale_id = purchase
+    union select variant_id from online_order_items where store_id = store and order_id = purchase));
+  -- Cost prices may be finer than cents.
+  select greatest(0, round(cost, 2)) into goods_cost from app.takings(store, kind like 'ONLINE%', purchase);
+  if not found then return lines; end if;
+  return (
+    select jsonb_agg(line || case a.account_code
+      when '5001' then jsonb_build_object('debit_amount', goods_cost, 'credit_amount', 0)
+      when '1201' then jsonb_build_object('debit_amount', 0, 'credit_amount', goods_cost) else '{}' end)
+    from jsonb_array_elements(lines) line left join chart_of_accounts a on a.id = (line ->> 'account_id')::uuid);
+end $$;
+
 /** The lines that a till may post for a sale or order: those that the record itself comes to. Refuses any others. */
-create function app.justified_lines(store uuid, kind text, reference text, lines jsonb) returns jsonb
+create function app.require_justified(store uuid, kind text, reference text, lines jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
   takings record;
@@ -265,20 +293,14 @@ declare
   -- By account: debits above 0, credits below, null for what follows from the others.
   due jsonb;
 begin
-  select * into takings from app.takings(store, kind like 'ONLINE%',
-    substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
+  select * into takings from app.takings(store, kind like 'ONLINE%', app.named_record(reference));
   if not found or kind = 'ONLINE_ORDER' and not takings.is_own then
     perform app.refuse('This entry belongs to no sale or order of the store.');
   end if;
 
   if kind like '%COGS' then
-    -- Cost prices may be finer than cents.
-    takings.cost := greatest(0, round(takings.cost, 2));
+    takings.cost := greatest(0, takings.cost);
     due := jsonb_build_object('5001', takings.cost, '1201', -takings.cost);
-    -- A cost price may have changed since the till read it.
-    select jsonb_agg(line || jsonb_build_object('debit_amount', greatest(0, amount), 'credit_amount', greatest(0, -amount))) into lines
-    from jsonb_array_elements(lines) line, lateral (select (
-      select (due -> account_code)::numeric from chart_of_accounts where id = (line ->> 'account_id')::uuid) as amount) present;
   else
     revenue := greatest(0, coalesce(nullif(takings.revenue, 0), takings.total - takings.tax));
     discount := least(greatest(0, takings.discount), revenue,
@@ -301,7 +323,6 @@ begin
   ) then
     perform app.refuse('This entry is not what its sale or order comes to.');
   end if;
-  return lines;
 end $$;
 
 /** The store's day on which a sale was made or an order paid, however late it is posted; null for any other id. */
@@ -311,7 +332,7 @@ language sql stable set search_path = public as $$
     (select created_at from sales where kind like 'SALE%' and id = source and store_id = store),
     (select coalesce(paid_at, created_at) from online_orders
       where kind like 'ONLINE%' and id = source and store_id = store)))
-  from (select substring(reference from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid as source) purchase
+  from (select app.named_record(reference) as source) purchase
 $$;
 
 /** Refuses what would change the figures of a year that a closing entry has settled. `way_out` is what to do instead. */
@@ -408,9 +429,12 @@ declare
   sold_on date;
 begin
   perform app.require(p_store_id, variadic app.posting_permissions(kind));
+  if kind in ('SALE_COGS', 'ONLINE_ORDER_COGS') then
+    p_lines := app.costed_lines(p_store_id, kind, p_header ->> 'reference_id', p_lines);
+  end if;
   -- Every till posts sales. Without this check it could write any entry, on any date and in anybody's name.
   if not app.may(p_store_id, 'view_accounting') then
-    p_lines := app.justified_lines(p_store_id, kind, p_header ->> 'reference_id', p_lines);
+    perform app.require_justified(p_store_id, kind, p_header ->> 'reference_id', p_lines);
     p_header := p_header - '{id,created_by,entry_date}'::text[];
   elsif entry is not null then
     perform pg_advisory_xact_lock(hashtextextended(entry::text, 0));
@@ -426,7 +450,7 @@ begin
     -- Whichever page is open posts them: the author is who made the sale.
     author := (select u.email from sales s join users u on u.id = s.created_by
       where kind like 'SALE%' and s.store_id = p_store_id
-        and s.id = substring(p_header ->> 'reference_id' from '^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$')::uuid);
+        and s.id = app.named_record(p_header ->> 'reference_id'));
   else
     author := (select email from app.actor(p_store_id));
   end if;

@@ -392,6 +392,34 @@ test.runIf(hasServer)('what happens at the same time in a store never deadlocks'
         })
         .throwOnError()
     },
+    'post what a sale cost, while cost prices change': async (store) => {
+      const accounts = await sql(
+        `select id from chart_of_accounts where store_id = $1 and account_code in ('5001', '1201') order by account_code desc`,
+        store.id,
+      )
+      const { product, variant } = random.pick(store.goods)
+      const sale = await anyOne('select id from sales where store_id = $1', store.id)
+      const [posted] = await Promise.all([
+        store.owner.rpc('create_journal_entry', {
+          p_store_id: store.id,
+          p_header: { entry_number: random.uuid(), reference_type: 'SALE_COGS', reference_id: sale ?? null },
+          p_lines: accounts.map(({ id = '' }, at) => ({
+            account_id: id,
+            debit_amount: at ? 0 : 1,
+            credit_amount: at,
+          })),
+        }),
+        store.owner
+          .rpc('update_product_with_variants', {
+            p_store_id: store.id,
+            p_product: { id: product },
+            p_variants: [{ id: variant, cost_price: random.pick([3, 4, 5]) }],
+          })
+          .throwOnError(),
+      ])
+      // Another page may have posted it first.
+      if (posted.error && posted.error.code !== '23505') throw posted.error
+    },
     'write in the books': async (store) => {
       const accounts = await sql(
         `select id from chart_of_accounts where store_id = $1

@@ -290,6 +290,8 @@ begin
   perform app.mute_events();
   perform app.import_products(store, plan -> 'newProducts', plan -> 'changedProducts');
   perform app.import_sale_periods(store, plan -> 'salePeriods');
+  -- A sale that is being posted takes the cost price from before this, or the new one.
+  perform app.lock_stock(array(select id from jsonb_to_recordset((plan -> 'changedVariants') || (plan -> 'changedStock')) n (id uuid)));
   cost_changes := app.import_variants(store, plan -> 'newVariants', plan -> 'changedVariants');
   select * into rise, fall from app.import_stock(store, plan -> 'newVariants', plan -> 'changedStock');
 

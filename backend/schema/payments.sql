@@ -177,15 +177,26 @@ $$;
 create view app.received_payments as
 select id, store_id, provider, reference as requested_as,
   case when provider in ('mpesa_api', 'paypal') then coalesce(receipt, reference) else reference end as reference, receipt,
-  coalesce(received, amount) as amount, phone as sender, paid_at as received_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by, picked_by
+  coalesce(received, amount) as amount, phone as sender, paid_at as received_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by, picked_by,
+  round(charged * coalesce(received, amount) / nullif(amount, 0), 2) as charged, upper(currency) as currency
 from app.payments where paid_at is not null
 union all
 select id, store_id, 'mpesa_c2b', reference_code, coalesce(transaction_id, id::text), transaction_id,
-  amount, phone_number, confirmed_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by, picked_by
+  amount, phone_number, confirmed_at, checkout_key, held_until, outcome, sale_id, settled_at, settled_by, picked_by,
+  coalesce(shillings, amount), 'KES'
 from public.pending_c2b_payments c
 where status = 'confirmed' and environment = 'production' and not exists (
   select from app.payments p
   where p.store_id = c.store_id and p.provider = 'mpesa_api' and p.receipt = c.transaction_id and p.paid_at is not null);
+
+/** What part of a payment comes to in the currency that its provider charged, if that is another than the store's. */
+create function app.as_charged(store uuid, payment text, part numeric, out charged numeric, out currency text)
+language sql stable set search_path = public as $$
+  select round(part * r.charged / r.amount, 2), r.currency from app.received_payments r
+  where r.store_id = store and payment in (r.reference, r.receipt) and r.amount > 0
+    and app.rate_to(store, r.currency) is distinct from 1
+  limit 1
+$$;
 
 /** The payment method that a sale by this provider has. */
 create function app.method_of(provider text) returns text language sql immutable as $$
@@ -553,15 +564,15 @@ $$;
  * many there are.
  */
 create function find_payments(p_store_id uuid, p_settled boolean default false, p_offset integer default 0, p_limit integer default 25)
-returns table (id uuid, provider text, reference text, amount numeric, sender text, received_at timestamptz, outcome text, sale_id uuid,
-  settled_at timestamptz, settled_by text, is_picked boolean, found integer)
+returns table (id uuid, provider text, reference text, amount numeric, charged numeric, currency text, sender text, received_at timestamptz,
+  outcome text, sale_id uuid, settled_at timestamptz, settled_by text, is_picked boolean, found integer)
 language plpgsql stable security definer set search_path = public as $$
 #variable_conflict use_column
 begin
   perform app.require(p_store_id, 'view_sales');
   return query
-  select r.id, r.provider, r.reference, r.amount, r.sender, r.received_at, r.outcome, r.sale_id, r.settled_at, u.name, r.picked_by is not null,
-    count(*) over ()::integer
+  select r.id, r.provider, r.reference, r.amount, r.charged, r.currency, r.sender, r.received_at, r.outcome, r.sale_id, r.settled_at, u.name,
+    r.picked_by is not null, count(*) over ()::integer
   from (
     select * from app.received_payments where not p_settled and store_id = p_store_id and outcome is null
     union all
@@ -572,8 +583,9 @@ begin
 end $$;
 select app.callable('find_payments');
 comment on function find_payments is '{{
-  id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
-  sale_id: string | null; settled_at: string | null; settled_by: string | null; is_picked: boolean; found: number
+  id: string; provider: string; reference: string; amount: number; charged: number | null; currency: string; sender: string | null
+  received_at: string; outcome: string | null; sale_id: string | null; settled_at: string | null; settled_by: string | null
+  is_picked: boolean; found: number
 }[]}';
 
 /**

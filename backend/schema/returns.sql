@@ -1112,15 +1112,10 @@ create function app.add_return_refunds(request returns, amount numeric, out to_s
 language sql set search_path = public as $$
   with new_refunds as (
     insert into refunds (store_id, return_id, amount, charged, charged_currency, provider, by_platform, reference, sent_at)
-    select request.store_id, request.id, part, round(part * payment.rate, 2), payment.currency, provider,
+    select request.store_id, request.id, part, payment.charged, payment.currency, provider,
       coalesce((select app.is_paid_to_platform(o) from online_orders o where o.id = request.online_order_id), false), reference,
       case when provider = 'cash' then now() end
-    from app.refund_parts(request, amount) parts left join lateral (
-      select p.charged / p.amount as rate, p.currency from app.payments p
-      where p.store_id = request.store_id and app.method_of(p.provider) = parts.provider
-        and coalesce(p.receipt, p.reference) = parts.reference and p.amount > 0
-        and app.rate_to(p.store_id, p.currency) is distinct from 1 limit 1) payment on true
-    where part > 0
+    from app.refund_parts(request, amount), app.as_charged(request.store_id, reference, part) payment where part > 0
     returning refunds.provider, refunds.amount
   )
   select coalesce(sum(new_refunds.amount) filter (where provider <> 'cash'), 0),

@@ -202,13 +202,15 @@ end $$;
 create function app.take_shopify_count(variant uuid, available integer, may_write boolean) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  item product_variants := (select v from product_variants v where id = variant);
+  item product_variants;
   theirs integer := greatest(available, 0);
   link app.shopify_stock;
   ours integer;
   needed_write jsonb;
 begin
   select coalesce(stock, 0) into ours from inventory_tracking where variant_id = variant for update;
+  -- Its cost price only changes with the stock locked.
+  select * into item from product_variants where id = variant;
   select * into link from app.shopify_stock where variant_id = variant for update;
   if link.variant_id is null then return null; end if;
   if item.deleted_at is not null or available is null or ours is null then

@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, expectAccessible, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 import { standInForPrintDialog } from '../support/print-dialog.ts'
 import { scan } from '../support/scanner.ts'
 import { expectStock, openTill, shelve } from '../support/shop.ts'
@@ -150,9 +151,12 @@ test('a prepaid campaign posts to 1401, and the till spends it until it refuses'
     .single()
   expect(account?.balance).toBe(250)
 
-  await button(page, 'Send to your email audience').click()
-  await button(page, 'Send campaign').click()
-  await expect(page.getByText('Campaign not sent')).toBeVisible()
+  await loseNextResponse(page, '**/functions/v1/campaign-sync')
+  for (const answer of ['No answer from the server', 'Campaign not sent']) {
+    await button(page, 'Send to your email audience').click()
+    await button(page, 'Send campaign').click()
+    await expect(page.getByText(answer)).toBeVisible()
+  }
 
   for (const due of ['900.00', '900.00', '1000.00']) await sell(page, ['6001000000003'], due)
   await page.goto('/marketing')

@@ -127,10 +127,7 @@ test('a sale takes the units that the till names, gifts too, and names others fo
   await expect(page.getByText('Hand over: IMEI-02')).toBeVisible()
   await sellForCash(store, goods('Phone'), 200, { total: 200 })
   await page.getByRole('button', { name: 'Complete Payment' }).click()
-  await expect(page.getByRole('alert')).toContainText('IMEI-01 has been sold or packed meanwhile')
-  await expect(page.getByText('Not scanned: IMEI-02.')).toBeVisible()
-  await expect(page.getByText('Hand over: IMEI-03')).toBeVisible()
-  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('alert').filter({ hasText: 'Hand over IMEI-03' })).toContainText('IMEI-01')
   await expect(cart(page)).toContainText('Sale completed: KSh 200.00')
   expect((await lastSale(store)).sale_items).toMatchObject([
     { price: 200, items: { scannedBarcodes: ['IMEI-02'] } },
@@ -170,7 +167,7 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   await expect(page.getByText('Product out of stock: Candle')).toBeVisible()
 })
 
-test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart at the checkout', async ({
+test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart but its own', async ({
   page,
 }) => {
   const store = await openTill()
@@ -196,6 +193,19 @@ test('a scan whose answer is lost is not taken for a sold unit, and a late one c
   await page.getByRole('button', { name: 'Complete Payment' }).click()
   await expect(cart(page)).toContainText('Sale completed: KSh 100.00')
   await expect(cart(page)).toContainText('Your cart is empty')
+
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 100.00')
+  const answerSecondLookup = await holdRequests(page, /find_unit_for_sale/)
+  const secondLookup = page.waitForRequest(/find_unit_for_sale/)
+  await scan(page, 'IMEI-01')
+  await secondLookup
+  await page.getByRole('button', { name: 'Empty cart' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Empty' }).click()
+  answerSecondLookup()
+  await expect(page.getByText('Not added: Phone. Its cart has been emptied.')).toBeVisible()
+  await scan(page, 'IMEI-01')
+  await expect(cart(page)).toContainText('KSh 200.00')
 })
 
 test('goods that have come in since the till opened are sold at once', async ({ page }) => {
@@ -283,9 +293,12 @@ test('a sale begins with all that is scanned on another page while the till open
   // The till opens once the first product is found.
   const lookups: Route[] = []
   await page.route(/find_unit_for_sale/, (route) => void lookups.push(route))
+  const loadTill = await holdRequests(page, /new-sale-page/)
   await scan(page, '6001000000001', '6001000000002', '6001000000003')
   await expect.poll(() => lookups.length).toBe(3)
   await Promise.all(lookups.map((lookup) => lookup.continue()))
+  await expect(page.getByText('Product found!').first()).toBeVisible()
+  loadTill()
   await expect(cart(page)).toContainText('KSh 123.00')
   const count = cart(page).getByLabel('Quantity of Soap')
   await count.click()

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 
 const openSection = (page: Page, name: string) =>
   page
@@ -86,6 +87,14 @@ test('the desktop app finds its printers, tries one and keeps it', async ({ page
   await page.getByRole('button', { name: 'Reset' }).click()
   await expect(page.getByLabel('Receipt Footer')).toHaveValue('Thank you')
   await expect(page.getByText('Not saved')).toBeHidden()
+
+  await loseNextResponse(page, '**/upsert_store_settings*')
+  await page.getByLabel('Receipt Footer').fill('Come again')
+  await page.getByRole('button', { name: 'Save Changes' }).click()
+  await confirm(page, 'Save changes to printer settings?')
+  await expect(page.getByText('No answer from the server')).toBeVisible()
+  await expect(page.getByText('Not saved')).toBeHidden()
+  await expect(page.getByLabel('Receipt Footer')).toHaveValue('Come again')
 })
 
 test('a key is refused, saved, replaced and tried in the provider’s own window', async ({ page }) => {

@@ -223,6 +223,13 @@ test("a store's page shows its collections under their banners, and does without
   await expect(section).toHaveCount(0)
   await expect(page.getByRole('button', { name: 'Try Again' })).toHaveCount(0)
 
+  await expect(page.getByText('Accepts orders 24/7')).toBeVisible()
+  const closed = { online_store_status: 'closed', closure_message: 'Back on January 12' } as const
+  await connect(keys().service).from('stores').update(closed).eq('id', store.id).throwOnError()
+  await page.reload()
+  await expect(page.getByText('Back on January 12')).toBeVisible()
+  await expect(page.getByText('Accepts orders 24/7')).toHaveCount(0)
+
   await connect(keys().service).from('stores').update({ is_active: false }).eq('id', store.id).throwOnError()
   await page.reload()
   await expect(page.getByText(/If you have ordered from it, write to support@/)).toBeVisible()

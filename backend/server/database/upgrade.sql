@@ -195,6 +195,8 @@ begin
       ('public.sourcing_rfqs', 'supplier_name', $fill$ (
         select s.display_name from public.sourcing_listings l join public.sourcing_suppliers s on s.id = l.supplier_id
         where l.id = t.listing_id) $fill$),
+      ('public.refunds', 'charged', 'case when sent_at is null then (app.as_charged(store_id, reference, amount)).charged end'),
+      ('public.refunds', 'charged_currency', 'case when sent_at is null then (app.as_charged(store_id, reference, amount)).currency end'),
       ('auth.accounts', 'keeps_staff', $fill$ confirmed_at is null and exists (
         select from public.stores s join public.products p on p.store_id = s.id where s.owner_id = t.id) $fill$),
       ('public.stores', 'wholesale_only', $fill$ b2b_enabled is true and exists (

@@ -135,7 +135,8 @@ export default function DeveloperDocsPage() {
           <code>product.updated</code> and so on), <code>store_id</code>, <code>environment</code>,{' '}
           <code>created_at</code> and the record as <code>data</code>. Answer with a 2xx status: otherwise it
           is sent again for about a week. An event can arrive twice, with the same <code>id</code>. Imports,
-          your own among them, send none.
+          your own among them, send none. Orders are those placed online, so sales at the till send none
+          either, and where only the stock changes you are told when it runs low or out.
         </p>
         <p>
           An address that has accepted nothing for a week gets no more events, and we mail you. They are kept

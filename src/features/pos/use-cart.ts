@@ -47,6 +47,9 @@ export function useCart({ products, isOpen, onRefusal, onScanNeeded, onPutBack }
   const cart = useMemo(() => atCurrentPrices(sale.cart, indexOf(products).byVariant), [sale.cart, products])
   // Scans arrive faster than the page renders, and each depends on the one before.
   const current = useRef(sale)
+  // A scan is answered by the `add` of the cart that it was meant for.
+  const [cartNumber, setCartNumber] = useState(0)
+  const latestCart = useRef(cartNumber)
 
   function keep({ cart, checkoutKey }: Lines) {
     const earlierKey = current.current.checkoutKey
@@ -103,6 +106,10 @@ export function useCart({ products, isOpen, onRefusal, onScanNeeded, onPutBack }
         }
         if (!(await isFree(row, unitCode))) return null
       }
+      if (latestCart.current !== cartNumber) {
+        onRefusal(`Not added: ${row.name}. Its cart has been emptied.`)
+        return null
+      }
       // On a slow connection the cart may be at the checkout by now, or sold.
       if (!isOpen.current) {
         onRefusal(`Not added: ${row.name}. Scan it again.`)
@@ -135,7 +142,11 @@ export function useCart({ products, isOpen, onRefusal, onScanNeeded, onPutBack }
       return checkoutKey
     },
 
-    clear: () => keep({ cart: [] }),
+    clear(): void {
+      latestCart.current += 1
+      setCartNumber(latestCart.current)
+      keep({ cart: [] })
+    },
 
     /** Follows the stored sale, which may have been completed after the cashier came Back from it. */
     recall: () => keep(memory.recall()),

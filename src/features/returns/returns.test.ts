@@ -532,12 +532,18 @@ test('a refund of a card payment says where the money is until staff have sent i
   expect(await isListed()).toBe(false)
 })
 
-test('a refund says what it is in the currency that the provider charged', async () => {
+test('a refund and a payment without a sale say what they are in the currency that the provider charged', async () => {
   const shop = await setUp()
   const return_id = await refundByCard(shop, { currency: 'EUR', charged: 99 })
   expect(await appQueryClient.fetchQuery(refundsQuery(shop.id, { return_id }))).toMatchObject([
     { amount: 55, charged: 49.5, charged_currency: 'EUR' },
   ])
+  await sql(
+    'update app.payments set outcome = null, sale_id = null, received = 55 where store_id = $1',
+    shop.id,
+  )
+  const { data: unclaimed } = await backendClient.rpc('find_payments', { p_store_id: shop.id })
+  expect(unclaimed).toMatchObject([{ amount: 55, charged: 49.5, currency: 'EUR' }])
 })
 
 test('a refund that the provider refuses is paid in cash, also in the books', async () => {

@@ -1712,8 +1712,9 @@ export interface Database {
       ensure_store_currency: { Args: { p_store_id: string | null; p_currency_code: string | null; p_currency_name?: string | null; p_currency_symbol?: string | null; p_exchange_rate?: number | null; p_is_auto_conversion?: boolean | null; p_auto_conversion_rate?: number | null; p_is_default?: boolean | null; p_is_active?: boolean | null }; Returns: undefined }
       find_account: { Args: { p_store_id: string | null; p_email: string | null }; Returns: { id: string; email: string }[] }
       find_payments: { Args: { p_store_id: string | null; p_settled?: boolean | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
-  id: string; provider: string; reference: string; amount: number; sender: string | null; received_at: string; outcome: string | null
-  sale_id: string | null; settled_at: string | null; settled_by: string | null; is_picked: boolean; found: number
+  id: string; provider: string; reference: string; amount: number; charged: number | null; currency: string; sender: string | null
+  received_at: string; outcome: string | null; sale_id: string | null; settled_at: string | null; settled_by: string | null
+  is_picked: boolean; found: number
 }[] }
       find_sales: { Args: { p_store_id: string | null; p_filter: Json | null; p_offset?: number | null; p_limit?: number | null }; Returns: {
   id: string; created_at: string; customer_id: string | null; customer_name: string | null; total: number; subtotal_before_tax: number | null

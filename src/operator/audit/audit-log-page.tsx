@@ -62,7 +62,13 @@ export default function AuditLogPage() {
   const timeZone = useStoreTimezone()
   const when = (entry: OperatorAuditEntry) => formatStoreDateTime(entry.created_at, timeZone)
   const columns: DataListColumn<OperatorAuditEntry>[] = [
-    { key: 'when', header: 'When', cell: when, mobile: 'hidden' },
+    {
+      key: 'when',
+      header: 'When',
+      className: 'whitespace-normal text-ink-soft',
+      cell: when,
+      mobile: 'hidden',
+    },
     {
       key: 'actor',
       header: 'Actor',

@@ -69,7 +69,7 @@ const COLUMNS: DataListColumn<MarketplacePromotion>[] = [
     header: 'Type',
     className: WRAPPING,
     cell: ({ promo_type, value }) =>
-      `${MARKETPLACE_PROMO_TYPE_LABELS[promo_type]} (${value}${promo_type === 'percentage' ? '%' : ''})`,
+      `${MARKETPLACE_PROMO_TYPE_LABELS[promo_type]}${value > 0 ? ` (${value}${promo_type === 'percentage' ? '%' : ''})` : ''}`,
   },
   {
     key: 'funding',

@@ -46,7 +46,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplacePayout>[] => [
     className: 'text-ink',
     cell: merchantOf,
   },
-  { key: 'period', header: 'Period', mobile: 'hidden', cell: (row) => periodOf(row, zone) },
+  { key: 'period', header: 'Period', mobile: 'hidden', wraps: true, cell: (row) => periodOf(row, zone) },
   {
     key: 'gross',
     header: 'Gross',

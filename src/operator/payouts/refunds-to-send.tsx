@@ -4,9 +4,11 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { QueryState } from '@/shared/lists/query-state'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/accordion'
 import { Button } from '@/ui/button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { useMediaQuery } from '@/ui/use-media-query'
 import { ListSection } from '../list-section'
 import { markMarketplaceRefundSent, type RefundToSend, refundsToSendQuery } from './payouts-service'
 
@@ -17,6 +19,7 @@ const amountOf = ({ amount }: RefundToSend) => formatAmount(amount, 'KES')
 export function RefundsToSend() {
   const zone = useStoreTimezone()
   const query = useQuery(refundsToSendQuery)
+  const isWide = useMediaQuery('(min-width: 768px)')
   const { confirm, dialog } = useConfirmDialog()
   const mark = useAppMutation({
     mutationFn: ({ id }: RefundToSend) => markMarketplaceRefundSent(id),
@@ -58,31 +61,49 @@ export function RefundsToSend() {
     if (isSure) mark.mutate(refund)
   }
 
+  const description =
+    "Shoppers are owed these. The platform's Paystack account took the payments, so only you can send them back."
   return (
     <QueryState query={query} errorTitle="Failed to load refunds">
-      {(refunds) => (
-        <ListSection
-          title={`Refunds to send (${refunds[0]?.waiting ?? 0})`}
-          description="Shoppers are owed these. The platform's Paystack account took the payments, so only you can send them back."
-        >
-          <ResponsiveDataList
-            label="Refunds to send"
-            items={refunds}
-            columns={columns}
-            rowKey={({ id }) => id}
-            primary={orderOf}
-            secondary={sinceOf}
-            trailing={amountOf}
-            actionsHeader="Actions"
-            actions={(refund) => (
-              <Button size="sm" busy={mark.pendingInput?.id === refund.id} onClick={() => markSent(refund)}>
-                Mark as sent
-              </Button>
-            )}
-          />
-          {dialog}
-        </ListSection>
-      )}
+      {(refunds) => {
+        const title = `Refunds to send (${refunds[0]?.waiting ?? 0})`
+        const list = (
+          <>
+            <ResponsiveDataList
+              label="Refunds to send"
+              items={refunds}
+              columns={columns}
+              rowKey={({ id }) => id}
+              primary={orderOf}
+              secondary={sinceOf}
+              trailing={amountOf}
+              actionsHeader="Actions"
+              actions={(refund) => (
+                <Button size="sm" busy={mark.pendingInput?.id === refund.id} onClick={() => markSent(refund)}>
+                  Mark as sent
+                </Button>
+              )}
+            />
+            {dialog}
+          </>
+        )
+        return isWide ? (
+          <ListSection title={title} description={description}>
+            {list}
+          </ListSection>
+        ) : (
+          // Its cards would push what the page is about far down.
+          <Accordion className="rounded-xl border border-line bg-surface px-4">
+            <AccordionItem>
+              <AccordionTrigger>{title}</AccordionTrigger>
+              <AccordionContent>
+                <p className="mb-3">{description}</p>
+                {list}
+              </AccordionContent>
+            </AccordionItem>
+          </Accordion>
+        )
+      }}
     </QueryState>
   )
 }

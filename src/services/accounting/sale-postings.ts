@@ -116,7 +116,7 @@ export function onlineOrderRevenue(
 }
 
 export interface CostedItem {
-  /** Null for people who may not see costs: the backend enters the cost itself. */
+  /** As this page has read it, null for people who may not see costs: the backend enters what holds when it posts. */
   cost_price: number | null
   quantity: number
 }
@@ -131,10 +131,6 @@ export async function postCostOfGoods(
 ): Promise<string | null> {
   try {
     const cost = exactly(items.reduce((sum, item) => sum + (item.cost_price ?? 0) * item.quantity, 0))
-    if (cost <= 0 && items.every((item) => item.cost_price !== null)) {
-      console.log('No COGS entry created - total COGS is zero')
-      return null
-    }
     const shortId = referenceId.slice(0, 8)
     const accounts = await resolveAccountIds(storeId, ['5001', '1201'])
     requireAccounts(
@@ -156,7 +152,7 @@ export async function postCostOfGoods(
         { code: '1201', side: 'credit', amount: cost, description: 'Inventory reduction' },
       ]),
     )
-    if (entryId) console.log(`COGS journal entry created: ${cost.toFixed(2)}`)
+    console.log(entryId ? 'COGS journal entry created' : 'No COGS entry created - total COGS is zero')
     return entryId
   } catch (error) {
     console.error('Error creating COGS accounting entry:', error)

@@ -86,6 +86,37 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   expect(await ledger()).toEqual([80, -98, 8])
 })
 
+test.each([10, 0])('inventory stays right if a cost of %i changes while a sale is posted', async (cost) => {
+  const { productId, variantIds } = await addLamp({ stock: 10 })
+  const [id = ''] = variantIds
+  let cost_price = cost
+  const save = () => products.updateProductWithAllVariants(productId, {}, [{ id, cost_price }], shop.id)
+  await save()
+  const sale = { items: [{ variant_id: id, quantity: 1 }], total: 25, payment_method: 'cash' }
+  await backend
+    .client(shop.token)
+    .rpc('create_pos_sale', { p_store_id: shop.id, p_payload: sale })
+    .throwOnError()
+
+  // Before and after each entry of the sale somebody saves another price.
+  const answering = globalThis.fetch
+  let entries = 0
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+    if (!String(input).endsWith('/rpc/create_journal_entry')) return answering(input, init)
+    entries += 1
+    cost_price += 5
+    await save()
+    const response = await answering(input, init)
+    cost_price += 5
+    await save()
+    return response
+  })
+  await runPostingTick()
+  vi.mocked(globalThis.fetch).mockRestore()
+  expect(entries).toBe(2)
+  expect((await ledger())[0]).toBe(9 * cost_price)
+})
+
 /** Sells units for cash, and bills a customer for one more. */
 async function sellAndBill(variant_id: string | undefined, quantity: number) {
   await backend.database.query(`update stores set settings = '{"returns_enabled": true}' where id = $1`, [
@@ -228,23 +259,6 @@ test('goods come back to the size that a deleted product is restored with', asyn
     { sku: 'S', stock: 5 },
   ])
   expect((await ledger())[0]).toBe(50)
-})
-
-test('goods are not revalued once their cost is posted, though the page closed before it finished the sale', async () => {
-  const { productId, variantIds } = await addLamp({ stock: 5 })
-  const [id = ''] = variantIds
-  const items = [{ variant_id: id, quantity: 2 }]
-  const { data } = await backend
-    .client(shop.token)
-    .rpc('create_pos_sale', {
-      p_store_id: shop.id,
-      p_payload: { items, total: 50, payment_method: 'cash' },
-    })
-    .throwOnError()
-  await runPostingTick()
-  await backend.database.query(`update sales set accounting_status = 'pending' where id = $1`, [data.sale_id])
-  await products.updateProductWithAllVariants(productId, {}, [{ id, cost_price: 12 }], shop.id)
-  expect(await ledger()).toEqual([36, -50, -6])
 })
 
 test('a balance sheet adds up where goods cost fractions of a cent', async () => {

@@ -138,9 +138,15 @@ describe('an expense', () => {
     await expenses.updateExpense(shop.id, { id, amount: 100 })
     await add({ status: 'paid', date: daysAgo(30), amount: 50 })
     expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: 30 })
+    const misdated = await add({ status: 'paid', date: daysAgo(30), amount: 7 })
+    await expenses.updateExpense(shop.id, { id: misdated.id, date: daysAgo(10) })
+    const paidLater = await add({ date: daysAgo(30), amount: 1 })
+    await expenses.updateExpenseStatus(shop.id, { id: paidLater.id, status: 'paid' })
+    await expenses.updateExpense(shop.id, { id: paidLater.id, date: daysAgo(10) })
+    expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(10)]: 7, [daysAgo(0)]: 31 })
     await close('4001', '3002')
     await add({ status: 'paid', date: daysAgo(30), amount: 70 })
-    expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(30)]: 70, [daysAgo(0)]: 30 })
+    expect(await days()).toMatchObject({ [daysAgo(40)]: 120, [daysAgo(30)]: 70, [daysAgo(0)]: 31 })
   })
 
   test.each([

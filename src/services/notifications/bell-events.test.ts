@@ -48,6 +48,16 @@ test.each([
     'KSh 1,234.50 received for ORD-7 — the marketplace ships it.',
   ],
   ['payment_received', { ...order, order_status: 'cancelled' }, 'ORD-7 · KSh 1,234.50 cancelled.'],
+  [
+    'order_received',
+    { ...order, payment_status: 'paid', order_status: 'shipped' },
+    'ORD-7 · KSh 1,234.50 shipped.',
+  ],
+  [
+    'order_status_changed',
+    { ...order, payment_status: 'partially_refunded', order_status: 'delivered' },
+    'ORD-7 · KSh 1,234.50 delivered, partially refunded.',
+  ],
   ['payment_failed', { ...order, total_amount: null }, 'Payment failed on ORD-7 (KSh 0.00).'],
   ['payment_received', undefined, 'Payment landed for an order.'],
   ['low_stock', order, 'A product is running low on stock.'],

@@ -155,7 +155,13 @@ const BELL_EVENTS: Record<string, BellEvent> = {
 
 export const BELL_EVENT_KEYS = Object.keys(BELL_EVENTS)
 
-const ORDER_EVENTS = new Set(['order_received', 'payment_received', 'high_value_order', 'payment_failed'])
+const ORDER_EVENTS = new Set([
+  'order_received',
+  'order_status_changed',
+  'payment_received',
+  'high_value_order',
+  'payment_failed',
+])
 
 export const isOrderEvent = (eventKey: string): boolean => ORDER_EVENTS.has(eventKey)
 
@@ -197,8 +203,13 @@ export function bellEventMessage(
   const { order_number: number, payment_status: status, order_status } = order
   const amount = formatMoney(order.total_amount, currency)
   if (key === 'payment_failed') return `Payment failed on ${number} (${amount}).`
+  if (key === 'order_status_changed') {
+    return `${number} · ${amount} ${[order_status, status].filter(Boolean).join(', ').replace('_', ' ')}.`
+  }
   if (order_status === 'cancelled') return `${number} · ${amount} cancelled.`
   if (status?.endsWith('refunded')) return `${number} · ${amount} ${status.replace('_', ' ')}.`
+  if (order_status === 'shipped' || order_status === 'delivered')
+    return `${number} · ${amount} ${order_status}.`
   const next = order.store?.fulfillment_mode === 'operator' ? 'the marketplace ships it' : 'ready to fulfil'
   if (key === 'payment_received') return `${amount} received for ${number} — ${next}.`
   return `${number} · ${amount} ${status === 'paid' ? `paid — ${next}.` : 'awaiting payment.'}`

@@ -34,32 +34,13 @@ export function convertPrice(
   }
 }
 
-/** An amount of a rule's currency in the base currency; unchanged without a usable rate. */
+/** An amount of a rule's currency in the base currency; null without a usable rate, when the rule takes nothing off. */
 export function toBaseAmount(
   amount: number,
   code: string | null,
   base: string,
   currencies: readonly StoreCurrency[],
 ) {
-  const rate = code === base ? 1 : rateOf(currencies.find((one) => one.currency_code === code))
-  return rate && rate > 0 && Number.isFinite(rate) ? amount / rate : amount
-}
-
-export function convertDiscountedPrice(
-  price: number,
-  kind: 'percentage' | 'fixed',
-  value: number,
-  baseCurrency: string,
-  targetCurrency: string,
-  currencies: readonly StoreCurrency[],
-  ruleCurrency = baseCurrency,
-) {
-  const off =
-    kind === 'percentage'
-      ? (price * value) / 100
-      : toBaseAmount(value, ruleCurrency, baseCurrency, currencies)
-  return {
-    original: convertPrice(price, baseCurrency, targetCurrency, currencies),
-    discounted: convertPrice(Math.max(0, price - off), baseCurrency, targetCurrency, currencies),
-  }
+  const rate = !code || code === base ? 1 : rateOf(currencies.find((one) => one.currency_code === code))
+  return rate && rate > 0 && Number.isFinite(rate) ? amount / rate : null
 }

@@ -65,6 +65,10 @@ export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise
   }
 }
 
+/** Why a sold unit's code is refused, and what to do: sales and returns know the unit by it. */
+export const SOLD_UNIT_ADVICE =
+  'If that unit was sold and has come back, record its return. One that you bought back needs a label with a new code.'
+
 /** Registers one more unit of a variant under its own code. */
 export async function addUnitBarcode(
   barcode: string,
@@ -82,7 +86,9 @@ export async function addUnitBarcode(
     .insert({ barcode, variant_id: variantId, store_id: storeId })
     .select('*')
     .single()
-  if (error?.code === '23505') throw new Error(`Barcode ${barcode} already exists in inventory`)
+  if (error?.code === '23505') {
+    throw new Error(`Barcode ${barcode} already exists in inventory. ${SOLD_UNIT_ADVICE}`)
+  }
   if (error) throw new PostgrestError(error)
   await refreshCatalogAfterBarcodeChange(storeId)
   return data

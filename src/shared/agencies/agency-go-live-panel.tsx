@@ -73,7 +73,7 @@ export function AgencyGoLivePanel({ agencyId, canGoLive = false, onWentLive }: P
         if (!(error instanceof AgencyStepUpRequiredError)) throw error
         const request = {
           scope: error.scope,
-          actionLabel: 'Take this agency live',
+          actionLabel: 'take this agency live',
           sender: 'super-admin-otp',
         }
         const code = await promptStepUp(request)

@@ -14,7 +14,7 @@ export function PayoutStatement({ payout, money }: PayoutStatementProps) {
             <th scope="row" className="py-1 pr-6 text-left font-normal text-ink-soft">
               {label}
             </th>
-            <td className="py-1 text-right">{money(amount)}</td>
+            <td className="whitespace-nowrap py-1 text-right">{money(amount)}</td>
           </tr>
         ))}
       </tbody>
@@ -23,7 +23,7 @@ export function PayoutStatement({ payout, money }: PayoutStatementProps) {
           <th scope="row" className="py-1 pr-6 text-left">
             Total
           </th>
-          <td className="py-1 text-right">{money(payout.net_payout)}</td>
+          <td className="whitespace-nowrap py-1 text-right">{money(payout.net_payout)}</td>
         </tr>
       </tfoot>
     </table>

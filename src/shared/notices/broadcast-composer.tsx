@@ -99,7 +99,7 @@ export function BroadcastComposer({ agencyId, onClose }: { agencyId: string | nu
     const message = `This goes to ${target}${isCounted ? ` — ${formatCount(count, 'recipient')}` : ''}. It cannot be recalled once it is sent.`
     if (!(await confirm({ title: 'Send this message?', message, confirmLabel: 'Send' }))) return
     const code = await promptStepUp({
-      actionLabel: `Send "${values.subject.trim()}" to ${target}`,
+      actionLabel: `send "${values.subject.trim()}" to ${target}`,
       ...(agencyId
         ? { scope: 'agency_broadcast', sender: 'agency-otp', agencyId }
         : { scope: 'broadcast_send' }),

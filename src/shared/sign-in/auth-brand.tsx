@@ -7,7 +7,11 @@ export function AuthBrand({ variant, className }: Pick<BrandLogoProps, 'variant'
   const { ready } = useBranding()
   const name = useNameForLogo()
   if (name) {
-    return <span className="block font-semibold text-ink text-xl leading-10 tracking-tight">{name}</span>
+    return (
+      <span className="flex min-h-10 items-center text-center font-semibold text-ink text-xl tracking-tight">
+        {name}
+      </span>
+    )
   }
   return (
     <BrandLogo

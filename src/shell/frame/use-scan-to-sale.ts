@@ -43,18 +43,21 @@ export function useScanToSale(): ReactNode {
       }
       const product = await choose(products)
       if (!product) return
+      // On a slow connection the user may have gone on, even to the payment of another sale.
+      const hasLeft = () => ![pathname, TILL].includes(page.current)
+      if (!hasLeft()) {
+        toast({
+          title: 'Product found!',
+          description: `Navigating to sales... ${product.name}`,
+          variant: 'success',
+          isPassing: true,
+        })
+      }
       // Until the till is there, this page listens.
       await preloadPage(TILL)
-      // On a slow connection the user may have gone on, even to the payment of another sale.
-      if (![pathname, TILL].includes(page.current)) {
+      if (hasLeft()) {
         return fail(`Not added: ${product.name}`, 'Scan it again to sell it.')
       }
-      toast({
-        title: 'Product found!',
-        description: `Navigating to sales... ${product.name}`,
-        variant: 'success',
-        isPassing: true,
-      })
       if (mayOpen(TILL)) handToTill({ storeId, product, code })
       navigate(TILL)
     } catch (error) {

@@ -41,11 +41,14 @@ export function StoreFacts({ store }: { store: DirectoryStore }) {
           {pickup ? <p>Pickup: {formatKes(pickup)}</p> : null}
         </Fact>
       )}
-      <Fact title="Order Policy">
-        {store.accept_orders_when_closed
-          ? 'Accepts orders 24/7'
-          : 'Only accepts orders during operating hours'}
-      </Fact>
+      {/* On a closed day, and while closed by hand, a store takes no orders whatever its policy. */}
+      {(store.status.can_accept_orders || !store.accept_orders_when_closed) && (
+        <Fact title="Order Policy">
+          {store.accept_orders_when_closed
+            ? 'Accepts orders 24/7'
+            : 'Only accepts orders during operating hours'}
+        </Fact>
+      )}
       {(phone || email || website) && (
         <div className="max-sm:col-span-2">
           <Fact title="Contact & Info">

@@ -75,7 +75,8 @@ function Backfill({ start, isPending, data }: BackfillProps) {
         <h4 className="font-semibold text-ink">Sync existing data</h4>
         <p className="mt-0.5 text-ink-soft">
           Push your current customers and recent orders to Klaviyo now, so your account isn't empty. New
-          activity always syncs automatically.
+          activity syncs automatically while Klaviyo is connected. After it was disconnected, this sends what
+          it missed.
         </p>
       </div>
       <Button className="self-start" busy={isPending} onClick={start}>

@@ -38,6 +38,7 @@ export function useCampaignActions() {
   const retry = useRetryKey()
   const send = useStoreMutation({
     mutationFn: (storeId, id: string) => sendCampaign(id, storeId, retry.keyFor(id)),
+    invalidates: MARKETING_KEYS,
     onSuccess: retry.renew,
     successToast: ({ dispatched, channels, reason }) =>
       dispatched

@@ -66,13 +66,9 @@ function useLateScan({ isFixed, isPrinting: isCompleting }: Checkout) {
 }
 
 /** What the cashier does about a sale that was not completed. */
-function adviceOn(
-  { isUnanswered, stock, lacksUnit, namesOther }: SaleFailure,
-  isPaid: boolean,
-): string | false {
+function adviceOn({ isUnanswered, stock, lacksUnit }: SaleFailure, isPaid: boolean): string | false {
   if (isUnanswered) return 'Check the connection and complete the sale again. It is never recorded twice.'
   if (stock) return 'Tell the customer, and complete the sale again: it goes without the free item.'
-  if (namesOther) return 'Another one is named in its place: hand that over, and complete the sale again.'
   if (lacksUnit) {
     return `Go back and scan another one in its place.${isPaid ? ' The payment waits for the new sale: pick it there.' : ''}`
   }

@@ -13,6 +13,7 @@ import { serverNow } from '@/foundation/runtime/server-clock'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { StoreDetails } from '@/services/checkout/cart'
 import { createPosSale } from '@/services/checkout/sale-commit'
+import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { useNotify } from '@/ui/use-notify'
@@ -33,23 +34,24 @@ const GIFT_OUT_OF_STOCK = 'This sale could not be completed: a free item is out 
 const goneUnits = (message: string) =>
   /insufficient_stock: (.+) no longer available/.exec(message)?.[1]?.split(', ')
 
+const codesOf = ({ cart, freeItems }: Pick<PosPaymentDetails, 'freeItems'> & Pick<TenderedSale, 'cart'>) =>
+  [...cart, ...freeItems].flatMap(({ scannedBarcodes = [] }) => scannedBarcodes)
+
 export interface SaleFailure {
   text: string
   /** Another unit has to be scanned. */
   lacksUnit?: boolean
-  /** Another unit is named in place of one that nobody had scanned. */
-  namesOther?: boolean
   isUnanswered?: boolean
   /** Enough for all but the gifts: completed again, the sale goes without those that are missing. */
   stock?: ReadonlyMap<string, number>
 }
 
-const isInStock = ({ cart }: TenderedSale, stock: ReadonlyMap<string, number>) =>
-  cart.every(({ variant_id, quantity }) => quantity <= (stock.get(variant_id) ?? 0))
+const isShortOfGiftsAlone = ({ cart, details }: TenderedSale, stock: ReadonlyMap<string, number>) =>
+  cart.every(({ variant_id, quantity }) => quantity <= (stock.get(variant_id) ?? 0)) &&
+  unitsIn(giftsInStock(cart, details.freeItems, stock)) < unitsIn(details.freeItems)
 
-const isShortOfGiftsAlone = (sale: TenderedSale, stock: ReadonlyMap<string, number>) =>
-  isInStock(sale, stock) &&
-  unitsIn(giftsInStock(sale.cart, sale.details.freeItems, stock)) < unitsIn(sale.details.freeItems)
+/** Tills that sell the same goods name the same units. If one of them is always too late, its cashier is asked. */
+const MOST_ATTEMPTS = 6
 
 /** The error code of an exception raised by a procedure. */
 const REFUSED = 'P0001'
@@ -60,15 +62,43 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const { user, getUserRoleInStore } = useAuth()
   const { storeId } = useCurrentStore()
   const { currency, formatPrice } = useCurrency()
-  const { notifyInfo } = useNotify()
+  const { notifyInfo, notifyWarning } = useNotify()
   const queryClient = useQueryClient()
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
   const { nameUnits, nameAgain } = useNamedUnits()
   const [error, setError] = useState<SaleFailure | null>(null)
 
+  /** If a unit that nobody scanned has been sold elsewhere, another takes its place, and the cashier hears which one. */
+  async function commit(store: string, { cart, details, customerId }: TenderedSale) {
+    const actor = {
+      createdBy: user?.id ?? null,
+      processedByName: user?.name ?? null,
+      userStoreRole: getUserRoleInStore(store),
+    }
+    const goneCodes: string[] = []
+    const namedFirst = codesOf(nameUnits(cart, details.freeItems))
+    for (let attempt = 1; ; attempt++) {
+      const named = nameUnits(cart, details.freeItems)
+      const namedDetails = { ...details, freeItems: named.freeItems }
+      try {
+        const sold = await createPosSale(store, named.cart, details.method, namedDetails, customerId, actor)
+        const others = codesOf(named).filter((code) => !namedFirst.includes(code))
+        if (others.length) {
+          notifyWarning(`Hand over ${others.join(', ')}`, `Sold or packed meanwhile: ${goneCodes.join(', ')}`)
+        }
+        return sold
+      } catch (failure) {
+        const gone = goneUnits(normalizeBackendError(failure).message)
+        if (!gone || gone.some((code) => holdsUnit(cart, code)) || attempt === MOST_ATTEMPTS) throw failure
+        goneCodes.push(...gone)
+        await nameAgain()
+      }
+    }
+  }
+
   async function completeSale(sale: TenderedSale, customer: StoreCustomer | null) {
-    const { cart, customerId } = sale
+    const { cart } = sale
     // The cashier has read that some gifts are out of stock, and goes on.
     const { stock } = error ?? {}
     const details = stock
@@ -76,20 +106,8 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       : sale.details
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
-    const named = nameUnits(cart, details.freeItems)
     try {
-      const { saleId, actualPaymentMethod } = await createPosSale(
-        storeId,
-        named.cart,
-        details.method,
-        { ...details, freeItems: named.freeItems },
-        customerId,
-        {
-          createdBy: user?.id ?? null,
-          processedByName: user?.name ?? null,
-          userStoreRole: getUserRoleInStore(storeId),
-        },
-      )
+      const { saleId, actualPaymentMethod } = await commit(storeId, { ...sale, details })
       // Its answer may come after the cashier has gone Back and begun another sale.
       const { checkoutKey, givenUp } = memory.recall()
       if (checkoutKey === details.checkoutKey) {
@@ -128,9 +146,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       const kept = memory.recall()
       if (gone && kept.checkoutKey === details.checkoutKey)
         memory.keep({ cart: withoutUnits(kept.cart, gone) })
-      if (gone) await nameAgain()
       const stock = isShortage ? await catalogue.readStock(cart) : error?.stock
-      const lacksUnit = gone?.some((code) => holdsUnit(cart, code))
       const lacksGifts = !gone && stock && isShortOfGiftsAlone(sale, stock)
       setError({
         text: gone
@@ -141,8 +157,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
               : OUT_OF_STOCK
             : `Failed to complete transaction. ${isNetworkError(failure) ? '' : getErrorMessage(failure, '')}`.trim(),
         isUnanswered: !code || isUnanswered(failure),
-        lacksUnit,
-        namesOther: lacksUnit === false && stock != null && isInStock(sale, stock),
+        lacksUnit: gone !== undefined,
         stock: lacksGifts ? stock : undefined,
       })
       // Prices or offers may have changed. Without a response the sale may be committed, so it must be resent unchanged.

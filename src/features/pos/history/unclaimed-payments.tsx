@@ -2,6 +2,7 @@ import { Link2, Undo2, Unlink2, Wallet } from 'lucide-react'
 import { useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatAmount } from '@/foundation/money/format-amount'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -46,7 +47,7 @@ function outcomeText({ outcome, sale_id, settled_by, is_picked }: ListedPayment)
 
 /** Money that customers have paid and no sale has: staff find its sale or give it back. */
 export function UnclaimedPayments() {
-  const { formatPrice } = useCurrency()
+  const { formatPrice, currencyCode } = useCurrency()
   const timeZone = useStoreTimezone()
   const storeId = useStoreId()
   const maySettle = usePermissions().mayDo('settle_payments')
@@ -70,7 +71,10 @@ export function UnclaimedPayments() {
   const source = ({ provider, reference }: ListedPayment) =>
     `${paymentMethodLabel(methodOf(provider))} · ${reference}`
   const came = (payment: ListedPayment) => formatStoreDateTime(payment.received_at, timeZone)
-  const amount = (payment: ListedPayment) => formatPrice(payment.amount)
+  const amount = ({ amount, charged, currency }: ListedPayment) =>
+    charged === null || currency === currencyCode
+      ? formatPrice(amount)
+      : `${formatPrice(amount)} (${formatAmount(charged, currency)})`
   const columns: DataListColumn<ListedPayment>[] = [
     { key: 'came', header: 'Received', cell: came, mobile: 'hidden' },
     {
@@ -95,7 +99,7 @@ export function UnclaimedPayments() {
   async function giveBack(payment: ListedPayment) {
     const provider = paymentMethodLabel(methodOf(payment.provider))
     const isSure = await confirm({
-      title: `Has the customer got ${formatPrice(payment.amount)} back?`,
+      title: `Has the customer got ${amount(payment)} back?`,
       message: `This only notes it. Send the money back in ${provider} first; the payment is ${payment.reference} there.`,
       confirmLabel: 'Mark as given back',
     })

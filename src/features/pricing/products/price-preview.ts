@@ -1,3 +1,4 @@
+import { toBaseAmount } from '@/services/pricing/price-conversion'
 import {
   byPriority,
   calculateAdjustedPrice,
@@ -5,6 +6,7 @@ import {
   type PricingRule,
   priorityOf,
 } from '@/services/pricing/pricing-rules'
+import type { PricingChoices } from '../pricing-queries'
 
 /** The kind of shopper whose prices are shown; a field that is not set is "All". */
 export interface PricingPreviewContext {
@@ -57,10 +59,22 @@ export const rulesFor = (
       isInForce(rule, timeZone),
   )
 
+/** The rule with its amount in the base currency; null without an exchange rate, when the storefront leaves it out. */
+export function inBaseCurrency<
+  Rule extends Pick<PricingRule, 'rule_type' | 'discount_value' | 'currency_code'>,
+>(
+  rule: Rule,
+  { baseCurrency, currencies }: Pick<PricingChoices, 'baseCurrency' | 'currencies'>,
+): Rule | null {
+  if (!rule.rule_type.startsWith('fixed')) return rule
+  const discount_value = toBaseAmount(rule.discount_value, rule.currency_code, baseCurrency, currencies)
+  return discount_value === null ? null : { ...rule, discount_value }
+}
+
 /** What the storefront charges: a rule never raises a price, and a lower sale price holds. */
 export const priceUnder = (
   { price, online_sale_price: sale }: { price: number; online_sale_price: number | null },
-  rule?: Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'>,
+  rule?: Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'> | null,
 ) => Math.min(price, sale || price, rule ? calculateAdjustedPrice(price, rule).adjusted_price : price)
 
 export function filterableRules(ranked: readonly PricingRule[], context: PricingPreviewContext) {

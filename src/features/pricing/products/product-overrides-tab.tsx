@@ -5,7 +5,7 @@ import type { Row } from '@/foundation/backend/records'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
-import { convertPrice, toBaseAmount } from '@/services/pricing/price-conversion'
+import { convertPrice } from '@/services/pricing/price-conversion'
 import { discountText, type PricingRule } from '@/services/pricing/pricing-rules'
 import { PricingService } from '@/services/pricing/pricing-service'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
@@ -24,7 +24,7 @@ import { priceIn } from '../price-in'
 import { pricingCatalogueQuery } from '../pricing-queries'
 import { PriorityBadge } from '../priority-badge'
 import { AssignmentBar, type OverridesProps, OverridesToolbar, PreviewPanel } from './overrides-controls'
-import { contextParts, priceUnder, targets } from './price-preview'
+import { contextParts, inBaseCurrency, priceUnder, targets } from './price-preview'
 import { useShownRule } from './use-overrides-state'
 
 type Product = Row<'inventory_view'> & { skus: string }
@@ -87,18 +87,11 @@ export function ProductOverridesTab(props: OverridesProps) {
     const { convertedPrice, toCurrency } = convertPrice(amount, baseCurrency, viewCurrency, currencies)
     return priceIn(toCurrency, convertedPrice)
   }
-  const inBaseCurrency = (rule: PricingRule) =>
-    rule.rule_type.startsWith('fixed')
-      ? {
-          ...rule,
-          discount_value: toBaseAmount(rule.discount_value, rule.currency_code, baseCurrency, currencies),
-        }
-      : rule
   const finalPrice = (product: Product) => {
     const rule = shownRule(product)
     return (
       <span className={rule && 'font-medium text-success-ink'}>
-        {money(priceUnder(product, rule && inBaseCurrency(rule)))}
+        {money(priceUnder(product, rule && inBaseCurrency(rule, choices)))}
       </span>
     )
   }

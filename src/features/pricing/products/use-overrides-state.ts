@@ -3,7 +3,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { PricingRule } from '@/services/pricing/pricing-rules'
 import { useListState } from '@/shared/lists/use-list-state'
 import type { PricingChoices } from '../pricing-queries'
-import { NO_CONTEXT, rulesFor, targets } from './price-preview'
+import { inBaseCurrency, NO_CONTEXT, rulesFor, targets } from './price-preview'
 
 /** Held by the page, so that filters, preview and selection survive a change of tab. */
 export function useOverridesState() {
@@ -30,6 +30,8 @@ export type OverridesState = ReturnType<typeof useOverridesState>
 /** Finds the rule behind the price that the page shows for a product. */
 export function useShownRule(rules: PricingRule[], choices: PricingChoices, state: OverridesState) {
   const currency = state.viewCurrency ?? choices.baseCurrency
-  const inForce = rulesFor(rules, state.context, currency, useStoreTimezone())
+  const inForce = rulesFor(rules, state.context, currency, useStoreTimezone()).filter((rule) =>
+    inBaseCurrency(rule, choices),
+  )
   return (product: Parameters<typeof targets>[1]) => inForce.find((rule) => targets(rule, product))
 }

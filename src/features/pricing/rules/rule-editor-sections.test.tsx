@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { render, type } from '@/ui/testing/render'
 import { AdvancedOptions, ProductPreview } from './rule-editor-sections'
-import { ruleFields, ruleSchema } from './rule-form'
+import { type RuleFields, ruleFields, ruleSchema } from './rule-form'
 
 let submit = async () => {}
 function Rule() {
@@ -28,10 +28,10 @@ test('the options open at a refused time, and stay open while it is corrected', 
   expect(options?.open).toBe(true)
 })
 
-function KettlePreview() {
+function KettlePreview(fields: Partial<RuleFields>) {
   const form = useZodForm({
     schema: ruleSchema,
-    defaultValues: { ...ruleFields({}), value: 5 },
+    defaultValues: { ...ruleFields({}), value: 5, ...fields },
     onSubmit: () => {},
   })
   const choices = { baseCurrency: 'KES', currencies: [], tiers: [], regions: [] }
@@ -42,4 +42,9 @@ function KettlePreview() {
 test('a lower sale price holds in the preview, as it does for shoppers', async () => {
   await render(<KettlePreview />)
   expect(document.body.textContent).toContain('Final Price: KES 75')
+})
+
+test('an amount in a currency without a rate takes nothing off, as in the storefront', async () => {
+  await render(<KettlePreview type="fixed_amount" value={30} currency="GBP" />)
+  expect(document.body.textContent).toMatch(/Final Price: KES 75.*until GBP has an exchange rate/)
 })

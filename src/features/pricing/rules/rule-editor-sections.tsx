@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { RFM_SEGMENT_NAMES } from '@/services/customers/rfm-segments'
-import { convertPrice, toBaseAmount } from '@/services/pricing/price-conversion'
+import { convertPrice } from '@/services/pricing/price-conversion'
 import { WEEKDAY_KEYS } from '@/services/pricing/pricing-rules'
 import {
   DateField,
@@ -17,7 +17,7 @@ import { Button } from '@/ui/button'
 import { namedOptions } from '../labels'
 import { priceIn } from '../price-in'
 import type { PricingChoices } from '../pricing-queries'
-import { priceUnder } from '../products/price-preview'
+import { inBaseCurrency, priceUnder } from '../products/price-preview'
 import type { EditorSubject, RuleFields, RuleValues } from './rule-form'
 
 interface SectionProps {
@@ -32,11 +32,9 @@ export function ProductPreview({
 }: SectionProps & { product: NonNullable<EditorSubject['product']> }) {
   const { baseCurrency, currencies } = choices
   const { name, type, value, currency } = form.watch()
-  const isAmount = type === 'fixed_amount' || type === 'fixed_price'
-  const discount_value = isAmount
-    ? toBaseAmount(value ?? 0, currency, baseCurrency, currencies)
-    : (value ?? 0)
-  const final = priceUnder(product, { name, rule_type: type, discount_value })
+  const currency_code = currency === 'all' ? null : currency
+  const rule = inBaseCurrency({ name, rule_type: type, discount_value: value ?? 0, currency_code }, choices)
+  const final = priceUnder(product, rule)
   const others = currencies.filter((one) => one.currency_code !== baseCurrency && one.exchange_rate)
   const converted = (amount: number, code: string) =>
     convertPrice(amount, baseCurrency, code, currencies).convertedPrice.toFixed(2)
@@ -46,6 +44,9 @@ export function ProductPreview({
       <p>{`Base Price: ${baseCurrency} ${product.price.toLocaleString()}`}</p>
       {value !== null && (
         <p className="font-medium text-success-ink">{`Final Price: ${priceIn(baseCurrency, final)}`}</p>
+      )}
+      {!rule && (
+        <p className="text-warning-ink">{`Takes nothing off until ${currency} has an exchange rate.`}</p>
       )}
       {value !== null && others.length > 0 && (
         <details>

@@ -5,7 +5,7 @@ import { Link } from 'react-router'
 import { isPrintingAvailable } from '@/devices/receipt-transport'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { usePermissions } from '@/foundation/auth/use-permissions'
-import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { getErrorMessage, isUnanswered } from '@/foundation/backend/backend-errors'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { nativeAppsPhrase } from '@/foundation/runtime/shell-kind'
 import { useCurrentStore } from '@/foundation/store/use-store'
@@ -67,7 +67,7 @@ export function PrinterSettingsTab() {
   const save = useStoreMutation({
     mutationFn: (store, printerForm: PrinterSettingsForm) =>
       updatePrinterSettings(store, editedFields(toPrinterRow(printerForm), storedSettings.data?.[0] ?? {})),
-    onSuccess: () => storedSettings.refetch(),
+    invalidates: [['printer-settings']],
     successToast: 'Printer settings saved successfully',
     errorToast: (error) => ({ title: SAVE_FAILED, description: getErrorMessage(error, SAVE_FAILED) }),
   })
@@ -123,7 +123,9 @@ export function PrinterSettingsTab() {
         title="Printer Settings"
         description="Configure receipt printer settings and preferences."
       />
-      {save.isError && <Notice tone="danger">{getErrorMessage(save.error, SAVE_FAILED)}</Notice>}
+      {save.isError && !isUnanswered(save.error) && (
+        <Notice tone="danger">{getErrorMessage(save.error, SAVE_FAILED)}</Notice>
+      )}
       {!maySave && !loading && <ReadOnlyNotice />}
       {!hasPrinting && (
         <Notice title="Printing needs the desktop or mobile app">

@@ -5,6 +5,7 @@ import {
   type BarcodeUnit,
   getVariantBarcodes,
   removeUnitBarcode,
+  SOLD_UNIT_ADVICE,
 } from '@/services/products/barcode-units'
 import { toast, toastError } from '@/ui/toast'
 import { markListsOutdated } from '../outdated-lists'
@@ -70,8 +71,10 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
   async function addScannedUnit(text: string): Promise<void> {
     const code = text.trim()
     if (!code) return toastError('Error', 'Please enter a barcode')
-    if (units.some(({ barcode }) => barcode === code)) {
-      return toastError('Duplicate Barcode', describeDuplicate(code))
+    const duplicate = units.find(({ barcode }) => barcode === code)
+    if (duplicate) {
+      const advice = duplicate.status === 'sold' ? `. ${SOLD_UNIT_ADVICE}` : ''
+      return toastError('Duplicate Barcode', describeDuplicate(code) + advice)
     }
     if (!savedVariant) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
     try {
