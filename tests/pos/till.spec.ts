@@ -28,6 +28,15 @@ test.beforeEach(({ page }) => standInForPrintDialog(page))
 const cart = (page: Page) => page.getByRole('region', { name: 'Shopping Cart' })
 const summary = (page: Page) => page.getByRole('form', { name: 'Sales Summary' })
 
+/** Returns what lets the answer through. */
+async function scanUnanswered(page: Page, code: string) {
+  const answer = await holdRequests(page, /find_unit_for_sale/)
+  const lookup = page.waitForRequest(/find_unit_for_sale/)
+  await scan(page, code)
+  await lookup
+  return answer
+}
+
 test('a new store accepts cash at its first sale; a cashier reads whom to ask', async ({ page }) => {
   const store = await openTill({})
   await shelve(store, [{ name: 'Soap', price: 100, barcode: '6001000000001' }])
@@ -150,10 +159,7 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   ])
   await signIn(page, await hireCashier(store), '/sales')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
-  const answerLookup = await holdRequests(page, /find_unit_for_sale/)
-  const lookup = page.waitForRequest(/find_unit_for_sale/)
-  await scan(page, '6001000000001')
-  await lookup
+  const answerLookup = await scanUnanswered(page, '6001000000001')
   await page.getByRole('button', { name: 'Add to Cart: Soap' }).click()
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('100.00')
@@ -182,10 +188,7 @@ test('a scan whose answer is lost is not taken for a sold unit, and a late one c
   await page.route(/find_unit_for_sale/, (route) => route.abort(), { times: 1 })
   await scan(page, 'IMEI-01')
   await expect(page.getByText('Failed to process barcode')).toBeVisible()
-  const answerLookup = await holdRequests(page, /find_unit_for_sale/)
-  const lookup = page.waitForRequest(/find_unit_for_sale/)
-  await scan(page, 'IMEI-01')
-  await lookup
+  const answerLookup = await scanUnanswered(page, 'IMEI-01')
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('100.00')
   answerLookup()
@@ -196,10 +199,7 @@ test('a scan whose answer is lost is not taken for a sold unit, and a late one c
 
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 100.00')
-  const answerSecondLookup = await holdRequests(page, /find_unit_for_sale/)
-  const secondLookup = page.waitForRequest(/find_unit_for_sale/)
-  await scan(page, 'IMEI-01')
-  await secondLookup
+  const answerSecondLookup = await scanUnanswered(page, 'IMEI-01')
   await page.getByRole('button', { name: 'Empty cart' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Empty' }).click()
   answerSecondLookup()
