@@ -23,6 +23,7 @@ const AGE = `
 drop table ledger_days cascade;
 alter table sales drop column earned_share cascade;
 alter table online_orders drop column paid_to_platform cascade;
+alter table refunds drop column charged cascade, drop column charged_currency cascade;
 alter table customers alter created_at drop default, add older_column text, alter name drop not null;
 drop index customers_store_id_name_idx;
 drop trigger recheck_channels on users;
@@ -68,6 +69,13 @@ test('an update changes what differs, and leaves the rows where they are', async
      select orders.id, checkout.id, 1 from orders, checkout where order_number <> 'W2'`,
     [shop.id],
   )
+  await database.query(
+    `with payment as (insert into app.payments (store_id, provider, reference, amount, currency, charged, receipt, paid_at)
+       values ($1, 'stripe', 'cs_1', 110, 'EUR', 99, 'pi_1', now()) returning *)
+     insert into refunds (store_id, amount, provider, reference, sent_at)
+     select store_id, 55, provider, receipt, sent_at from payment, (values (null), (now())) refund (sent_at)`,
+    [shop.id],
+  )
   // The second feed gave the stock besides.
   await database.query(
     `with source as (insert into merchant_ingestion_sources (store_id, name) values ($1, 'Counts'), ($1, 'Stock') returning id, name)
@@ -94,6 +102,7 @@ test('an update changes what differs, and leaves the rows where they are', async
         has_table_privilege('anon', 'app.secrets', 'select') as leaks,
         array(select order_number from online_orders where paid_to_platform order by 1) as paid_to_platform,
         array(select amount from refunds where by_platform and sent_at is null order by 1) as owed_to_shoppers,
+        array(select charged || ' ' || charged_currency from refunds where charged is not null) as to_send_by_card,
         array(select name from merchant_ingestion_sources where field_ownership ->> 'stock' = 'merchant') as count_here
       from customers c join sales s on s.customer_id = c.id`),
   ).toEqual([
@@ -108,6 +117,7 @@ test('an update changes what differs, and leaves the rows where they are', async
       leaks: false,
       paid_to_platform: ['W1', 'W3'],
       owed_to_shoppers: [5, 7],
+      to_send_by_card: ['49.50 EUR'],
       count_here: ['Counts'],
     },
   ])
