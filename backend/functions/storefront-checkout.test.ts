@@ -527,6 +527,36 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 
+test('an unpaid order that its store prepares stays, and is not cancelled without a word when the shopper orders anew', async () => {
+  const seller = await openSeller()
+  const [collecting, changing] = [openCheckout(), openCheckout()]
+  const merchant = backend.client(seller.token)
+  const prepare = ({ orders }: { orders: { id: string }[] }) =>
+    merchant
+      .rpc('update_online_order', {
+        p_store_id: seller.id,
+        p_order_id: orders[0]?.id ?? '',
+        p_changes: { order_status: 'processing' },
+      })
+      .throwOnError()
+  for (const checkout of [collecting, changing]) await prepare(await checkout.place([seller.item]))
+  await changing.place([{ ...seller.item, quantity: 2 }])
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'processing', payment_status: 'pending' },
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'cancelled', payment_status: 'pending' },
+  ])
+  expect(await seller.stock()).toBe(4)
+  const subjects = async ({ mails }: typeof collecting) => (await mails()).map(({ subject }) => subject)
+  expect(await subjects(collecting)).toEqual([expect.stringMatching('is being prepared')])
+  expect(await subjects(changing)).toEqual([
+    expect.stringMatching('is being prepared'),
+    expect.stringMatching('has been cancelled'),
+  ])
+})
+
 test('a store hears of a declined payment once its order lapses, unless the shopper tries again and pays', async () => {
   const seller = await openSeller()
   const [declined, recovered, abandoned] = [openCheckout(), openCheckout(), openCheckout()]

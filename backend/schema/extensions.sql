@@ -202,6 +202,14 @@ language sql stable set search_path = public as $$
   where exists (select from agency_clients c where c.agency_id = x.agency_id and c.store_id = store and c.status = 'active')
 $$;
 
+/** The payment apps that a store has had, also of an agency that it has left: they know whether a customer has paid. */
+create function app.payment_apps_of(store uuid) returns setof agency_extensions
+language sql stable set search_path = public as $$
+  select x.* from agency_extensions x join agencies a on a.id = x.agency_id and a.status <> 'suspended'
+  where x.provides = 'PaymentProvider'
+    and x.id in (select agency_extension_id from merchant_extensions where store_id = store)
+$$;
+
 /** Installs an app, or saves its settings. The caller has checked who asks. New secrets replace those of their alias. */
 create function app.install_agency_app(store uuid, app_id uuid, settings jsonb default '{}', secrets jsonb default '[]')
 returns void language plpgsql set search_path = public as $$

@@ -605,14 +605,16 @@ begin
 end $$;
 
 /**
- * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. Unless
- * another attempt replaces it, the checkout counts as abandoned. If the shopper's payment was declined, the stores hear it.
+ * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. What a store
+ * has taken up stays, since it may be paid on delivery; if another attempt replaces it, the shopper hears that it is
+ * cancelled. Unless replaced, the checkout counts as abandoned. If the shopper's payment was declined, the stores hear it.
  */
 create function app.release_checkout(
   checkout uuid, is_replaced boolean default false, is_declined boolean default false
 ) returns void language plpgsql set search_path = public as $$
 declare
   holding uuid[];
+  unpaid online_orders;
 begin
   update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
   if not found then return; end if;
@@ -625,9 +627,14 @@ begin
       where o.store_id = r.store_id and o.payment_status not in ('pending', 'failed')) then 'completed'
     else 'expired' end
   where session_id = checkout::text and status = 'active';
-  perform set_config('app.order_messages_muted', 'on', true);
-  perform app.move_order(id, 'cancelled', case when is_declined then 'failed' end) from app.orders_of_checkout(checkout)
-  where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered');
+  for unpaid in select * from app.orders_of_checkout(checkout)
+    where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered')
+  loop
+    perform set_config('app.order_messages_muted',
+      case when unpaid.order_status in ('confirmed', 'processing') then '' else 'on' end, true);
+    perform app.move_order(unpaid.id, case when is_replaced or unpaid.order_status = 'pending' then 'cancelled' end,
+      case when is_declined then 'failed' end);
+  end loop;
   perform set_config('app.order_messages_muted', '', true);
   perform app.count_unpaid_time(checkout, holding);
   update marketplace_order_groups set payment_status = 'failed'

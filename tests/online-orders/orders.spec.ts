@@ -50,6 +50,7 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await page.getByLabel(`Order status for ${order.order_number}`).selectOption('shipped')
   const text = `Hi Ada King, ${order.order_number} has left us and is on its way to you.`
   await expect(page.getByRole('textbox', { name: 'Note' })).toHaveValue(text)
+  await expect(page.getByText('Not paid yet')).toBeVisible()
 
   // A move that fails leaves no note behind, and keeps the text.
   await page.route('**/rpc/update_online_order', (route) => route.abort(), { times: 1 })

@@ -68,6 +68,14 @@ test('an update changes what differs, and leaves the rows where they are', async
      select orders.id, checkout.id, 1 from orders, checkout where order_number <> 'W2'`,
     [shop.id],
   )
+  // The second feed gave the stock besides.
+  await database.query(
+    `with source as (insert into merchant_ingestion_sources (store_id, name) values ($1, 'Counts'), ($1, 'Stock') returning id, name)
+     insert into app.imported_values (record_id, source_id, fields)
+     select gen_random_uuid(), id, '{"custom:quantity_on_hand": "12"}'::jsonb from source
+     union all select gen_random_uuid(), id, '{"stock": 12}' from source where name = 'Stock'`,
+    [shop.id],
+  )
   const files = () =>
     database.query(
       `select relname, relfilenode from pg_class where relkind = 'r' and relname in ('sales', 'customers') order by 1`,
@@ -85,7 +93,8 @@ test('an update changes what differs, and leaves the rows where they are', async
         has_table_privilege('authenticated', 'customers', 'select') as is_open,
         has_table_privilege('anon', 'app.secrets', 'select') as leaks,
         array(select order_number from online_orders where paid_to_platform order by 1) as paid_to_platform,
-        array(select amount from refunds where by_platform and sent_at is null order by 1) as owed_to_shoppers
+        array(select amount from refunds where by_platform and sent_at is null order by 1) as owed_to_shoppers,
+        array(select name from merchant_ingestion_sources where field_ownership ->> 'stock' = 'merchant') as count_here
       from customers c join sales s on s.customer_id = c.id`),
   ).toEqual([
     {
@@ -99,6 +108,7 @@ test('an update changes what differs, and leaves the rows where they are', async
       leaks: false,
       paid_to_platform: ['W1', 'W3'],
       owed_to_shoppers: [5, 7],
+      count_here: ['Counts'],
     },
   ])
   await backend.close()

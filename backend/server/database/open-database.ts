@@ -125,13 +125,16 @@ async function copyFolder(folder: string, copy: string): Promise<void> {
 
 /** A database that was begun earlier. Where its files aren't whole, PostgreSQL would begin a new one over them. */
 async function openWhole(folder: string): Promise<Database> {
+  let reason = 'PG_VERSION is missing'
   try {
     if (existsSync(join(folder, 'PG_VERSION'))) return await openEmbedded(folder, IN_USE)
   } catch (error) {
     if (isDiskFull(error)) throw error
+    reason = Object(error).message || `${error}`
   }
+  // Memory may have been short for a moment, and a backup lacks what was saved since.
   throw new StartError(
-    `The database in ${folder} can't be opened: files are missing or damaged, as in a copy that was broken off. Restore a backup that is whole.`,
+    `The database in ${folder} can't be opened. Start again first. If that doesn't help, files are missing or damaged, as in a copy that was broken off: restore a backup that is whole. The error was: ${reason}`,
   )
 }
 

@@ -408,3 +408,20 @@ begin
   update public.journal_entries e set created_by = 'Support' from operators o
   where e.created_by = o.email and e.store_id <> all (o.own_stores);
 end $$;
+
+-- Counts under these names were taken for custom fields, so the stock of those products was counted here. It stays the
+-- store's own until that says otherwise under Field Ownership, also where it is sold out.
+do $$
+begin
+  if to_regclass('public.merchant_ingestion_sources') is null then return; end if;
+  with sources as (
+    update public.merchant_ingestion_sources s
+    set field_ownership = coalesce(field_ownership, '{}') || '{"stock": "merchant"}'
+    where exists (select from app.imported_values i where source_id = s.id and fields ?| array['custom:quantity_on_hand',
+        'custom:qty_on_hand', 'custom:stock_on_hand', 'custom:quantity_in_stock', 'custom:qty_in_stock',
+        'custom:current_stock', 'custom:closing_stock'])
+      and not exists (select from app.imported_values where source_id = s.id and fields ? 'stock')
+    returning id
+  )
+  update app.imported_values set fields = fields || '{"stock": null}' from sources where source_id = sources.id;
+end $$;

@@ -17,18 +17,24 @@ const MAX_LOG_LINES = 100
 
 export type EventInput = Pick<ExtensionEvent, 'type' | 'data'> & Partial<ExtensionEvent>
 
-/** A store's extensions that meet `condition`, which is SQL of our own over `e` with `values` from $2 on. */
-export function findExtensions(backend: Backend, storeId: string, condition: string, ...values: unknown[]) {
-  return backend.database.query<RunnableExtension>(
+const find = (backend: Backend, storeId: string, agencyApps: string, condition: string, values: unknown[]) =>
+  backend.database.query<RunnableExtension>(
     `select e.*, coalesce(a.code, e.code) as code, coalesce(a.endpoint_url, e.endpoint_url) as endpoint_url,
        coalesce(a.endpoint_secret_vault_id, e.endpoint_secret_vault_id) as endpoint_secret_vault_id,
        coalesce(nullif(e.manifest ->> 'provider_name', ''), trim(both '_' from regexp_replace(lower(e.name), '[^a-z0-9]+', '_', 'g'))) as provider
-     from merchant_extensions e left join app.agency_apps_of($1) a on a.id = e.agency_extension_id
+     from merchant_extensions e left join ${agencyApps} a on a.id = e.agency_extension_id
      where e.store_id = $1 and (e.agency_extension_id is null or a.id is not null) and ${condition}
      order by e.created_at, e.id`,
     [storeId, ...values],
   )
-}
+
+/** A store's extensions that meet `condition`, which is SQL of our own over `e` with `values` from $2 on. */
+export const findExtensions = (backend: Backend, storeId: string, condition: string, ...values: unknown[]) =>
+  find(backend, storeId, 'app.agency_apps_of($1)', condition, values)
+
+/** All that the store takes payments through, or did before it chose another or left its agency. */
+export const findPaymentProviders = (backend: Backend, storeId: string) =>
+  find(backend, storeId, 'app.payment_apps_of($1)', `e.provides = 'PaymentProvider'`, [])
 
 export const isNestedDeeperThan = (depth: number, value: unknown): boolean =>
   typeof value === 'object' &&

@@ -1,5 +1,5 @@
 import { callExtension, selectedExtension } from '../extensions/providers.ts'
-import { findExtensions } from '../extensions/run-extension.ts'
+import { findPaymentProviders } from '../extensions/run-extension.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { recordPayment } from './money.ts'
 import type { PayingStore } from './store.ts'
@@ -19,7 +19,8 @@ export const isPaid = ({ status }: CustomOutput) => PAID.includes((status ?? '')
 
 /**
  * Asks the payment provider that the merchant has built; null if the store no longer uses it. After a payment that was
- * begun it is asked all the same: the customer may have paid while somebody chose another one or switched it off.
+ * begun it is asked all the same: the customer may have paid while somebody chose another one, switched it off or left the
+ * agency whose app it is.
  */
 export async function askCustomProvider(
   store: PayingStore,
@@ -30,7 +31,7 @@ export async function askCustomProvider(
   const selected = await selectedExtension(store.backend, store.id, 'PaymentProvider')
   const earlier =
     action === 'status' && selected?.provider !== provider
-      ? await findExtensions(store.backend, store.id, `e.provides = 'PaymentProvider'`)
+      ? await findPaymentProviders(store.backend, store.id)
       : []
   const extension = [selected, ...earlier].find((one) => one?.provider === provider)
   if (!extension) return null

@@ -73,6 +73,7 @@ export function OrderNoteComposer({
     toStatus && toStatus !== 'pending'
       ? 'The usual status email still goes out as normal — this note is the extra detail only you can give.'
       : 'This is added to the order the customer sees.'
+  const isUnpaid = order.payment_status === 'pending' || order.payment_status === 'failed'
 
   return (
     <DraftDialog
@@ -101,6 +102,11 @@ export function OrderNoteComposer({
         </>
       }
     >
+      {isUnpaid && toStatus && toStatus !== 'pending' && (
+        <Notice tone="warning">
+          Not paid yet. Move it on only if the customer pays you on delivery or in the store.
+        </Notice>
+      )}
       <p className="text-ink-soft text-sm">
         {isPending && toStatus ? 'Checking your saved messages…' : source}
       </p>

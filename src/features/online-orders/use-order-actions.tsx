@@ -72,6 +72,7 @@ export function useOrderActions() {
       title: `Cancel order ${order.order_number}?`,
       message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}`,
       confirmLabel: 'Cancel order',
+      cancelLabel: 'Keep order',
       tone: 'danger',
       undo:
         isPaidToPlatform && (isPaid || order.payment_status === 'refunded')

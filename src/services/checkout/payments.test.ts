@@ -342,6 +342,32 @@ test('money is found that came after trouble at the merchant’s own provider, a
   await expect(links.openPaymentLink(ask('our_own'))).rejects.toThrow('not available')
 })
 
+test('a payment in the app of an agency is found after the store has left it', async () => {
+  const { query } = backend.database
+  await query('delete from merchant_extensions')
+  const [app] = await query<{ id: string }>(
+    `with a as (insert into agencies (name, slug, status) values ('Pay', 'pay', 'active') returning id),
+       c as (insert into agency_clients (agency_id, store_id, name) select id, $1, 'Till' from a)
+     insert into agency_extensions (agency_id, name, kind, execution, provides, endpoint_url, endpoint_secret_vault_id)
+     select id, 'Agency Pay', 'payment_adapter', 'remote', 'PaymentProvider', $2, $3 from a returning id`,
+    [
+      shop.id,
+      await openEndpoint([
+        { redirect_url: 'https://pay.example/3' },
+        { status: 'pending' },
+        { status: 'paid' },
+      ]),
+      await storeSecret(backend, 'agency_signing', 'signing'),
+    ],
+  )
+  await query('select app.install_agency_app($1, $2)', [shop.id, app?.id])
+  const link = await links.openPaymentLink(ask('agency_pay'))
+  await query(`update agency_clients set status = 'archived', store_id = null where store_id = $1`, [shop.id])
+  expect(await links.checkPaymentLink(shop.id, link)).toEqual({ state: 'pending' })
+  expect(await links.checkPaymentLink(shop.id, link)).toMatchObject({ state: 'paid' })
+  await expect(links.openPaymentLink(ask('agency_pay'))).rejects.toThrow('not available')
+})
+
 test('no cashier switches the merchant’s own provider off by payments that it refuses', async () => {
   await backend.database.query('delete from merchant_extensions')
   const refusals = Array.from({ length: 11 }, () => new Response(null, { status: 400 }))

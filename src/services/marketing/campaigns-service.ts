@@ -104,7 +104,8 @@ export async function sendCampaign(
       send_key: sendKey,
     } satisfies CampaignSyncRequest)
   } catch (error) {
-    if (error instanceof EdgeFunctionError) throw new Error(error.rawMessage || error.message, { cause: error })
+    if (error instanceof EdgeFunctionError)
+      throw new Error(error.rawMessage || error.message, { cause: error })
     throw error
   }
 }

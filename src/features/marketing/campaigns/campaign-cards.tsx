@@ -21,7 +21,7 @@ interface CampaignCardsProps {
 }
 
 const count = (value: number | null) => (value ?? 0).toLocaleString()
-const target = (campaign: Campaign) => `Target: ${campaign.target_audience ?? ''}`
+const target = (campaign: Campaign) => campaign.target_audience && `Target: ${campaign.target_audience}`
 const remaining = (campaign: Campaign) => (campaign.budget ?? 0) - (campaign.budget_spent ?? 0)
 
 function hours({ start_time, end_time, apply_to_days }: Campaign, withDays: boolean) {

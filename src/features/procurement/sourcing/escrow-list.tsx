@@ -115,7 +115,8 @@ export function EscrowList({ escrows, onShowRequests }: EscrowListProps) {
             message: 'Anything you have paid goes back to your card.',
             confirmLabel: 'Cancel order',
           }
-    if (await confirm({ ...question, tone: 'danger', undo: null })) cancelling.mutate(id)
+    if (await confirm({ ...question, cancelLabel: 'Keep order', tone: 'danger', undo: null }))
+      cancelling.mutate(id)
   }
   function actionsOf(row: SourcingEscrow) {
     if (isMoving(row) || (row.status !== 'pending_payment' && row.status !== 'held')) return null

@@ -62,7 +62,16 @@ export function useOrderActions() {
     const title = `Cancel purchase order ${po_number}?`
     const mailNote = buyer_email ? ' The buyer is told by email.' : ''
     const message = `Only an unconfirmed PO can be cancelled.${mailNote}${is_reported_paid ? REPORTED_PAYMENT_NOTE : ''}`
-    if (await confirm({ title, message, confirmLabel: 'Cancel PO', tone: 'danger', undo: null }))
+    if (
+      await confirm({
+        title,
+        message,
+        confirmLabel: 'Cancel PO',
+        cancelLabel: 'Keep PO',
+        tone: 'danger',
+        undo: null,
+      })
+    )
       cancelling.mutate(id)
   }
 
