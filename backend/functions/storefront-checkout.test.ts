@@ -626,7 +626,10 @@ test('what a shopper buys after all, or pays the store for, does not stay abando
 })
 
 test.each([
-  [`online_store_status = 'closed'`, /closed and not accepting/],
+  [
+    `online_store_status = 'closed', closure_message = 'Back on Monday'`,
+    /closed and not accepting orders. Back on Monday$/,
+  ],
   ['online_store_enabled = false', /unavailable/],
   [`marketplace_status = 'suspended'`, /available/],
   ['is_active = false', /no longer available/],

@@ -1112,10 +1112,14 @@ create function app.add_return_refunds(request returns, amount numeric, out to_s
 language sql set search_path = public as $$
   with new_refunds as (
     insert into refunds (store_id, return_id, amount, charged, charged_currency, provider, by_platform, reference, sent_at)
-    select request.store_id, request.id, part, payment.charged, payment.currency, provider,
+    -- What was charged is shared out over all refunds of a payment, so that rounding never gives back more.
+    select request.store_id, request.id, part, payment.charged - earlier.charged, payment.currency, provider,
       coalesce((select app.is_paid_to_platform(o) from online_orders o where o.id = request.online_order_id), false), reference,
       case when provider = 'cash' then now() end
-    from app.refund_parts(request, amount), app.as_charged(request.store_id, reference, part) payment where part > 0
+    from app.refund_parts(request, amount) p, lateral (
+      select coalesce(sum(r.amount), 0) as amount, coalesce(sum(r.charged), 0) as charged from refunds r
+      where r.store_id = request.store_id and (r.provider, r.reference) = (p.provider, p.reference) and r.charged is not null
+    ) earlier, app.as_charged(request.store_id, reference, earlier.amount + part) payment where part > 0
     returning refunds.provider, refunds.amount
   )
   select coalesce(sum(new_refunds.amount) filter (where provider <> 'cash'), 0),

@@ -147,7 +147,8 @@ language sql stable set search_path = public as $$
     when status -> 'is_online_enabled' = 'false' or coalesce(shop.marketplace_status, 'active') <> 'active'
       then format('%s is temporarily unavailable.', shop.store_name)
     when status -> 'can_accept_orders' = 'false'
-      then format('%s is closed and not accepting orders.', shop.store_name)
+      then concat_ws(' ', format('%s is closed and not accepting orders.', shop.store_name),
+        case when shop.online_store_status = 'closed' then nullif(trim(shop.closure_message), '') end)
     when not app.takes_order_at(shop.id, planned_for, days_ahead)
       then format('%s is not available at the time you chose.', shop.store_name)
     when upper(shop.currency) is distinct from 'KES' then format('%s does not sell in KES.', shop.store_name)

@@ -366,7 +366,11 @@ test('an agency reads its merchants’ requests, and replies to its own alone', 
   expect(await desk(rival.owner.token, 'list_agency')).toEqual({ tickets: [] })
 
   const owed = async () => (await desk(token, 'list_agency')).tickets[0]
-  expect(await owed()).toMatchObject({ subject: 'Till', escalation_reason: 'platform_fault' })
+  expect(await owed()).toMatchObject({
+    subject: 'Till',
+    merchant_name: 'Client',
+    escalation_reason: 'platform_fault',
+  })
   await backend.database.query(`update agencies set brand = '{"support_email": "us@a.test"}' where id = $1`, [
     agency.id,
   ])

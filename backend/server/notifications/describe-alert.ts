@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { integrationPage } from '../../../src/services/notifications/integration-page.ts'
+import { CONNECTIONS, integrationPage } from '../../../src/services/notifications/integration-page.ts'
 import type { Queries } from '../database/database.ts'
 import { describeStoreOrder } from './describe-store-order.ts'
 
@@ -129,9 +129,7 @@ const CONNECTION = {
   path: '/integrations',
   button: 'Open Integrations',
   parameter: 'section',
-  names: `select name from (values ('marketing', 'Klaviyo'), ('accounting', 'QuickBooks'), ('catalog-sync', 'Shopify'),
-      ('google-ads', 'Google Ads'), ('meta-ads', 'Meta Ads'), ('notifications', 'Email & SMS'),
-      ('sales-channels', 'Sales channels'), ('tax', 'Avalara'), ('api-keys', 'Connected apps')) tabs (id, name)
+  names: `select name from json_each_text('${JSON.stringify(CONNECTIONS)}') tabs (id, name)
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
   // What it costs meanwhile, and what else than the sign-in may be wrong.
   facts: `select fact from (values

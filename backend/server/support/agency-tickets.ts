@@ -25,9 +25,10 @@ export async function listAgencyTickets(database: Queries, agencyId: string, aud
     `select t.id, t.ticket_number::text as frappe_ticket_id, t.subject, t.status,
        case when t.status = 'Open' then ${OWED_BY} else t.escalation_reason end as escalation_reason,
        ${OVERDUE} as is_overdue, case when t.store_id is null then 'agency' else 'merchant' end as ticket_kind,
+       s.store_name as merchant_name,
        reply.content as last_reply, to_json(reply.communication_date) #>> '{}' as last_reply_at,
        to_json(t.created_at) #>> '{}' as created_at, to_json(t.updated_at) #>> '{}' as updated_at
-     from support_tickets t left join lateral (
+     from support_tickets t left join stores s on s.id = t.store_id left join lateral (
        select content, communication_date from support_ticket_messages
        where ticket_id = t.id and t.store_id is null and communication_date > t.created_at
        order by communication_date desc limit 1

@@ -48,7 +48,8 @@ const heading = (ticket: Ticket) => (
   </span>
 )
 
-const ownNote = ({ ticket_kind }: Ticket) => ticket_kind === 'agency' && 'Your own request'
+const authorOf = ({ ticket_kind, merchant_name }: Ticket) =>
+  ticket_kind === 'agency' ? 'Your own request' : merchant_name
 
 function ownerBadge({ escalation_reason }: Ticket) {
   const owner = TICKET_OWNERSHIP_CLASSES[escalation_reason ?? '']
@@ -63,7 +64,7 @@ const COLUMNS: DataListColumn<Ticket>[] = [
     cell: (ticket) => (
       <>
         {heading(ticket)}
-        {ownNote(ticket)}
+        {authorOf(ticket)}
         <p className={cn(ON_TABLETS, 'text-xs')}>{`Raised ${formatStoreDate(ticket.created_at)}`}</p>
       </>
     ),
@@ -114,7 +115,8 @@ export function MerchantTickets({
   const chosenFilter = FILTERS.find(({ value }) => value === filter)
   const matches = tickets.filter(
     (ticket) =>
-      chosenFilter?.keeps(ticket) && matchesSearch([ticket.subject, ticket.frappe_ticket_id], search),
+      chosenFilter?.keeps(ticket) &&
+      matchesSearch([ticket.subject, ticket.frappe_ticket_id, ticket.merchant_name], search),
   )
   const nothing = tickets.length
     ? { title: 'No requests match your filters', description: 'Try a different search or filter.' }
@@ -136,7 +138,7 @@ export function MerchantTickets({
         rowKey={({ id }) => id}
         columns={COLUMNS}
         primary={heading}
-        secondary={ownNote}
+        secondary={authorOf}
         trailing={ticketStatusBadge}
         actionsHeader="Actions"
         actions={(ticket) =>

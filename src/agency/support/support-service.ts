@@ -9,6 +9,8 @@ export interface AgencySupportTicket {
   escalation_reason: string | null
   is_overdue: boolean
   ticket_kind: 'merchant' | 'agency'
+  /** Null for the agency's own. */
+  merchant_name: string | null
   last_reply: string | null
   last_reply_at: string | null
   created_at: string

@@ -546,6 +546,17 @@ test('a refund and a payment without a sale say what they are in the currency th
   expect(unclaimed).toMatchObject([{ amount: 55, charged: 49.5, currency: 'EUR' }])
 })
 
+test('refunds of both halves come to what was charged in another currency, to the cent', async () => {
+  const shop = await setUp()
+  const { id, approved } = shop
+  await refundByCard(shop, { currency: 'EUR', charged: 99.99 })
+  const [sale] = await sql<{ id: string }>('select id from sales where store_id = $1', id)
+  await decide.processReturn(id, await approved(sale?.id ?? ''), 'refund')
+  expect(
+    await sql('select charged::float from refunds where store_id = $1 order by charged desc', id),
+  ).toEqual([{ charged: 50 }, { charged: 49.99 }])
+})
+
 test('a refund that the provider refuses is paid in cash, also in the books', async () => {
   const shop = await setUp()
   const { id, books } = shop

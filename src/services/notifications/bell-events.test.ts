@@ -34,6 +34,16 @@ const order = {
 }
 
 test.each([
+  ['accounting', 'A connected app (QuickBooks) stopped syncing'],
+  [null, 'A connected app stopped syncing'],
+])('a lost connection is named: %s', (record, message) => {
+  const currency = { code: 'KES', symbol: 'KSh' }
+  expect(bellEventMessage('integration_disconnected', undefined, currency, undefined, record)).toContain(
+    message,
+  )
+})
+
+test.each([
   ['order_received', order, 'ORD-7 · KSh 1,234.50 awaiting payment.'],
   ['high_value_order', { ...order, payment_status: 'paid' }, 'ORD-7 · KSh 1,234.50 paid — ready to fulfil.'],
   [

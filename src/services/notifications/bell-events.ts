@@ -1,10 +1,10 @@
 import { type CurrencyDescriptor, formatMoney } from '@/foundation/money/money'
 import { capitalize, humanizeSnakeCase } from '@/foundation/text/words'
-import { integrationPage } from './integration-page'
+import { CONNECTIONS, integrationPage } from './integration-page'
 
 interface BellEvent {
   title: string
-  /** `{product}` stands for the name of the product that it is about. */
+  /** `{product}` stands for the name of the product that it is about, `{connection}` for that of the connection. */
   message: string
   /** The page that handles the event; `{id}` stands for the record that it is about. */
   to: string | typeof integrationPage
@@ -117,7 +117,7 @@ const BELL_EVENTS: Record<string, BellEvent> = {
   },
   integration_disconnected: {
     title: 'Integration disconnected',
-    message: 'A connected app stopped syncing: its sign-in expired, or it was withdrawn.',
+    message: 'A connected app{connection} stopped syncing: its sign-in expired, or it was withdrawn.',
     to: '/integrations?section={id}',
     otherwise: '/integrations',
   },
@@ -190,15 +190,19 @@ export interface BellOrder {
   store?: { fulfillment_mode: string | null } | null
 }
 
-/** What happened, with the order's number and amount or the product's name where they are known. */
+/** What happened, with the order's number and amount or the name of the product or connection where they are known. */
 export function bellEventMessage(
   key: string,
   order: BellOrder | undefined,
   currency: CurrencyDescriptor,
   product = 'A product',
+  recordId: string | null = null,
 ) {
   if (!order || !isOrderEvent(key)) {
-    return (BELL_EVENTS[key]?.message ?? '').replace('{product}', () => product)
+    const connection = CONNECTIONS[recordId ?? '']
+    return (BELL_EVENTS[key]?.message ?? '')
+      .replace('{product}', () => product)
+      .replace('{connection}', connection ? ` (${connection})` : '')
   }
   const { order_number: number, payment_status: status, order_status } = order
   const amount = formatMoney(order.total_amount, currency)

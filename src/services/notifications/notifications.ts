@@ -143,6 +143,7 @@ export async function getBellFeed(
         orders.get(record_id ?? ''),
         currency,
         productNames.get(record_id ?? ''),
+        record_id,
       ),
       createdAt: created_at,
       read: Date.parse(created_at) <= seenAt,
