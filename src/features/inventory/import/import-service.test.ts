@@ -719,10 +719,21 @@ describe('a file about goods that are there', () => {
     ['a size that is there', [{ 'Variant Name': 'M' }], ['M', 'M S']],
     ['no size', [{ 'Variant Name': '' }], ['Default', 'M S']],
     ['another brand', [{ 'Variant Name': 'L', Brand: 'Other' }], ['L', 'M S']],
+    ['a brand where it has none', [{ 'Variant Name': 'L' }], ['L', 'M S'], { Brand: '' }],
     ['a group of another name', [{ 'Variant Name': 'L', 'Product Group': 'T-2' }], ['L', 'M S']],
-  ])('with the name of a product, and %s', async (_, rows: Cells[], expected) => {
+    ['its price, which is less online', [{ 'Variant Name': 'L' }], ['L M S'], { 'Online Price': 9 }],
+    [
+      'another price than it has online',
+      [{ 'Variant Name': 'L', Price: 90 }],
+      ['L', 'M S'],
+      { 'Online Price': 9 },
+    ],
+  ])('with the name of a product, and %s', async (_, rows: Cells[], expected, stored: Cells = {}) => {
     const tee = { 'Product Name': 'Tee', Brand: 'Acme' }
-    const sizes = ['S', 'M'].map((size) => ({ ...tee, 'Product Group': 'Tee', 'Variant Name': size }))
+    const sizes = ['S', 'M'].map((size) => ({
+      ...{ ...tee, 'Product Group': 'Tee', 'Variant Name': size },
+      ...stored,
+    }))
     await service.runImport(await imported(sizes))
     const run = await imported(rows.map((row, at) => ({ ...tee, SKU: `N-${at}`, ...row })))
     expect(run.previewed.every(joinsByName)).toBe(expected.length === 1)

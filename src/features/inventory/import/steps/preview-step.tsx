@@ -262,7 +262,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {grown.length > 0 && (
         <Notice tone="info" title="Some rows are new sizes of products that you have">
-          {`${firstOf(grown)}. To make other products of them, go back and choose no column for Variant Name.`}
+          {`${firstOf(grown)}. If they are other products, give them another name in the file.`}
         </Notice>
       )}
       {joined.length > 0 && (
