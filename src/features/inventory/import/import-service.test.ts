@@ -614,6 +614,17 @@ describe('a file about goods that are there', () => {
     }
   })
 
+  test('tells of a new size that would be sold online at the price of the others', async () => {
+    const size = (name: string, price: number) => ({
+      'Product Group': 'Tea',
+      'Variant Name': name,
+      Price: price,
+    })
+    await service.runImport(await imported([{ ...size('S', 10), 'Online Price': 9 }]))
+    const { previewed } = await imported([size('S', 12), size('M', 10), size('L', 90)])
+    expect(previewed.map(({ isSoldForOther }) => isSoldForOther)).toEqual([false, false, true])
+  })
+
   test('keeps the online price of a product whose sizes come with different ones', async () => {
     const sizes = (small: number, large: number) =>
       imported([

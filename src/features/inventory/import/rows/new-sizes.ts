@@ -1,6 +1,7 @@
 import type { InventoryItem } from '@/services/products/product-records'
 import type { JoinedRow } from './product-rows'
 import { plain } from './row-changes'
+import type { ImportRow } from './row-record'
 
 /** Whether a row and a product differ in what all sizes have alike. An empty cell says nothing. */
 const isOther = ({ record, given }: JoinedRow, { brand, category_id }: InventoryItem) =>
@@ -8,7 +9,7 @@ const isOther = ({ record, given }: JoinedRow, { brand, category_id }: Inventory
   (given.has('category_id') && record.category_id !== category_id)
 
 /** The online price is that of all sizes: 5 kg would be sold for the price of 250 g. */
-const isSoldForOther = ({ record }: JoinedRow, sizes: readonly InventoryItem[]) =>
+export const isSoldForOther = ({ record }: ImportRow, sizes: readonly InventoryItem[]) =>
   sizes.some((size) => size.online_price || size.online_sale_price) &&
   !sizes.some(({ price }) => price === record.price)
 
