@@ -138,6 +138,8 @@ test('a sale takes the units that the till names, gifts too, and names others fo
   await page.getByRole('button', { name: 'Complete Payment' }).click()
   await expect(page.getByRole('alert').filter({ hasText: 'Hand over IMEI-03' })).toContainText('IMEI-01')
   await expect(cart(page)).toContainText('Sale completed: KSh 200.00')
+  // The notice goes while the cashier still talks to the customer.
+  await expect(cart(page)).toContainText('Hand over IMEI-03')
   expect((await lastSale(store)).sale_items).toMatchObject([
     { price: 200, items: { scannedBarcodes: ['IMEI-02'] } },
     { price: 0, items: { scannedBarcodes: ['IMEI-03'] } },

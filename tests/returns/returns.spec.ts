@@ -305,3 +305,33 @@ test("the bell opens an online return, whose credit the customer accepts by the 
   await page.getByRole('tab', { name: 'Store credit' }).click()
   await expect(page.getByRole('row', { name: /Ada Wanjiru.*RET-00001.*50\.00.*active/ })).toBeVisible()
 })
+
+test('a return says which unit each line is, also where two lines have the same goods', async ({ page }) => {
+  const { store } = await openReturnsStore()
+  const goods = await shelve(store, [{ name: 'Phone', price: 200, units: ['IMEI-01', 'IMEI-02', 'IMEI-03'] }])
+  const phone = { variant_id: goods('Phone').variant, quantity: 1 }
+  const items = ['IMEI-03', 'IMEI-01'].map((code) => ({
+    ...phone,
+    scanned_barcodes: [code],
+    item: { scannedBarcodes: [code] },
+  }))
+  await store.client
+    .rpc('create_pos_sale', {
+      p_store_id: store.id,
+      p_payload: { items, total: 400, payment_method: 'cash' },
+    })
+    .throwOnError()
+  await signIn(page, store, '/returns/new')
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  const lines = page.getByRole('listitem').filter({ hasText: 'SKU: PHONE' })
+  await expect(lines.filter({ hasText: 'Coming back: IMEI-03' })).toHaveCount(1)
+  await lines
+    .filter({ hasText: 'Coming back: IMEI-03' })
+    .getByRole('button', { name: 'Remove Phone' })
+    .click()
+  await page.getByLabel('Reason', { exact: false }).first().selectOption('no_longer_needed')
+  await page.getByRole('button', { name: 'Create return' }).click()
+  await expect(page.getByText('Return recorded')).toBeVisible()
+  const { data } = await store.client.from('return_items').select('unit_codes').throwOnError()
+  expect(data).toEqual([{ unit_codes: ['IMEI-01'] }])
+})

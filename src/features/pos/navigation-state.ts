@@ -3,11 +3,13 @@ import type { CartItem, StoreDetails } from '@/services/checkout/cart'
 export const NEW_SALE = '/sales/new'
 export const CHECKOUT = '/sales/checkout'
 
-/** The sale before this one, for the change that is still to be counted out. */
+/** The sale before this one, for the change and the goods that are still to be handed over. */
 export interface LastSale {
   total: number
   /** Null unless it was paid in cash. */
   change: number | null
+  /** The codes of units that took the place of those named at the checkout. */
+  otherUnits?: string[]
 }
 
 /** What the new-sale page may find in its navigation state. */

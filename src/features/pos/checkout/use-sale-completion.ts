@@ -87,7 +87,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         if (others.length) {
           notifyWarning(`Hand over ${others.join(', ')}`, `Sold or packed meanwhile: ${goneCodes.join(', ')}`)
         }
-        return sold
+        return { ...sold, otherUnits: others }
       } catch (failure) {
         const gone = goneUnits(normalizeBackendError(failure).message)
         if (!gone || gone.some((code) => holdsUnit(cart, code)) || attempt === MOST_ATTEMPTS) throw failure
@@ -107,7 +107,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
     try {
-      const { saleId, actualPaymentMethod } = await commit(storeId, { ...sale, details })
+      const { saleId, actualPaymentMethod, otherUnits } = await commit(storeId, { ...sale, details })
       // Its answer may come after the cashier has gone Back and begun another sale.
       const { checkoutKey, givenUp } = memory.recall()
       if (checkoutKey === details.checkoutKey) {
@@ -136,7 +136,9 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       if (memory.recall().cart.length > 0) {
         return notifyInfo(`The sale before this one is completed: ${formatPrice(details.total)}`)
       }
-      const state: NewSaleState = { lastSale: { total: details.total, change: details.change ?? null } }
+      const state: NewSaleState = {
+        lastSale: { total: details.total, change: details.change ?? null, otherUnits },
+      }
       navigate(NEW_SALE, { replace: true, state })
     } catch (failure) {
       console.error('Error completing transaction:', failure)

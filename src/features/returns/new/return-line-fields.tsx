@@ -56,6 +56,9 @@ export function ReturnLineFields({
             {sold.sku && `SKU: ${sold.sku} · `}
             {`Bought ${sold.quantity} · returnable ${sold.returnable_quantity}`}
           </p>
+          {sold.unit_codes.length > 0 && !mustChooseUnits(line) && (
+            <p className="wrap-anywhere text-xs">{`Coming back: ${sold.unit_codes.join(', ')}`}</p>
+          )}
         </div>
         <IconButton label={`Remove ${sold.product_name}`} icon={<Trash2 />} onClick={onRemove} />
       </div>
