@@ -540,6 +540,7 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
       })
       .throwOnError()
   for (const checkout of [collecting, changing]) await prepare(await checkout.place([seller.item]))
+  await runJobs(backend)
   await changing.place([{ ...seller.item, quantity: 2 }])
   await moveClock(backend, '31 minutes')
   await runJobs(backend)
@@ -555,6 +556,30 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
     expect.stringMatching('is being prepared'),
     expect.stringMatching('has been cancelled'),
   ])
+  const cancelled = (await seller.orders()).filter(({ order_status }) => order_status === 'cancelled')
+  expect(
+    cancelled.map(({ order_number }) =>
+      backend.mails.some(({ subject }) => subject.startsWith(`Order cancelled: ${order_number}`)),
+    ),
+  ).toEqual([true, false])
+})
+
+test('who pays later for an order that its store prepares pays for that one, and buys no second', async () => {
+  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await backend
+    .client(seller.token)
+    .rpc('update_online_order', {
+      p_store_id: seller.id,
+      p_order_id: orders[0].id,
+      p_changes: { order_status: 'processing' },
+    })
+    .throwOnError()
+  await moveClock(backend, '3 hours')
+  await runJobs(backend)
+  expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
+  expect(await seller.orders()).toMatchObject([{ order_status: 'processing', payment_status: 'paid' }])
+  expect(await seller.stock()).toBe(0)
 })
 
 test('a store hears of a declined payment once its order lapses, unless the shopper tries again and pays', async () => {

@@ -117,9 +117,12 @@ language sql stable set search_path = public as $$
     'expected', o.estimated_delivery,
     'is_first', o.customer_id is not null and not exists (select from online_orders e
       where e.store_id = store and e.customer_id = o.customer_id and e.id <> o.id and e.paid_at is not null),
-    -- The shopper left the checkout without paying.
+    -- The shopper left the checkout without paying, and the store had not moved the order on before.
     'is_abandoned', o.order_status = 'cancelled' and o.payment_status = 'pending' and o.paid_at is null
-      and exists (select from app.checkout_orders where order_id = o.id))
+      and exists (select from app.checkout_orders where order_id = o.id)
+      and (select count(*) < 2 from transactional_notification_logs
+        where store_id = store and created_at >= o.created_at and trigger_key = 'order_status_changed'
+          and record_id = o.id::text))
   from online_orders o where o.id = order_key and o.store_id = store
 $$;
 

@@ -102,7 +102,9 @@ language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.status = 'open' and c.held_for = shopper or c.request_key = key and (c.status = 'open' or c.status = 'paid' and app.is_bought(o)))
+  where (c.status = 'open' and c.held_for = shopper or c.request_key = key and case c.status
+      when 'open' then true when 'paid' then app.is_bought(o)
+      else o.payment_status in ('pending', 'failed') and o.order_status <> 'delivered' end)
     and o.stock_taken and i.variant_id = variant
 $$;
 
@@ -654,11 +656,12 @@ $$;
 /** Whether what a shopper ordered and left unpaid is what they order now, so that the same orders can be paid. */
 create function app.is_same_checkout(checkout app.shop_checkouts, request jsonb, shopper uuid, amount numeric)
 returns boolean language sql stable as $$
-  select checkout.status = 'open' and checkout.request - 'payment_method' = request - 'payment_method'
-    and app.is_payable(checkout)
+  select checkout.request - 'payment_method' = request - 'payment_method' and app.is_payable(checkout)
     and checkout.shopper_id is not distinct from shopper and checkout.amount = amount
-    -- Each attempt prolongs the hold, and asks the processor about all earlier ones.
-    and (select count(*) < 10 and min(created_at) > app.now() - interval '1 hour'
+    -- Each attempt prolongs the hold, and asks the processor about all earlier ones. What has outlasted its hold is being
+    -- prepared: ordered anew, it would be sent twice.
+    and (select count(*) < 10
+        and min(created_at) > app.now() - case checkout.status when 'open' then interval '1 hour' else interval '1 day' end
       from app.checkout_payments where checkout_id = checkout.id)
 $$;
 

@@ -73,6 +73,25 @@ test('an order is shipped with a saved message: status mail, note and a thread t
   await expect(page).toHaveURL(/section=messaging$/)
 })
 
+test('a store is told to send nothing before the marketplace has the payment', async ({ page }) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  const group = await service()
+    .from('marketplace_order_groups')
+    .insert({ group_number: order.order_number })
+    .select('id')
+    .single()
+    .throwOnError()
+  await service()
+    .from('online_orders')
+    .update({ marketplace_order_group_id: group.data.id })
+    .eq('id', order.id)
+    .throwOnError()
+  await signIn(page, store, '/orders')
+  await page.getByLabel(`Order status for ${order.order_number}`).selectOption('processing')
+  await expect(page.getByText('Not paid yet. The customer pays the marketplace')).toBeVisible()
+})
+
 test('a note outlives the refusal of an order that was paid meanwhile', async ({ page }) => {
   const store = await openStore()
   const order = await placeOrder(store)

@@ -371,6 +371,9 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
     ...{ '0012 House tea': 11, '0013 Mug': 9, '0014 Pot': 9, '0015 Cup': 9 },
     ...{ '13 Spoon': 8, '14 Pot': 7, '15 Jar': 8 },
   })
+  // Shop systems name a product in the row of its first size alone.
+  await sync('handle,title,variant sku,variant price\ntee,Tee,16,20\ntee,,12,20\n')
+  expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '0012', price: 11 }))
 })
 
 test('a price of 0 gives away nothing that had a price', async () => {

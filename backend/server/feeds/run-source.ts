@@ -141,9 +141,12 @@ async function dropCutRow({ database }: Backend, source: Source, feed: Feed) {
 async function adoptSkus({ database }: Backend, source: Source, feed: Feed) {
   const items = feed.products.flat()
   const skus = new Set(items.map(({ sku }) => sku))
-  const numbers = items.flatMap(({ sku, product }) =>
-    /^[1-9]\d*$/.test(sku) ? { sku, name: product.name } : [],
-  )
+  const hasNames = items.some(({ product }) => product.name)
+  const numbers = feed.products.flatMap((sizes) => {
+    // Often only the first size has the name. Goods without any are those that are there only if the feed has no names.
+    const name = sizes.find(({ product }) => product.name)?.product.name ?? (hasNames ? '' : undefined)
+    return sizes.flatMap(({ sku }) => (/^[1-9]\d*$/.test(sku) ? { sku, name } : []))
+  })
   const spellings = await database.query<{ given: string; own: string }>(
     `select given, min(own) as own from (
        select given, v.sku as own from jsonb_array_elements_text($2::text::jsonb) given

@@ -104,7 +104,10 @@ export function OrderNoteComposer({
     >
       {isUnpaid && toStatus && toStatus !== 'pending' && (
         <Notice tone="warning">
-          Not paid yet. Move it on only if the customer pays you on delivery or in the store.
+          Not paid yet.{' '}
+          {order.marketplace_order_group_id
+            ? 'The customer pays the marketplace, so send nothing before it has the payment.'
+            : 'Move it on only if the customer pays you on delivery or in the store.'}
         </Notice>
       )}
       <p className="text-ink-soft text-sm">

@@ -2,7 +2,7 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
-import { productsWithNewSizes } from './rows/new-sizes'
+import { isSoldForOther, productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
@@ -21,6 +21,8 @@ export interface PlannedRow extends JoinedRow {
   leads: boolean
   /** Its online or sale price isn't that of all sizes of the product. */
   losesPrice: boolean
+  /** A new size that the online price of its product is not meant for. */
+  isSoldForOther: boolean
   /** Another product that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
 }
@@ -147,7 +149,13 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow)
   }
 }
 
-const NOT_FOR_SALE = { existing: null, changedFields: [], losesPrice: false, codeOwner: null }
+const NOT_FOR_SALE = {
+  existing: null,
+  changedFields: [],
+  losesPrice: false,
+  isSoldForOther: false,
+  codeOwner: null,
+}
 
 /** Compares a file's rows with the catalogue: what each would create or change, and its errors. */
 export function planImport(source: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
@@ -223,6 +231,11 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const knownProducts = new Set(items.map(({ product_id }) => product_id))
   for (const group of storedGroups.keys()) knownProducts.add(group)
   const ownerOf = codeOwners(items, productOf)
+  const sizesOnline = new Map<string, InventoryItem[]>()
+  for (const item of items) {
+    if (item.online_price || item.online_sale_price)
+      sizesOnline.set(item.product_id, [...(sizesOnline.get(item.product_id) ?? []), item])
+  }
   return rows.map((row, index) => {
     const { record, given, role } = row
     const group = groupOf(row)
@@ -243,7 +256,14 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const losesPrice =
       changedFields.length < changes.length ||
       ONLINE_PRICES.some((field) => given.has(field) && record[field] !== joinedRows[index]?.record[field])
-    const checkedRow = { ...row, existing, changedFields, losesPrice, codeOwner: ownerOf(row) }
+    const checkedRow = {
+      ...row,
+      existing,
+      changedFields,
+      losesPrice,
+      codeOwner: ownerOf(row),
+      isSoldForOther: !existing && isSoldForOther(row, sizesOnline.get(productOf(row) ?? '') ?? []),
+    }
     const problem = validateRowForImport({
       ...checkedRow,
       isDuplicate: duplicates.has(row.number),

@@ -614,6 +614,17 @@ describe('a file about goods that are there', () => {
     }
   })
 
+  test('tells of a new size that would be sold online at the price of the others', async () => {
+    const size = (name: string, price: number) => ({
+      'Product Group': 'Tea',
+      'Variant Name': name,
+      Price: price,
+    })
+    await service.runImport(await imported([{ ...size('S', 10), 'Online Price': 9 }]))
+    const { previewed } = await imported([size('S', 12), size('M', 10), size('L', 90)])
+    expect(previewed.map(({ isSoldForOther }) => isSoldForOther)).toEqual([false, false, true])
+  })
+
   test('keeps the online price of a product whose sizes come with different ones', async () => {
     const sizes = (small: number, large: number) =>
       imported([
@@ -719,10 +730,21 @@ describe('a file about goods that are there', () => {
     ['a size that is there', [{ 'Variant Name': 'M' }], ['M', 'M S']],
     ['no size', [{ 'Variant Name': '' }], ['Default', 'M S']],
     ['another brand', [{ 'Variant Name': 'L', Brand: 'Other' }], ['L', 'M S']],
+    ['a brand where it has none', [{ 'Variant Name': 'L' }], ['L', 'M S'], { Brand: '' }],
     ['a group of another name', [{ 'Variant Name': 'L', 'Product Group': 'T-2' }], ['L', 'M S']],
-  ])('with the name of a product, and %s', async (_, rows: Cells[], expected) => {
+    ['its price, which is less online', [{ 'Variant Name': 'L' }], ['L M S'], { 'Online Price': 9 }],
+    [
+      'another price than it has online',
+      [{ 'Variant Name': 'L', Price: 90 }],
+      ['L', 'M S'],
+      { 'Online Price': 9 },
+    ],
+  ])('with the name of a product, and %s', async (_, rows: Cells[], expected, stored: Cells = {}) => {
     const tee = { 'Product Name': 'Tee', Brand: 'Acme' }
-    const sizes = ['S', 'M'].map((size) => ({ ...tee, 'Product Group': 'Tee', 'Variant Name': size }))
+    const sizes = ['S', 'M'].map((size) => ({
+      ...{ ...tee, 'Product Group': 'Tee', 'Variant Name': size },
+      ...stored,
+    }))
     await service.runImport(await imported(sizes))
     const run = await imported(rows.map((row, at) => ({ ...tee, SKU: `N-${at}`, ...row })))
     expect(run.previewed.every(joinsByName)).toBe(expected.length === 1)

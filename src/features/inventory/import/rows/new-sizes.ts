@@ -1,11 +1,17 @@
 import type { InventoryItem } from '@/services/products/product-records'
 import type { JoinedRow } from './product-rows'
 import { plain } from './row-changes'
+import type { ImportRow } from './row-record'
 
 /** Whether a row and a product differ in what all sizes have alike. An empty cell says nothing. */
 const isOther = ({ record, given }: JoinedRow, { brand, category_id }: InventoryItem) =>
-  (given.has('brand') && Boolean(brand) && plain(record.brand) !== plain(brand)) ||
+  (given.has('brand') && plain(record.brand) !== plain(brand)) ||
   (given.has('category_id') && record.category_id !== category_id)
+
+/** The online price is that of all sizes: 5 kg would be sold for the price of 250 g. */
+export const isSoldForOther = ({ record }: ImportRow, sizes: readonly InventoryItem[]) =>
+  sizes.some((size) => size.online_price || size.online_sale_price) &&
+  !sizes.some(({ price }) => price === record.price)
 
 /**
  * The products, by name, that get further sizes from a list without a column for what belongs together. Where a size is
@@ -37,7 +43,7 @@ export function productsWithNewSizes(
       first?.has_variants &&
       namesakes.every(({ product_id }) => product_id === first.product_id) &&
       new Set(sizes).size === sizes.length &&
-      rows.every((row) => row.record.variant_name && !isOther(row, first))
+      rows.every((row) => row.record.variant_name && !isOther(row, first) && !isSoldForOther(row, namesakes))
     if (isProduct) products.set(name, first.product_id)
   }
   return products

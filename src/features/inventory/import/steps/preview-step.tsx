@@ -208,6 +208,12 @@ function grownNames(rows: readonly PlannedRow[]): string[] {
   return [...new Set(names)]
 }
 
+/** "Coffee 5 kg" for each new size that would be sold for the online price of the others. */
+const namesSoldForOther = (rows: readonly PlannedRow[]): string[] =>
+  rows.flatMap(({ isSoldForOther, problem, record }) =>
+    isSoldForOther && !problem ? [`${record.name ?? ''} ${record.variant_name ?? ''}`.trim()] : [],
+  )
+
 /** New products that several rows of one name make together. */
 function joinedNames(rows: readonly PlannedRow[], { mappings }: ImportState): string[] {
   const groups = mappings.find(({ targetField }) => targetField === 'product_group')
@@ -233,6 +239,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const guessed = guessedCategories(rows, words)
   const joined = joinedNames(rows, importing.state)
   const grown = grownNames(rows)
+  const soldForOther = namesSoldForOther(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -260,9 +267,14 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           has a sale price, but not the same one, the product's sale ends.
         </Notice>
       )}
+      {soldForOther.length > 0 && (
+        <Notice tone="warning" title="New sizes would be sold online at the price of the others">
+          {`${firstOf(soldForOther)}. The online price of a product is for all its sizes. Remove it from the product first, or leave these rows out.`}
+        </Notice>
+      )}
       {grown.length > 0 && (
         <Notice tone="info" title="Some rows are new sizes of products that you have">
-          {`${firstOf(grown)}. To make other products of them, go back and choose no column for Variant Name.`}
+          {`${firstOf(grown)}. If they are other products, give them another name in the file.`}
         </Notice>
       )}
       {joined.length > 0 && (
