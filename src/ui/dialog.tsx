@@ -17,7 +17,7 @@ const WIDTH = {
 
 const OVERLAY = 'fixed inset-0 z-50 bg-ink/40 motion-safe:animate-appear print:hidden'
 
-const FIELD = ['input:not([type=hidden], [type=file])', 'textarea', 'select', '[role=combobox]']
+const FIELD = ['input:not([hidden], [type=hidden], [type=file])', 'textarea', 'select', '[role=combobox]']
   .map((field) => `${field}:not(:disabled)`)
   .join()
 

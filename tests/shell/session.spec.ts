@@ -254,6 +254,8 @@ test('a session that was ended elsewhere leaves the form as it was, and its save
 
   await expect(page.getByText('Session expired')).toBeVisible()
   const password = page.getByLabel('Password', { exact: true })
+  // Else the password would be typed into the form behind.
+  await expect(password).toBeFocused()
   await password.fill('not this one')
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
   await expect(page.getByText('Invalid email or password')).toBeVisible()
