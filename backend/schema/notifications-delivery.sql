@@ -55,19 +55,17 @@ declare
 begin
   for alert in
     select n.store_id, coalesce(p.push_enabled, true) as by_push,
-      coalesce(p.email_enabled, true) and not (n.trigger_key = 'new_customer' and coalesce(orders.email_enabled, true))
-        -- Owners know what they have done themselves.
-        and (n.trigger_key <> 'order_status_changed' or (s.owner_id = app.user_id()) is not true) as by_mail,
+      coalesce(p.email_enabled, true) and not (n.trigger_key = 'new_customer' and coalesce(orders.email_enabled, true)) as by_mail,
       case when count(*) = 1 and n.trigger_key ~ 'order|payment' then min(n.record_id) end as order_id,
       jsonb_build_object('event', n.trigger_key, 'count', count(*),
         'recordIds', (array_remove(array_agg(n.record_id), null))[1:10]) as payload
-    from added n join stores s on s.id = n.store_id
+    from added n
     left join merchant_notification_prefs p on p.store_id = n.store_id and p.event_key = app.preference_key(n.trigger_key)
     -- A store hears of a new customer with their first order, whose mail says so.
     left join merchant_notification_prefs orders on orders.store_id = n.store_id and orders.event_key = 'order_received'
     -- Rows with a status record a message that was sent; backdated ones are history.
     where n.status is null and n.created_at > now() - interval '15 minutes' and app.preference_key(n.trigger_key) is not null
-    group by n.store_id, s.owner_id, n.trigger_key, p.email_enabled, p.push_enabled, orders.email_enabled
+    group by n.store_id, n.trigger_key, p.email_enabled, p.push_enabled, orders.email_enabled
   loop
     if alert.by_mail and (app.merchant_contact(alert.store_id)).email is not null then
       perform app.queue_alert('notifications.mail', alert.payload, alert.order_id, 'mail', alert.store_id);

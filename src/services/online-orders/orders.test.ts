@@ -513,21 +513,6 @@ test('the bell tells the store once of a refunded order, cancelled with it or no
   expect(await mailCount()).toBe('2')
 })
 
-test('a shop is mailed that an order was shipped, unless its owner has done that', async () => {
-  const [own, colleagues] = [await openOrder(), await openOrder()]
-  await sql('update stores set owner_id = $1 where id = $2', account.user?.id, own.store)
-  for (const { id, store } of [own, colleagues]) {
-    await sql('update stores set email = $1 where id = $2', `${store}@shop.test`, store)
-    await runJobs(backend)
-    await orders.updateStatus(id, 'shipped', store)
-  }
-  await runJobs(backend)
-  const recipients = backend.mails
-    .filter(({ to, subject }) => to.endsWith('@shop.test') && subject.startsWith('Order shipped'))
-    .map(({ to }) => to)
-  expect(recipients).toEqual([`${colleagues.store}@shop.test`])
-})
-
 test('nobody moves an order on from a status that it has left', async () => {
   const { store, id, stock } = await openOrder()
   const seenOrder = await orders.getById(id, store)
