@@ -138,7 +138,7 @@ const returnToStore = ({ database }: Backend, storeId: string, { to, subject }: 
       JSON.stringify({
         subject: `Your message to ${to} was not delivered`,
         text: [
-          `The address ${to} was refused, so “${subject}” has not arrived. Check the address, or reach the customer in another way.`,
+          `The address ${to} was refused, so your message “${subject}” has not arrived. Check the address, or reach the customer in another way.`,
         ],
       }),
     ],
