@@ -82,6 +82,12 @@ export function PeopleTab({
   const isNobodyLeft = customers.options.length === 0 && !customers.loading && !customers.emptyText
   return (
     <div className="flex flex-col gap-4">
+      {account.buyer_store_id && (
+        <p className="text-ink-soft text-sm">
+          This buyer’s staff can also order from their own store, where they are known by their email address.
+          Whoever isn’t listed here orders without a spend limit.
+        </p>
+      )}
       <ResponsiveDataList
         label="People"
         items={people}
