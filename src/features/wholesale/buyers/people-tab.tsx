@@ -21,6 +21,7 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Select } from '@/ui/select'
+import { AddOrSave } from './add-or-save'
 import { BUYER_ROLES, oneOf } from './buyer-options'
 import { centsToAmountText, organisationFailure, spendLimit, spendLimitText } from './organisation-rules'
 import { useCustomerOptions } from './use-customer-options'
@@ -193,16 +194,13 @@ export function PeopleTab({
             placeholder="No limit"
           />
         </div>
-        <div className="flex gap-2">
-          <Button type="submit" variant="primary" disabled={isBusy || !form.watch('customer_id')}>
-            {editing ? 'Save changes' : 'Add person'}
-          </Button>
-          {editing && (
-            <Button disabled={isBusy} onClick={() => edit(null)}>
-              Cancel
-            </Button>
-          )}
-        </div>
+        <AddOrSave
+          addLabel="Add person"
+          isEditing={editing !== null}
+          isBusy={isBusy}
+          isBlank={!form.watch('customer_id')}
+          onCancel={() => edit(null)}
+        />
       </Form>
     </div>
   )
