@@ -125,6 +125,22 @@ test('a note outlives the refusal of an order that was paid meanwhile', async ({
   }
 })
 
+test('a key that moves through a list of statuses opens it, and leaves the order as it is', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  await signIn(page, store, '/orders')
+  await page.getByLabel(`Payment status for ${order.order_number}`).press('ArrowDown')
+  await page.keyboard.press('Escape')
+  const status = page.getByLabel(`Order status for ${order.order_number}`)
+  await status.selectOption('confirmed')
+  await page.getByRole('button', { name: 'Move without a note' }).click()
+  await expect(status).toHaveValue('confirmed')
+  const { data } = await service().from('online_orders').select('payment_status').eq('id', order.id).single()
+  expect(data).toEqual({ payment_status: order.payment_status })
+})
+
 test("the refusal of one order's change leaves the note to another customer alone", async ({ page }) => {
   const store = await openStore()
   const order = await placeOrder(store)
