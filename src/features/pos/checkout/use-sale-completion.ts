@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import {
@@ -20,7 +20,7 @@ import { useNotify } from '@/ui/use-notify'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
 import { giftsInStock, holdsUnit, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
-import { useNamedUnits } from '../unscanned-units'
+import { useNamedUnits, withSoldUnits } from '../unscanned-units'
 import { useCatalogueChanges } from '../use-products'
 
 /** An unresponsive printer must not block the next sale. */
@@ -68,30 +68,45 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const catalogue = useCatalogueChanges()
   const { nameUnits, nameAgain } = useNamedUnits()
   const [error, setError] = useState<SaleFailure | null>(null)
+  /** The units that the cashier has in hand, from the first attempt on: its answer may be lost. */
+  const unitsInHand = useRef<string[]>(null)
 
-  /** If a unit that nobody scanned has been sold elsewhere, another takes its place, and the cashier hears which one. */
+  /**
+   * If a unit that nobody scanned has been sold elsewhere, another takes its place, and the cashier hears which one.
+   * Returns cart and details with the units that were sold.
+   */
   async function commit(store: string, { cart, details, customerId }: TenderedSale) {
     const actor = {
       createdBy: user?.id ?? null,
       processedByName: user?.name ?? null,
       userStoreRole: getUserRoleInStore(store),
     }
-    const goneCodes: string[] = []
-    const namedFirst = codesOf(nameUnits(cart, details.freeItems))
+    unitsInHand.current ??= codesOf(nameUnits(cart, details.freeItems))
+    const codesInHand = unitsInHand.current
     for (let attempt = 1; ; attempt++) {
       const named = nameUnits(cart, details.freeItems)
       const namedDetails = { ...details, freeItems: named.freeItems }
       try {
-        const sold = await createPosSale(store, named.cart, details.method, namedDetails, customerId, actor)
-        const others = codesOf(named).filter((code) => !namedFirst.includes(code))
-        if (others.length) {
-          notifyWarning(`Hand over ${others.join(', ')}`, `Sold or packed meanwhile: ${goneCodes.join(', ')}`)
+        const { unitCodes, ...sale } = await createPosSale(
+          store,
+          named.cart,
+          details.method,
+          namedDetails,
+          customerId,
+          actor,
+        )
+        const sold = withSoldUnits(cart, details.freeItems, unitCodes)
+        const soldCodes = codesOf(sold)
+        const otherUnits = soldCodes.filter((code) => !codesInHand.includes(code))
+        if (otherUnits.length) {
+          const replaced = codesInHand.filter((code) => !soldCodes.includes(code))
+          const reason = replaced.length ? `In place of ${replaced.join(', ')}` : undefined
+          notifyWarning(`Hand over ${otherUnits.join(', ')}`, reason)
         }
-        return { ...sold, otherUnits: others }
+        return { ...sale, otherUnits, cart: sold.cart, details: { ...details, freeItems: sold.freeItems } }
       } catch (failure) {
         const gone = goneUnits(normalizeBackendError(failure).message)
         if (!gone || gone.some((code) => holdsUnit(cart, code)) || attempt === MOST_ATTEMPTS) throw failure
-        goneCodes.push(...gone)
         await nameAgain()
       }
     }
@@ -107,7 +122,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
     try {
-      const { saleId, actualPaymentMethod, otherUnits } = await commit(storeId, { ...sale, details })
+      const { otherUnits, ...sold } = await commit(storeId, { ...sale, details })
       // Its answer may come after the cashier has gone Back and begun another sale.
       const { checkoutKey, givenUp } = memory.recall()
       if (checkoutKey === details.checkoutKey) {
@@ -120,11 +135,11 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),
       ])
       const saleFinished = finishSale({
-        saleId,
+        saleId: sold.saleId,
         storeId,
-        cartItems: cart,
-        details,
-        actualPaymentMethod,
+        cartItems: sold.cart,
+        details: sold.details,
+        actualPaymentMethod: sold.actualPaymentMethod,
         storeDetails,
         processedByName: user?.name ?? null,
         saleTimestamp: new Date(serverNow()).toISOString(),
