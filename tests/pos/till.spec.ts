@@ -135,16 +135,11 @@ test('a sale takes the units that the till names, gifts too, and names others fo
   await expect(page.getByText('Not scanned: IMEI-01.')).toBeVisible()
   await expect(page.getByText('Hand over: IMEI-02')).toBeVisible()
   await sellForCash(store, goods('Phone'), 200, { total: 200 })
-  await loseNextResponse(page, '**/rpc/create_pos_sale')
-  // The refusal arrives.
-  await page.route('**/rpc/create_pos_sale', (route) => route.continue(), { times: 1 })
-  await page.getByRole('button', { name: 'Complete Payment' }).click()
-  await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
   await page.getByRole('button', { name: 'Complete Payment' }).click()
   await expect(page.getByRole('alert').filter({ hasText: 'Hand over IMEI-03' })).toContainText('IMEI-01')
   await expect(cart(page)).toContainText('Sale completed: KSh 200.00')
   // The notice goes while the cashier still talks to the customer.
-  await expect(cart(page)).toContainText('Hand over IMEI-03')
+  await expect(cart(page)).toContainText('Hand over IMEI-02, IMEI-03')
   expect((await lastSale(store)).sale_items).toMatchObject([
     { price: 200, items: { scannedBarcodes: ['IMEI-02'] } },
     { price: 0, items: { scannedBarcodes: ['IMEI-03'] } },

@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import {
@@ -68,12 +68,10 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const catalogue = useCatalogueChanges()
   const { nameUnits, nameAgain } = useNamedUnits()
   const [error, setError] = useState<SaleFailure | null>(null)
-  /** The units that the cashier has in hand, from the first attempt on: its answer may be lost. */
-  const unitsInHand = useRef<string[]>(null)
 
   /**
    * If a unit that nobody scanned has been sold elsewhere, another takes its place, and the cashier hears which one.
-   * Returns cart and details with the units that were sold.
+   * Returns cart and details with the units that were sold, also by an earlier attempt whose answer was lost.
    */
   async function commit(store: string, { cart, details, customerId }: TenderedSale) {
     const actor = {
@@ -81,8 +79,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
       processedByName: user?.name ?? null,
       userStoreRole: getUserRoleInStore(store),
     }
-    unitsInHand.current ??= codesOf(nameUnits(cart, details.freeItems))
-    const codesInHand = unitsInHand.current
+    const namedFirst = codesOf(nameUnits(cart, details.freeItems))
     for (let attempt = 1; ; attempt++) {
       const named = nameUnits(cart, details.freeItems)
       const namedDetails = { ...details, freeItems: named.freeItems }
@@ -97,13 +94,18 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         )
         const sold = withSoldUnits(cart, details.freeItems, unitCodes)
         const soldCodes = codesOf(sold)
-        const otherUnits = soldCodes.filter((code) => !codesInHand.includes(code))
-        if (otherUnits.length) {
-          const replaced = codesInHand.filter((code) => !soldCodes.includes(code))
+        const others = soldCodes.filter((code) => !namedFirst.includes(code))
+        if (others.length) {
+          const replaced = namedFirst.filter((code) => !soldCodes.includes(code))
           const reason = replaced.length ? `In place of ${replaced.join(', ')}` : undefined
-          notifyWarning(`Hand over ${otherUnits.join(', ')}`, reason)
+          notifyWarning(`Hand over ${others.join(', ')}`, reason)
         }
-        return { ...sale, otherUnits, cart: sold.cart, details: { ...details, freeItems: sold.freeItems } }
+        return {
+          ...sale,
+          cart: sold.cart,
+          details: { ...details, freeItems: sold.freeItems },
+          unscannedUnits: soldCodes.filter((code) => !holdsUnit(cart, code)),
+        }
       } catch (failure) {
         const gone = goneUnits(normalizeBackendError(failure).message)
         if (!gone || gone.some((code) => holdsUnit(cart, code)) || attempt === MOST_ATTEMPTS) throw failure
@@ -122,7 +124,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
     try {
-      const { otherUnits, ...sold } = await commit(storeId, { ...sale, details })
+      const { unscannedUnits, ...sold } = await commit(storeId, { ...sale, details })
       // Its answer may come after the cashier has gone Back and begun another sale.
       const { checkoutKey, givenUp } = memory.recall()
       if (checkoutKey === details.checkoutKey) {
@@ -152,7 +154,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         return notifyInfo(`The sale before this one is completed: ${formatPrice(details.total)}`)
       }
       const state: NewSaleState = {
-        lastSale: { total: details.total, change: details.change ?? null, otherUnits },
+        lastSale: { total: details.total, change: details.change ?? null, unscannedUnits },
       }
       navigate(NEW_SALE, { replace: true, state })
     } catch (failure) {
