@@ -97,7 +97,7 @@ export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
         <p className="py-4 text-ink-soft text-sm">No items found for this transaction.</p>
       ) : (
         <div className="-mx-5">
-          <Table aria-label="Items" className="max-sm:text-xs">
+          <Table aria-label="Items" className="max-sm:text-xs max-sm:[&_:is(td,th)]:px-1.5">
             <thead>
               <tr>
                 <TableHeading>Item</TableHeading>
