@@ -1113,9 +1113,10 @@ test('a payment that the processor cannot find is not recorded as refunded', asy
 })
 
 test.each([
-  ['keeps a payment that had come in before', -1, { payment_reference: expect.stringMatching(/^MKT-/) }],
-  ['sends back one that came on top', 1, { payment_reference: null }],
-])('an order that its store marks as paid %s', async (_, minutes, order) => {
+  ['keeps a payment that had come in before', {}, -1, false],
+  ['sends back one that came on top', {}, 1, true],
+  ['in cash sends back one that had come in before', { payment_method: 'cash' }, -1, true],
+])('an order that its store marks as paid %s', async (_, method, minutes, isSentBack) => {
   await sql(`update deployment_config set mode = 'standard'`)
   const seller = await openSeller()
   const checkout = openCheckout()
@@ -1123,18 +1124,19 @@ test.each([
   await backend.client(seller.token).rpc('update_online_order', {
     p_store_id: seller.id,
     p_order_id: placed.orders[0].id,
-    p_changes: { payment_status: 'paid' },
+    p_changes: { payment_status: 'paid', ...method },
   })
   const paidAt = new Date(Date.now() + minutes * 60_000).toISOString()
   paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES', paidAt })
   await moveClock(backend, '31 minutes')
   await runJobs(backend)
-  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', ...order }])
+  const payment_reference = isSentBack ? null : placed.reference
+  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', payment_reference }])
   expect(refunded.filter((refund) => Object(refund).transaction === placed.reference)).toHaveLength(
-    minutes > 0 ? 1 : 0,
+    Number(isSentBack),
   )
   const toldOfSecond = (await checkout.mails()).filter(({ text }) => text.includes('was paid for already'))
-  expect(toldOfSecond).toHaveLength(minutes > 0 ? 1 : 0)
+  expect(toldOfSecond).toHaveLength(Number(isSentBack))
 })
 
 test('a refund that the processor refuses is tried for days, and operators are told', async () => {

@@ -496,9 +496,11 @@ end $$;
 /**
  * Whether an order was marked as paid after this payment had come in, and so for it: the shopper has told the merchant, who
  * hears of it before the checkout does. It stays that order's payment, also if they have refunded or cancelled it since.
+ * Cash is another payment, which the merchant took on top.
  */
 create function app.is_marked_for(o online_orders, paid_moment timestamptz) returns boolean language sql immutable as $$
-  select coalesce((o).paid_at >= paid_moment, false) and (o).payment_status not in ('pending', 'failed')
+  select coalesce((o).paid_at >= paid_moment, false) and (o).payment_method is distinct from 'cash'
+    and (o).payment_status not in ('pending', 'failed')
 $$;
 
 /**
@@ -736,8 +738,7 @@ begin
   if found then raise exception '%', refusal; end if;
 
   if app.is_same_checkout(checkout, request, shopper, (quote -> 'total')::numeric) then
-    update online_orders set payment_method = request ->> 'payment_method'
-    where id in (select id from app.orders_of_checkout(checkout.id));
+    update app.shop_checkouts set request = place_checkout.request where id = checkout.id;
   else
     perform app.lock_checkout_orders(unpaid_checkouts,
       array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(request -> 'items') i));
@@ -864,7 +865,8 @@ begin
   perform app.complete_reservations(checkout);
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
-    update online_orders set payment_reference = paid_reference, paid_to_platform = true where id = o.id;
+    update online_orders set payment_reference = paid_reference, paid_to_platform = true,
+      payment_method = checkout.request ->> 'payment_method' where id = o.id;
     -- What the merchant has sent already was their own money, which the platform then owes them.
     update refunds set by_platform = true, provider = 'paystack', reference = paid_reference
     where sent_at is null
