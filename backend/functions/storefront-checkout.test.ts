@@ -564,6 +564,24 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
   ).toEqual([true, false])
 })
 
+test('an order that its store prepares is not cancelled by what its shopper orders elsewhere', async () => {
+  const [seller, other] = [await openSeller(), await openSeller()]
+  const { token } = await addShopper(backend)
+  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const { orders } = await openCheckout(token).place([seller.item])
+  await backend
+    .client(seller.token)
+    .rpc('update_online_order', {
+      p_store_id: seller.id,
+      p_order_id: orders[0].id,
+      p_changes: { order_status: 'processing' },
+    })
+    .throwOnError()
+  await openCheckout(token).place([other.item])
+  expect(await seller.orders()).toMatchObject([{ order_status: 'processing' }])
+  expect(await seller.stock()).toBe(4)
+})
+
 test('who pays later for an order that its store prepares pays for that one, and buys no second', async () => {
   const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
   const { orders } = await checkout.place([seller.item])
@@ -1082,7 +1100,7 @@ test.runIf(process.env.TEST_DATABASE_URL)(
       ])
       lapse = sql('select app.release_checkout($1)', lapsing.id)
       await vi.waitUntil(() => value('select exists (select from pg_locks where not granted)'))
-      await placing.query('select app.release_checkout($1, true)', [replaced.id])
+      await placing.query('select app.release_checkout($1, $2)', [replaced.id, '[]'])
     })
     await lapse
     expect(await seller.stock()).toBe(5)

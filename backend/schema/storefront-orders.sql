@@ -610,11 +610,12 @@ end $$;
 
 /**
  * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. What a store
- * has taken up stays, since it may be paid on delivery; if another attempt replaces it, the shopper hears that it is
- * cancelled. Unless replaced, the checkout counts as abandoned. If the shopper's payment was declined, the stores hear it.
+ * has taken up stays, since it may be paid on delivery; if its shopper orders some of the same goods anew (`replaced_by`),
+ * they hear that it is cancelled. Unless replaced, the checkout counts as abandoned. If the shopper's payment was declined,
+ * the stores hear it.
  */
 create function app.release_checkout(
-  checkout uuid, is_replaced boolean default false, is_declined boolean default false
+  checkout uuid, replaced_by jsonb default null, is_declined boolean default false
 ) returns void language plpgsql set search_path = public as $$
 declare
   holding uuid[];
@@ -625,7 +626,7 @@ begin
   perform app.lock_checkout_orders(array[checkout]);
   holding := array(select id from app.orders_of_checkout(checkout)
     where stock_taken and payment_status in ('pending', 'failed'));
-  update stock_reservations r set updated_at = app.now(), status = case when is_replaced then 'released'
+  update stock_reservations r set updated_at = app.now(), status = case when replaced_by is not null then 'released'
     -- The merchant has taken the money in another way.
     when exists (select from app.orders_of_checkout(checkout) o
       where o.store_id = r.store_id and o.payment_status not in ('pending', 'failed')) then 'completed'
@@ -636,8 +637,9 @@ begin
   loop
     perform set_config('app.order_messages_muted',
       case when unpaid.order_status in ('confirmed', 'processing') then '' else 'on' end, true);
-    perform app.move_order(unpaid.id, case when is_replaced or unpaid.order_status = 'pending' then 'cancelled' end,
-      case when is_declined then 'failed' end);
+    perform app.move_order(unpaid.id, case when unpaid.order_status = 'pending' or exists (
+        select from online_order_items i join jsonb_to_recordset(replaced_by) wanted (variant_id uuid) using (variant_id)
+        where i.order_id = unpaid.id) then 'cancelled' end, case when is_declined then 'failed' end);
   end loop;
   perform set_config('app.order_messages_muted', '', true);
   perform app.count_unpaid_time(checkout, holding);
@@ -742,7 +744,7 @@ begin
   else
     perform app.lock_checkout_orders(unpaid_checkouts,
       array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(request -> 'items') i));
-    perform app.release_checkout(id, true) from unnest(unpaid_checkouts) id;
+    perform app.release_checkout(id, request -> 'items') from unnest(unpaid_checkouts) id;
     perform app.limit_held_stock(address, request -> 'items');
     perform app.require_paying(address, shopper, request -> 'items');
     checkout := app.create_checkout(key, request, quote, shopper, address);
