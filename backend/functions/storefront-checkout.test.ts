@@ -600,6 +600,49 @@ test('who pays later for an order that its store prepares pays for that one, and
   expect(await seller.stock()).toBe(0)
 })
 
+test('who has received an order, and pays the store for it, can order the same again on the next day', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await backend
+    .client(seller.token)
+    .rpc('update_online_order', {
+      p_store_id: seller.id,
+      p_order_id: orders[0].id,
+      p_changes: { order_status: 'delivered' },
+    })
+    .throwOnError()
+  await moveClock(backend, '16 hours')
+  await runJobs(backend)
+  await checkout.pay(await checkout.place([seller.item]))
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'delivered', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+  ])
+})
+
+test('goods of a lapsed order that its store reopens are not sold to others', async () => {
+  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const reopen = () =>
+    backend.client(seller.token).rpc('update_online_order', {
+      p_store_id: seller.id,
+      p_order_id: orders[0].id,
+      p_changes: { order_status: 'confirmed' },
+    })
+  const other = await openCheckout().place([seller.item])
+  expect((await reopen()).error?.message).toContain('insufficient_stock')
+  await sql(
+    'select app.release_checkout(checkout_id) from app.checkout_payments where reference = $1',
+    other.reference,
+  )
+  await reopen().throwOnError()
+  expect((await openCheckout().place([seller.item])).message).toContain('out of stock')
+  // The shopper can still pay for it.
+  expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
+})
+
 test('a store hears of a declined payment once its order lapses, unless the shopper tries again and pays', async () => {
   const seller = await openSeller()
   const [declined, recovered, abandoned] = [openCheckout(), openCheckout(), openCheckout()]

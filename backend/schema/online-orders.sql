@@ -574,9 +574,8 @@ begin
 
   if to_status = 'cancelled' then
     perform app.set_order_stock(was.id, false);
-  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered')
-    -- Reopening books the cost of the goods again, so they leave stock again too.
-    or was.order_status = 'cancelled' and was.paid_at is not null then
+  -- Reopening promises the goods again, also to a customer who pays on delivery.
+  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered') or was.order_status = 'cancelled' then
     perform app.set_order_stock(was.id, true);
   end if;
   -- What has left the stock already now leaves the shelf, so whoever counted it there has to look again.
