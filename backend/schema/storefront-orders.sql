@@ -662,8 +662,9 @@ create function app.is_same_checkout(checkout app.shop_checkouts, request jsonb,
 returns boolean language sql stable as $$
   select checkout.request - 'payment_method' = request - 'payment_method' and app.is_payable(checkout)
     and checkout.shopper_id is not distinct from shopper and checkout.amount = amount
-    -- Who has their goods, and pays the store for them, orders more.
-    and not exists (select from app.orders_of_checkout(checkout.id) where order_status = 'delivered')
+    -- Whoever received their goods long ago, and pays the store for them, orders more.
+    and (checkout.status = 'open'
+      or not exists (select from app.orders_of_checkout(checkout.id) where order_status = 'delivered'))
     -- Each attempt prolongs the hold, and asks the processor about all earlier ones. What has outlasted its hold is being
     -- prepared: ordered anew, it would be sent twice.
     and (select count(*) < 10
