@@ -94,6 +94,8 @@ async function openSeller(price = 1000, stock = 5) {
         shop.id,
         fee,
       ),
+    change: (p_order_id: string, p_changes: Record<string, string>) =>
+      backend.client(shop.token).rpc('update_online_order', { p_store_id: shop.id, p_order_id, p_changes }),
     orders: async () =>
       (await backend.client(shop.token).from('online_orders').select().order('created_at')).data ?? [],
     books: () =>
@@ -530,15 +532,8 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
 test('an unpaid order that its store prepares stays, and is not cancelled without a word when the shopper orders anew', async () => {
   const seller = await openSeller()
   const [collecting, changing] = [openCheckout(), openCheckout()]
-  const merchant = backend.client(seller.token)
   const prepare = ({ orders }: { orders: { id: string }[] }) =>
-    merchant
-      .rpc('update_online_order', {
-        p_store_id: seller.id,
-        p_order_id: orders[0]?.id ?? '',
-        p_changes: { order_status: 'processing' },
-      })
-      .throwOnError()
+    seller.change(orders[0]?.id ?? '', { order_status: 'processing' }).throwOnError()
   for (const checkout of [collecting, changing]) await prepare(await checkout.place([seller.item]))
   await runJobs(backend)
   await changing.place([{ ...seller.item, quantity: 2 }])
@@ -569,14 +564,7 @@ test('an order that its store prepares is not cancelled by what its shopper orde
   const { token } = await addShopper(backend)
   await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
   const { orders } = await openCheckout(token).place([seller.item])
-  await backend
-    .client(seller.token)
-    .rpc('update_online_order', {
-      p_store_id: seller.id,
-      p_order_id: orders[0].id,
-      p_changes: { order_status: 'processing' },
-    })
-    .throwOnError()
+  await seller.change(orders[0].id, { order_status: 'processing' }).throwOnError()
   await openCheckout(token).place([other.item])
   expect(await seller.orders()).toMatchObject([{ order_status: 'processing' }])
   expect(await seller.stock()).toBe(4)
@@ -585,14 +573,7 @@ test('an order that its store prepares is not cancelled by what its shopper orde
 test('who pays later for an order that its store prepares pays for that one, and buys no second', async () => {
   const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
   const { orders } = await checkout.place([seller.item])
-  await backend
-    .client(seller.token)
-    .rpc('update_online_order', {
-      p_store_id: seller.id,
-      p_order_id: orders[0].id,
-      p_changes: { order_status: 'processing' },
-    })
-    .throwOnError()
+  await seller.change(orders[0].id, { order_status: 'processing' }).throwOnError()
   await moveClock(backend, '3 hours')
   await runJobs(backend)
   expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
@@ -603,14 +584,7 @@ test('who pays later for an order that its store prepares pays for that one, and
 test('who has received an order, and pays the store for it, can order the same again on the next day', async () => {
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const { orders } = await checkout.place([seller.item])
-  await backend
-    .client(seller.token)
-    .rpc('update_online_order', {
-      p_store_id: seller.id,
-      p_order_id: orders[0].id,
-      p_changes: { order_status: 'delivered' },
-    })
-    .throwOnError()
+  await seller.change(orders[0].id, { order_status: 'delivered' }).throwOnError()
   await moveClock(backend, '16 hours')
   await runJobs(backend)
   await checkout.pay(await checkout.place([seller.item]))
@@ -625,12 +599,7 @@ test('goods of a lapsed order that its store reopens are not sold to others', as
   const { orders } = await checkout.place([seller.item])
   await moveClock(backend, '31 minutes')
   await runJobs(backend)
-  const reopen = () =>
-    backend.client(seller.token).rpc('update_online_order', {
-      p_store_id: seller.id,
-      p_order_id: orders[0].id,
-      p_changes: { order_status: 'confirmed' },
-    })
+  const reopen = () => seller.change(orders[0].id, { order_status: 'confirmed' })
   const other = await openCheckout().place([seller.item])
   expect((await reopen()).error?.message).toContain('insufficient_stock')
   await sql(
@@ -1182,11 +1151,7 @@ test.each([
   const seller = await openSeller()
   const checkout = openCheckout()
   const placed = await checkout.place([seller.item])
-  await backend.client(seller.token).rpc('update_online_order', {
-    p_store_id: seller.id,
-    p_order_id: placed.orders[0].id,
-    p_changes: { payment_status: 'paid', ...method },
-  })
+  await seller.change(placed.orders[0].id, { payment_status: 'paid', ...method }).throwOnError()
   const paidAt = new Date(Date.now() + minutes * 60_000).toISOString()
   paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES', paidAt })
   await moveClock(backend, '31 minutes')
