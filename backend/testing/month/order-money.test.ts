@@ -66,8 +66,9 @@ async function checkStall(stall: Order['stall'], orders: (Order & OrderState)[],
   if (!isSettled) return
   expect(books['1001'], 'cash').toBe(takings(true))
   expect(books['1002'], 'bank').toBe(takings(false) + paidOut)
-  expect(-books['1201'], 'cost of the goods that were sold').toBeCloseTo(
-    ARTICLE.cost * goods(orders.filter((order) => order.is_posted)),
+  const unsold = ARTICLE.stock - goods(orders.filter((order) => order.is_posted))
+  expect(books['1201'], 'change in what the goods are worth').toBeCloseTo(
+    stall.cost * unsold - ARTICLE.cost * ARTICLE.stock,
   )
 }
 
