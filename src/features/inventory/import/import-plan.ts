@@ -1,8 +1,9 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
-import { isSoldForOther, productsWithNewSizes } from './rows/new-sizes'
+import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
@@ -231,11 +232,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const knownProducts = new Set(items.map(({ product_id }) => product_id))
   for (const group of storedGroups.keys()) knownProducts.add(group)
   const ownerOf = codeOwners(items, productOf)
-  const sizesOnline = new Map<string, InventoryItem[]>()
-  for (const item of items) {
-    if (item.online_price || item.online_sale_price)
-      sizesOnline.set(item.product_id, [...(sizesOnline.get(item.product_id) ?? []), item])
-  }
+  const pricesOfSizes = pricesSoldAsOne(items)
   return rows.map((row, index) => {
     const { record, given, role } = row
     const group = groupOf(row)
@@ -262,7 +259,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       changedFields,
       losesPrice,
       codeOwner: ownerOf(row),
-      isSoldForOther: !existing && isSoldForOther(row, sizesOnline.get(productOf(row) ?? '') ?? []),
+      isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }
     const problem = validateRowForImport({
       ...checkedRow,

@@ -2,6 +2,7 @@ import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import { NAME_GROUPS } from '@/services/products/files/group-by-name'
+import { ONE_ONLINE_PRICE } from '@/services/products/online-price'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -269,7 +270,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {soldForOther.length > 0 && (
         <Notice tone="warning" title="New sizes would be sold online at the price of the others">
-          {`${firstOf(soldForOther)}. The online price of a product is for all its sizes. Remove it from the product first, or leave these rows out.`}
+          {`${firstOf(soldForOther)}. ${ONE_ONLINE_PRICE} Remove it from the product first, or leave these rows out.`}
         </Notice>
       )}
       {grown.length > 0 && (
