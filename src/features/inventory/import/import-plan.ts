@@ -24,6 +24,8 @@ export interface PlannedRow extends JoinedRow {
   losesPrice: boolean
   /** A new size that the online price of its product is not meant for. */
   isSoldForOther: boolean
+  /** A new product that has the name of another, in the store or further up in the file, where no size tells them apart. */
+  isNamesake: boolean
   /** Another product that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
 }
@@ -155,6 +157,7 @@ const NOT_FOR_SALE = {
   changedFields: [],
   losesPrice: false,
   isSoldForOther: false,
+  isNamesake: false,
   codeOwner: null,
 }
 
@@ -231,6 +234,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   // Exports and error reports name a group by the id of its product.
   const knownProducts = new Set(items.map(({ product_id }) => product_id))
   for (const group of storedGroups.keys()) knownProducts.add(group)
+  const takenNames = new Set(items.map(({ name }) => plain(name)))
   const ownerOf = codeOwners(items, productOf)
   const pricesOfSizes = pricesSoldAsOne(items)
   return rows.map((row, index) => {
@@ -253,11 +257,16 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const losesPrice =
       changedFields.length < changes.length ||
       ONLINE_PRICES.some((field) => given.has(field) && record[field] !== joinedRows[index]?.record[field])
+    const name = plain(record.name)
+    const isNew = !existing && !knownProducts.has(group)
+    const isNamesake = isNew && takenNames.has(name)
+    if (isNew && !record.variant_name) takenNames.add(name)
     const checkedRow = {
       ...row,
       existing,
       changedFields,
       losesPrice,
+      isNamesake,
       codeOwner: ownerOf(row),
       isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }
