@@ -15,9 +15,9 @@ const CHUNKS = {
     'shell/sign-in/login-page.tsx',
     'storefront/shop-routes.tsx',
     'storefront/home/shop-home-page.tsx',
+    'shell/surface-routes.tsx',
   ],
   'more-basics': [
-    'shell/surface-routes.tsx',
     'shell/frame/app-frame.tsx',
     'features/pos/new-sale-page.tsx',
     'storefront/catalogue/list/shop-products-page.tsx',
@@ -62,7 +62,9 @@ function chunkNames(graph: Graph): Map<string, string> {
   const names = new Map<string, string>()
   for (const [name, screens] of Object.entries(CHUNKS))
     for (const id of withAllImports(screens))
-      if (!entry.has(id) && !names.has(id) && isLight(id)) names.set(id, name)
+      if (!entry.has(id) && isLight(id))
+        // What the public site shares with the application is in the basics, so that a visitor loads none of the rest.
+        names.set(id, names.has(id) ? 'basics' : name)
   return names
 }
 
