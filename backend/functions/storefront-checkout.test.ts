@@ -582,6 +582,23 @@ test('who pays later for an order that its store prepares pays for that one, and
   expect(await seller.stock()).toBe(0)
 })
 
+test('an order that was paid while the processor could not be asked is confirmed within an hour of its return', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { reference } = await checkout.place([seller.item])
+  paid.set(reference, { amount: 100_000, currency: 'KES' })
+  backend.settings.platformPaystackSecretKey = null
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (let minutes = 0; minutes < 240; minutes += 10) {
+    await moveClock(backend, '10 minutes')
+    await runJobs(backend, { mayFail: true })
+  }
+  expect(await seller.orders()).toMatchObject([{ order_status: 'pending' }])
+  backend.settings.platformPaystackSecretKey = 'sk_test_1'
+  await moveClock(backend, '61 minutes')
+  await runJobs(backend)
+  expect(await seller.orders()).toMatchObject([{ order_status: 'confirmed', payment_status: 'paid' }])
+})
+
 test('a store hears of a declined payment once its order lapses, unless the shopper tries again and pays', async () => {
   const seller = await openSeller()
   const [declined, recovered, abandoned] = [openCheckout(), openCheckout(), openCheckout()]

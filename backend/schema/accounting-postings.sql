@@ -472,9 +472,12 @@ language sql stable set search_path = public as $$
         where s.store_id = variant.store_id and s.accounting_status <> 'complete' and i.inventory_id = variant.id
           and not exists (select from journal_entries
             where store_id = s.store_id and reference_type = 'SALE_COGS' and reference_id = s.id::text)), 0)
-      + coalesce((select sum(i.quantity) from online_orders o join online_order_items i on i.order_id = o.id
-        where o.store_id = variant.store_id and o.accounting_status <> 'complete' and o.stock_taken
-          and i.variant_id = variant.id and not exists (select from journal_entries
+      -- Posting a cancelled order takes out what its returns have put back already; the rest cancels out.
+      + coalesce((select sum(ordered.units - case when o.stock_taken then 0 else kept.units end)
+        from (select order_id, sum(quantity) as units from online_order_items where variant_id = variant.id group by 1) ordered
+        join online_orders o on o.id = ordered.order_id, app.order_units(o.id) kept
+        where o.store_id = variant.store_id and o.accounting_status <> 'complete' and (o.stock_taken or o.paid_at is not null)
+          and kept.variant_id = variant.id and not exists (select from journal_entries
             where store_id = o.store_id and reference_type = 'ONLINE_ORDER_COGS' and reference_id = o.id::text)), 0) as units
     where cost.now <> cost.before) stock_units
   where units > 0

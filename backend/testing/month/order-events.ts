@@ -16,7 +16,9 @@ import { openStandIn } from '../stand-in.ts'
 export const ARTICLE = { price: 1000, cost: 400, stock: 100 }
 
 export interface Stall extends Shop {
+  product: string
   variant: string
+  cost: number
 }
 
 /** An order as it is known outside, where only the shopper can tell what they have paid. */
@@ -77,17 +79,17 @@ export async function openProcessor(backend: TestBackend) {
 async function openStall(backend: TestBackend): Promise<Stall> {
   const shop = await openShop(backend, 'Duka')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [shop.id])
-  const [variant] = await backend.database.query<{ id: string }>(
+  const [article] = await backend.database.query<{ product: string; variant: string }>(
     `with store as (
        update stores set currency = 'KES', marketplace_status = 'active', listing_status = 'approved' where id = $1),
      product as (insert into products (store_id, name, is_online_enabled) values ($1, 'Kikoi', true) returning id),
      variant as (insert into product_variants (store_id, product_id, sku, price, cost_price, is_default)
-       select $1, id, 'S', $2, $3, true from product returning id),
+       select $1, id, 'S', $2, $3, true from product returning id, product_id),
      stock as (insert into inventory_tracking (store_id, variant_id, stock) select $1, id, $4 from variant)
-     select id from variant`,
+     select product_id as product, id as variant from variant`,
     [shop.id, ARTICLE.price, ARTICLE.cost, ARTICLE.stock],
   )
-  return { ...shop, variant: variant?.id ?? '' }
+  return { ...shop, product: '', variant: '', ...article, cost: ARTICLE.cost }
 }
 
 /** Two stores, and all that can happen to their orders. What the backend refuses is logged and changes nothing. */
@@ -330,6 +332,18 @@ export async function openEvents(
       await query('select app.mark_payout_paid($1, $2)', id, id)
   }
 
+  async function reprice({ stall }: Order) {
+    stall.cost = random.between(1, 9) * 100
+    await backend
+      .client(stall.token)
+      .rpc('update_product_with_variants', {
+        p_store_id: stall.id,
+        p_product: { id: stall.product },
+        p_variants: [{ id: stall.variant, cost_price: stall.cost }],
+      })
+      .throwOnError()
+  }
+
   async function writeBooks() {
     for (const { id, token } of stalls) {
       actAs(backend, token)
@@ -356,6 +370,7 @@ export async function openEvents(
     'a dispute ends in a refund': dispute,
     'all refunds are sent': sendRefunds,
     'the sellers are paid out': payOut,
+    'its goods get another cost price': reprice,
     'the books are written': writeBooks,
   }
 

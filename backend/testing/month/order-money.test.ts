@@ -64,8 +64,9 @@ async function checkStall(stall: Order['stall'], orders: (Order & OrderState)[],
   expect(books['1105'], 'due from the marketplace').toBe(heldByPlatform(true) - paidOut)
   if (!isSettled) return
   expect(books['1001'] + books['1002'], 'cash and bank').toBe(takings + paidOut)
-  expect(-books['1201'], 'cost of the goods that were sold').toBeCloseTo(
-    ARTICLE.cost * goods(orders.filter((order) => order.is_posted)),
+  const unsold = ARTICLE.stock - goods(orders.filter((order) => order.is_posted))
+  expect(books['1201'], 'change in what the goods are worth').toBeCloseTo(
+    stall.cost * unsold - ARTICLE.cost * ARTICLE.stock,
   )
 }
 

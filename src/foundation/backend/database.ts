@@ -1951,6 +1951,10 @@ export interface Database {
 } }
       marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null; p_reference?: string | null }; Returns: undefined }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
+      marketplace_payout_splits: { Args: { p_merchant_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  id: string; order_number: string | null; gross_amount: number; commission_amount: number; net_amount: number
+  status: string; currency: string; created_at: string
+}[] }
       marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
       marketplace_refunds_to_send: { Args: Record<PropertyKey, never>; Returns: {
   id: string; store_name: string; order_number: string; amount: number; reference: string | null; created_at: string; waiting: number

@@ -313,6 +313,17 @@ test.each([
   },
 )
 
+test('a new cost price counts for all goods of an order that was returned in part and cancelled before it was posted', async () => {
+  const { shop, store, id, stock, balance, saveVariant } = await openOrder()
+  await orders.update(id, { payment_status: 'paid' }, store)
+  await returnUnit(backend, shop, id)
+  await orders.updateStatus(id, 'cancelled', store)
+  await saveVariant({ cost_price: 30 })
+  await runPostingTick()
+  // The ten that cost 20 were there before the books.
+  expect([await stock(), await balance('1201')]).toEqual([10, 10 * 30 - 10 * 20])
+})
+
 test('a cancelled order gives its goods to the size that was added again since, and takes them from it', async () => {
   const { store, id, product, balance } = await openOrder()
   await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
