@@ -20,7 +20,7 @@ export interface VirtualRowsProps<T> {
     measure: { ref: (row: Element | null) => void; 'data-index': number },
   ) => ReactNode
   /** Stands for the rows that aren't rendered; in a table a row of its own, whose cell takes the gap's properties. */
-  spacer: (gap: { style?: CSSProperties; children?: ReactNode }) => ReactNode
+  spacer: (gap: { style: CSSProperties; className: string; children: ReactNode }) => ReactNode
 }
 
 function useIsPrinting(): boolean {
@@ -58,12 +58,13 @@ export function VirtualRows<T>({
   const rows = virtualizer.getVirtualItems()
   const above = (rows[0]?.start ?? offset) - offset
   const below = virtualizer.getTotalSize() - ((rows.at(-1)?.end ?? offset) - offset)
+  // On the screen it keeps its height also while printing, or the list would lose its place.
   const gap = (height: number, count: number) =>
-    spacer(
-      isPrinting
-        ? { children: `Not printed: ${count.toLocaleString()} more` }
-        : { style: { height, padding: 0 } },
-    )
+    spacer({
+      style: { height, padding: 0 },
+      className: 'print:h-auto!',
+      children: isPrinting && `Not printed: ${count.toLocaleString()} more`,
+    })
   return (
     <>
       {above > 0 && gap(above, rows[0]?.index ?? 0)}
