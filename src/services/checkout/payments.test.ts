@@ -615,7 +615,7 @@ test('M-Pesa’s report of one push can’t be turned into one of another', asyn
   expect(await isReceived(earlier)).toBe(true)
 })
 
-test('a push whose report is lost is found by pressing again, and by the backend itself', async () => {
+test('a push whose report is lost is found by pressing again, and by the backend itself while the till waits', async () => {
   const lost: typeof fetch = async () => new Response()
   const key = crypto.randomUUID()
   const push = (checkoutKey: string) => mpesa.sendMpesaPush(shop.id, '0712345678', 131, { checkoutKey })
@@ -634,7 +634,7 @@ test('a push whose report is lost is found by pressing again, and by the backend
 
   const forgotten = crypto.randomUUID()
   await providers.settle((await push(forgotten)).checkoutRequestID ?? '', 'paid', lost)
-  await moveClock(backend, '11 minutes')
+  await moveClock(backend, '2 minutes')
   await runJobs(backend)
   expect(await isReceived(forgotten)).toBe(true)
 })
