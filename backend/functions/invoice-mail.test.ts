@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
 import { addEmployee, openShop, type Shop } from '../testing/shops.ts'
 
@@ -34,6 +34,15 @@ async function send(changes: object = {}, { token, id }: Pick<Shop, 'token' | 'i
 
 const isMarkedSent = async () =>
   (await backend.database.query('select from collections where invoice_sent_at is not null')).length === 1
+
+test('an address that the mail server refuses is no failure of the program', async () => {
+  const refusal = Object.assign(new Error('unknown'), { command: 'RCPT TO', responseCode: 550 })
+  vi.spyOn(backend.mails, 'push').mockImplementationOnce(() => {
+    throw refusal
+  })
+  expect(await send()).toBe(400)
+  expect(await isMarkedSent()).toBe(false)
+})
 
 test("only the store's own people mail its invoice, as a PDF, to one address", async () => {
   await backend.database.query(

@@ -94,6 +94,8 @@ async function openSeller(price = 1000, stock = 5) {
         shop.id,
         fee,
       ),
+    change: (p_order_id: string, p_changes: Record<string, string>) =>
+      backend.client(shop.token).rpc('update_online_order', { p_store_id: shop.id, p_order_id, p_changes }),
     orders: async () =>
       (await backend.client(shop.token).from('online_orders').select().order('created_at')).data ?? [],
     books: () =>
@@ -530,15 +532,8 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
 test('an unpaid order that its store prepares stays, and is not cancelled without a word when the shopper orders anew', async () => {
   const seller = await openSeller()
   const [collecting, changing] = [openCheckout(), openCheckout()]
-  const merchant = backend.client(seller.token)
   const prepare = ({ orders }: { orders: { id: string }[] }) =>
-    merchant
-      .rpc('update_online_order', {
-        p_store_id: seller.id,
-        p_order_id: orders[0]?.id ?? '',
-        p_changes: { order_status: 'processing' },
-      })
-      .throwOnError()
+    seller.change(orders[0]?.id ?? '', { order_status: 'processing' }).throwOnError()
   for (const checkout of [collecting, changing]) await prepare(await checkout.place([seller.item]))
   await runJobs(backend)
   await changing.place([{ ...seller.item, quantity: 2 }])
@@ -564,22 +559,74 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
   ).toEqual([true, false])
 })
 
+test('an order that its store prepares is not cancelled by what its shopper orders elsewhere', async () => {
+  const [seller, other] = [await openSeller(), await openSeller()]
+  const { token } = await addShopper(backend)
+  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const { orders } = await openCheckout(token).place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'processing' }).throwOnError()
+  await openCheckout(token).place([other.item])
+  expect(await seller.orders()).toMatchObject([{ order_status: 'processing' }])
+  expect(await seller.stock()).toBe(4)
+})
+
 test('who pays later for an order that its store prepares pays for that one, and buys no second', async () => {
   const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
   const { orders } = await checkout.place([seller.item])
-  await backend
-    .client(seller.token)
-    .rpc('update_online_order', {
-      p_store_id: seller.id,
-      p_order_id: orders[0].id,
-      p_changes: { order_status: 'processing' },
-    })
-    .throwOnError()
+  await seller.change(orders[0].id, { order_status: 'processing' }).throwOnError()
   await moveClock(backend, '3 hours')
   await runJobs(backend)
   expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
   expect(await seller.orders()).toMatchObject([{ order_status: 'processing', payment_status: 'paid' }])
   expect(await seller.stock()).toBe(0)
+})
+
+test('who has received an order, and pays the store for it, can order the same again on the next day', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'delivered' }).throwOnError()
+  await moveClock(backend, '16 hours')
+  await runJobs(backend)
+  await checkout.pay(await checkout.place([seller.item]))
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'delivered', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+  ])
+})
+
+test('goods of a lapsed order that its store reopens are not sold to others', async () => {
+  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const reopen = () => seller.change(orders[0].id, { order_status: 'confirmed' })
+  const other = await openCheckout().place([seller.item])
+  expect((await reopen()).error?.message).toContain('insufficient_stock')
+  await sql(
+    'select app.release_checkout(checkout_id) from app.checkout_payments where reference = $1',
+    other.reference,
+  )
+  await reopen().throwOnError()
+  expect((await openCheckout().place([seller.item])).message).toContain('out of stock')
+  // The shopper can still pay for it.
+  expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
+})
+
+test('an order that was paid while the processor could not be asked is confirmed within an hour of its return', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { reference } = await checkout.place([seller.item])
+  paid.set(reference, { amount: 100_000, currency: 'KES' })
+  backend.settings.platformPaystackSecretKey = null
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (let minutes = 0; minutes < 240; minutes += 10) {
+    await moveClock(backend, '10 minutes')
+    await runJobs(backend, { mayFail: true })
+  }
+  expect(await seller.orders()).toMatchObject([{ order_status: 'pending' }])
+  backend.settings.platformPaystackSecretKey = 'sk_test_1'
+  await moveClock(backend, '61 minutes')
+  await runJobs(backend)
+  expect(await seller.orders()).toMatchObject([{ order_status: 'confirmed', payment_status: 'paid' }])
 })
 
 test('a store hears of a declined payment once its order lapses, unless the shopper tries again and pays', async () => {
@@ -1082,7 +1129,7 @@ test.runIf(process.env.TEST_DATABASE_URL)(
       ])
       lapse = sql('select app.release_checkout($1)', lapsing.id)
       await vi.waitUntil(() => value('select exists (select from pg_locks where not granted)'))
-      await placing.query('select app.release_checkout($1, true)', [replaced.id])
+      await placing.query('select app.release_checkout($1, $2)', [replaced.id, '[]'])
     })
     await lapse
     expect(await seller.stock()).toBe(5)
@@ -1113,28 +1160,26 @@ test('a payment that the processor cannot find is not recorded as refunded', asy
 })
 
 test.each([
-  ['keeps a payment that had come in before', -1, { payment_reference: expect.stringMatching(/^MKT-/) }],
-  ['sends back one that came on top', 1, { payment_reference: null }],
-])('an order that its store marks as paid %s', async (_, minutes, order) => {
+  ['keeps a payment that had come in before', {}, -1, false],
+  ['sends back one that came on top', {}, 1, true],
+  ['in cash sends back one that had come in before', { payment_method: 'cash' }, -1, true],
+])('an order that its store marks as paid %s', async (_, method, minutes, isSentBack) => {
   await sql(`update deployment_config set mode = 'standard'`)
   const seller = await openSeller()
   const checkout = openCheckout()
   const placed = await checkout.place([seller.item])
-  await backend.client(seller.token).rpc('update_online_order', {
-    p_store_id: seller.id,
-    p_order_id: placed.orders[0].id,
-    p_changes: { payment_status: 'paid' },
-  })
+  await seller.change(placed.orders[0].id, { payment_status: 'paid', ...method }).throwOnError()
   const paidAt = new Date(Date.now() + minutes * 60_000).toISOString()
   paid.set(placed.reference, { amount: placed.amount_minor, currency: 'KES', paidAt })
   await moveClock(backend, '31 minutes')
   await runJobs(backend)
-  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', ...order }])
+  const payment_reference = isSentBack ? null : placed.reference
+  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid', payment_reference }])
   expect(refunded.filter((refund) => Object(refund).transaction === placed.reference)).toHaveLength(
-    minutes > 0 ? 1 : 0,
+    Number(isSentBack),
   )
   const toldOfSecond = (await checkout.mails()).filter(({ text }) => text.includes('was paid for already'))
-  expect(toldOfSecond).toHaveLength(minutes > 0 ? 1 : 0)
+  expect(toldOfSecond).toHaveLength(Number(isSentBack))
 })
 
 test('a refund that the processor refuses is tried for days, and operators are told', async () => {

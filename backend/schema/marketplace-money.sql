@@ -344,6 +344,25 @@ comment on function list_marketplace_payouts is $${{
   total: number; rows: (Database['public']['Tables']['marketplace_payouts']['Row'] & { merchant_name: string })[]
 }}$$;
 
+/** What a seller sold in a payout's period, under the numbers that the seller and the shopper know. */
+create function marketplace_payout_splits(p_merchant_store_id uuid, p_from timestamptz, p_to timestamptz) returns table (
+  id uuid, order_number text, gross_amount numeric, commission_amount numeric, net_amount numeric, status text,
+  currency text, created_at timestamptz
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require_operator('money_movement');
+  return query
+  select s.id, o.order_number, s.gross_amount, s.commission_amount, s.net_amount, s.status, app.split_currency(s), s.created_at
+  from marketplace_order_splits s left join online_orders o on o.id = s.order_id
+  where s.merchant_store_id = p_merchant_store_id and s.created_at between p_from and p_to
+  order by s.created_at desc limit 10000;
+end $$;
+select app.callable('marketplace_payout_splits');
+comment on function marketplace_payout_splits is '{{
+  id: string; order_number: string | null; gross_amount: number; commission_amount: number; net_amount: number
+  status: string; currency: string; created_at: string
+}[]}';
+
 /** Adjustments and penalties stay out of the commission account, unless the merchant has closed the one for sundries. */
 create function app.sundries_account(store uuid) returns text language sql stable set search_path = public as $$
   select case when exists (select from chart_of_accounts where store_id = store and account_code = '6010' and is_active)

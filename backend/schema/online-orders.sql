@@ -574,9 +574,8 @@ begin
 
   if to_status = 'cancelled' then
     perform app.set_order_stock(was.id, false);
-  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered')
-    -- Reopening books the cost of the goods again, so they leave stock again too.
-    or was.order_status = 'cancelled' and was.paid_at is not null then
+  -- Reopening promises the goods again, also to a customer who pays on delivery.
+  elsif to_payment = 'paid' or to_status in ('shipped', 'delivered') or was.order_status = 'cancelled' then
     perform app.set_order_stock(was.id, true);
   end if;
   -- What has left the stock already now leaves the shelf, so whoever counted it there has to look again.
@@ -616,17 +615,22 @@ select app.emits('online_orders', 'order.created', 'insert',
 /**
  * Changes an order's statuses and its details, never its amounts. No row when the store has no such order. `p_seen`
  * holds the two statuses that the caller decided on: a page may show for hours what was cancelled or paid long ago.
+ * Whoever marks an order as paid may say with `payment_method` whether the money is in the bank or in cash.
  */
 create function update_online_order(p_store_id uuid, p_order_id uuid, p_changes jsonb, p_seen jsonb default null)
 returns setof online_orders language plpgsql security definer set search_path = public as $$
 declare
-  details jsonb := p_changes - '{order_status,payment_status}'::text[];
+  details jsonb := p_changes - '{order_status,payment_status,payment_method}'::text[];
   current jsonb;
 begin
   perform app.require_to(p_store_id, 'handle_orders');
   if details - '{tracking_number,estimated_delivery,notes,customer_name,customer_email,customer_phone,shipping_address,
     billing_address}'::text[] <> '{}' then
     perform app.refuse('Only the statuses and the delivery details of an order can be changed.');
+  end if;
+  if p_changes ? 'payment_method'
+    and (p_changes ->> 'payment_status' = 'paid' and p_changes ->> 'payment_method' in ('bank', 'cash')) is not true then
+    perform app.refuse('How an order was paid is said when it is marked as paid: "bank" or "cash".');
   end if;
   update online_orders o set updated_at = now()
   where id = p_order_id and store_id = p_store_id and environment = 'production' returning to_jsonb(o) into current;
@@ -650,6 +654,9 @@ begin
     raise exception 'A partial refund needs its amount.';
   end if;
   perform app.write_given('online_orders', p_order_id, details);
+  -- Before the move, which books what was marked as unpaid again.
+  update online_orders set payment_method = p_changes ->> 'payment_method'
+  where id = p_order_id and p_changes ? 'payment_method' and coalesce(payment_status, 'pending') in ('pending', 'failed');
   return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
 end $$;
 select app.callable('update_online_order');

@@ -61,7 +61,9 @@ $$;
 /** Who sends an order's money back. For what was ordered in the storefront, a store may have taken it in a way it didn't name. */
 create function app.order_provider(o online_orders) returns text language sql stable as $$
   select case when app.is_paid_to_platform(o) then 'paystack'
-    when exists (select from app.checkout_orders where order_id = (o).id) then 'store' else nullif((o).payment_method, '') end
+    when (o).payment_method not in ('bank', 'cash') and exists (select from app.checkout_orders where order_id = (o).id)
+      then 'store'
+    else nullif((o).payment_method, '') end
 $$;
 
 /** Notes that an order's money has to be sent back. Cash is handed over at once. */

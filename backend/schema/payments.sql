@@ -250,7 +250,8 @@ begin
   values (payment, store, provider_name, coalesce(provider_reference, payment::text), provider_reference, due, due_charged, charged_in, checkout, payer, 'infinity', app.now())
   returning * into request;
   is_new := true;
-  perform app.follow_payment(payment, store, '10 minutes');
+  -- M-Pesa's prompt ends after a minute, and its one report may be lost while the customer stands at the till.
+  perform app.follow_payment(payment, store, case provider_name when 'mpesa_api' then interval '70 seconds' else interval '10 minutes' end);
 end $$;
 
 /**

@@ -226,9 +226,8 @@ for each row execute function app.count_returned();
 /** The codes that the till scanned for a line and that are still with the customer. */
 create function app.codes_left(line uuid) returns text[] language sql stable set search_path = public as $$
   select array(
-    select code.code from sale_items i cross join lateral (select app.read_line(i.items) -> 'scannedBarcodes' as codes) scan,
-      jsonb_array_elements_text(case jsonb_typeof(codes) when 'array' then codes else '[]' end) with ordinality code (code, place)
-    where i.id = line and code.place <= i.quantity
+    select code.code from sale_items i, unnest(app.sold_codes(i)) with ordinality code (code, place)
+    where i.id = line
       and exists (select from barcode_inventory u
         where u.variant_id = i.inventory_id and u.barcode = code.code and u.status = 'sold')
       and not exists (select from return_items ri join returns r on r.id = ri.return_id

@@ -731,6 +731,15 @@ begin
     select c.store_id, c.key, c.total, c.digest from app.checkouts c where c.updated_at < now() - interval '7 days' limit 20 for update skip locked);
 end $$;
 
+/** What the till hears of a sale, with the codes of its units by variant, those that were paid for first. */
+create function app.sale_answer(sale uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object('sale_id', sale, 'journal_entry_id', null, 'unit_codes', coalesce(jsonb_object_agg(variant, codes), '{}'))
+  from (
+    select i.inventory_id as variant, jsonb_agg(code order by app.read_line(i.items) -> 'isFreeItem' is not distinct from 'true', place) as codes
+    from sale_items i, unnest(app.sold_codes(i)) with ordinality sold_unit (code, place)
+    where i.sale_id = sale group by 1) units
+$$;
+
 /**
  * Commits a sale in one transaction. The till sends items, offers and payment; all amounts are computed here, and a total
  * that differs is refused. A sale that is already paid is recorded at its quoted total, and is refused only for missing
@@ -754,7 +763,7 @@ begin
     select * into sale from sales where store_id = p_store_id and checkout_key = checkout;
     if sale.id is not null then
       perform app.require_same_sale(sale, p_payload);
-      return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
+      return app.sale_answer(sale.id);
     end if;
   end if;
   if items = '[]' then raise exception 'The cart is empty.'; end if;
@@ -778,10 +787,11 @@ begin
   perform app.insert_sold_items(sale, items, free_items, totals);
   perform app.settle_payment(payment, 'sale', sale.id) from unnest(money.payments) payment;
   perform app.end_checkout(p_store_id, checkout);
-  return jsonb_build_object('sale_id', sale.id, 'journal_entry_id', null);
+  return app.sale_answer(sale.id);
 end $$;
 select app.callable('create_pos_sale');
-comment on function create_pos_sale is '{{ sale_id: string; journal_entry_id: string | null }}';
+comment on function create_pos_sale is
+  '{{ sale_id: string; journal_entry_id: string | null; unit_codes: Record<string, string[]> }}';
 
 /** A sold line; older sales store theirs as JSON text. */
 create function app.read_line(stored_line jsonb) returns jsonb language plpgsql immutable as $$
@@ -790,6 +800,14 @@ begin
 exception when invalid_text_representation then
   return null;
 end $$;
+
+/** The codes that the till scanned or named for a sold line. */
+create function app.sold_codes(line sale_items) returns text[] language sql immutable set search_path = public as $$
+  select array(
+    select code from (select app.read_line(line.items) -> 'scannedBarcodes' as codes) scan,
+      jsonb_array_elements_text(case jsonb_typeof(codes) when 'array' then codes else '[]' end) with ordinality sold_unit (code, place)
+    where place <= line.quantity order by place)
+$$;
 
 /** A sold line's product with its size, as the till names them. A free line is stored under its full name. */
 create function app.sold_name(line jsonb) returns text language sql immutable as $$

@@ -496,9 +496,11 @@ end $$;
 /**
  * Whether an order was marked as paid after this payment had come in, and so for it: the shopper has told the merchant, who
  * hears of it before the checkout does. It stays that order's payment, also if they have refunded or cancelled it since.
+ * Cash is another payment, which the merchant took on top.
  */
 create function app.is_marked_for(o online_orders, paid_moment timestamptz) returns boolean language sql immutable as $$
-  select coalesce((o).paid_at >= paid_moment, false) and (o).payment_status not in ('pending', 'failed')
+  select coalesce((o).paid_at >= paid_moment, false) and (o).payment_method is distinct from 'cash'
+    and (o).payment_status not in ('pending', 'failed')
 $$;
 
 /**
@@ -608,11 +610,12 @@ end $$;
 
 /**
  * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. What a store
- * has taken up stays, since it may be paid on delivery; if another attempt replaces it, the shopper hears that it is
- * cancelled. Unless replaced, the checkout counts as abandoned. If the shopper's payment was declined, the stores hear it.
+ * has taken up stays, since it may be paid on delivery; if its shopper orders some of the same goods anew (`replaced_by`),
+ * they hear that it is cancelled. Unless replaced, the checkout counts as abandoned. If the shopper's payment was declined,
+ * the stores hear it.
  */
 create function app.release_checkout(
-  checkout uuid, is_replaced boolean default false, is_declined boolean default false
+  checkout uuid, replaced_by jsonb default null, is_declined boolean default false
 ) returns void language plpgsql set search_path = public as $$
 declare
   holding uuid[];
@@ -623,7 +626,7 @@ begin
   perform app.lock_checkout_orders(array[checkout]);
   holding := array(select id from app.orders_of_checkout(checkout)
     where stock_taken and payment_status in ('pending', 'failed'));
-  update stock_reservations r set updated_at = app.now(), status = case when is_replaced then 'released'
+  update stock_reservations r set updated_at = app.now(), status = case when replaced_by is not null then 'released'
     -- The merchant has taken the money in another way.
     when exists (select from app.orders_of_checkout(checkout) o
       where o.store_id = r.store_id and o.payment_status not in ('pending', 'failed')) then 'completed'
@@ -634,8 +637,9 @@ begin
   loop
     perform set_config('app.order_messages_muted',
       case when unpaid.order_status in ('confirmed', 'processing') then '' else 'on' end, true);
-    perform app.move_order(unpaid.id, case when is_replaced or unpaid.order_status = 'pending' then 'cancelled' end,
-      case when is_declined then 'failed' end);
+    perform app.move_order(unpaid.id, case when unpaid.order_status = 'pending' or exists (
+        select from online_order_items i join jsonb_to_recordset(replaced_by) wanted (variant_id uuid) using (variant_id)
+        where i.order_id = unpaid.id) then 'cancelled' end, case when is_declined then 'failed' end);
   end loop;
   perform set_config('app.order_messages_muted', '', true);
   perform app.count_unpaid_time(checkout, holding);
@@ -658,6 +662,9 @@ create function app.is_same_checkout(checkout app.shop_checkouts, request jsonb,
 returns boolean language sql stable as $$
   select checkout.request - 'payment_method' = request - 'payment_method' and app.is_payable(checkout)
     and checkout.shopper_id is not distinct from shopper and checkout.amount = amount
+    -- Whoever received their goods long ago, and pays the store for them, orders more.
+    and (checkout.status = 'open'
+      or not exists (select from app.orders_of_checkout(checkout.id) where order_status = 'delivered'))
     -- Each attempt prolongs the hold, and asks the processor about all earlier ones. What has outlasted its hold is being
     -- prepared: ordered anew, it would be sent twice.
     and (select count(*) < 10
@@ -736,12 +743,11 @@ begin
   if found then raise exception '%', refusal; end if;
 
   if app.is_same_checkout(checkout, request, shopper, (quote -> 'total')::numeric) then
-    update online_orders set payment_method = request ->> 'payment_method'
-    where id in (select id from app.orders_of_checkout(checkout.id));
+    update app.shop_checkouts set request = place_checkout.request where id = checkout.id;
   else
     perform app.lock_checkout_orders(unpaid_checkouts,
       array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(request -> 'items') i));
-    perform app.release_checkout(id, true) from unnest(unpaid_checkouts) id;
+    perform app.release_checkout(id, request -> 'items') from unnest(unpaid_checkouts) id;
     perform app.limit_held_stock(address, request -> 'items');
     perform app.require_paying(address, shopper, request -> 'items');
     checkout := app.create_checkout(key, request, quote, shopper, address);
@@ -864,7 +870,8 @@ begin
   perform app.complete_reservations(checkout);
   update marketplace_order_groups set payment_status = 'paid' where id = checkout.group_id;
   for o in select * from app.orders_of_checkout(checkout.id) order by store_id loop
-    update online_orders set payment_reference = paid_reference, paid_to_platform = true where id = o.id;
+    update online_orders set payment_reference = paid_reference, paid_to_platform = true,
+      payment_method = checkout.request ->> 'payment_method' where id = o.id;
     -- What the merchant has sent already was their own money, which the platform then owes them.
     update refunds set by_platform = true, provider = 'paystack', reference = paid_reference
     where sent_at is null

@@ -1,5 +1,6 @@
 import { DISK_FULL } from './database/room.ts'
 import { HttpError } from './edge-function.ts'
+import { isRejectedRecipient } from './mail/rejected-recipient.ts'
 
 /** The SQLSTATE of a statement that was ended at its deadline. */
 const CANCELLED = '57014'
@@ -27,6 +28,11 @@ const INVALID_VALUE = new Set(['22021', '22P02', '22P05', '54000'])
 /** The 4xx answer for an error that the request itself caused; null for a fault of the server. */
 export function httpErrorOf(error: unknown): HttpError | null {
   if (error instanceof HttpError) return error
+  if (isRejectedRecipient(error))
+    return new HttpError(
+      'address_refused',
+      'The mail server refused this email address. Is it spelled right?',
+    )
   if (!(error instanceof Error && 'code' in error)) return null
   // What the schema's own rules refuse is written for people.
   if (error.code === 'P0001') return new HttpError('refused', error.message)

@@ -37,6 +37,19 @@ test.each([
   expect((await siteOf({ ...backend, settings: readSettings(env) }, `${from}/page`)).origin).toBe(to)
 })
 
+test.each([
+  ['{}', 'Brellix Shop', 'Merovant'],
+  ['{"name": "Soko Ops"}', 'Brellix Shop', 'Soko Ops'],
+  ['{"name": "Soko Ops", "marketplace_name": "Soko"}', 'Soko', 'Soko'],
+])('with the branding %s, shoppers hear from %s and merchants from %s', async (branding, shop, program) => {
+  await backend.database.query('update deployment_config set branding = $1::text::jsonb', [branding])
+  const site = async (origin: string) => (await siteOf(backend, origin)).name
+  expect([await site('http://shop.merovant.test'), await site('http://merovant.test')]).toEqual([
+    shop,
+    program,
+  ])
+})
+
 test('a mailed link stays on the host that asked for it', async () => {
   const origin = 'http://shop.merovant.test'
   await backend.fetch('http://merovant.test/auth/v1/otp', {

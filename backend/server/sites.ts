@@ -1,3 +1,4 @@
+import { shopName } from '../../src/foundation/deployment/shop-name.ts'
 import type { Backend } from './backend.ts'
 import { isLoopback, type Settings } from './settings.ts'
 
@@ -43,13 +44,17 @@ export async function siteOf(backend: Backend, address: unknown): Promise<Site> 
     ownUrl.hostname = requestedUrl.hostname
     return { origin: ownUrl.origin, name, agencyId: id, accent }
   }
-  const [config] = await backend.database.query<{ name: string | null }>(
-    `select coalesce(nullif(trim(branding ->> 'marketplace_name'), ''), branding ->> 'name') as name
+  const [config] = await backend.database.query<{ marketplace: string | null; name: string | null }>(
+    `select nullif(trim(branding ->> 'marketplace_name'), '') as marketplace, branding ->> 'name' as name
      from deployment_config where id = 1`,
   )
+  const { origin } = isOwnOrigin(backend.settings, requestedUrl) ? requestedUrl : ownUrl
   return {
-    origin: isOwnOrigin(backend.settings, requestedUrl) ? requestedUrl.origin : ownUrl.origin,
-    name: config?.name || PRODUCT_NAME,
+    origin,
+    // Shoppers know the storefront, and not who runs it.
+    name: new URL(origin).hostname.startsWith('shop.')
+      ? shopName(config?.marketplace)
+      : config?.marketplace || config?.name || PRODUCT_NAME,
     agencyId: null,
     accent: null,
   }

@@ -6,6 +6,8 @@ export interface ThermalReceiptItem {
   price: number
   total: number
   discount?: number
+  /** Of goods whose units have codes of their own, such as serial numbers. */
+  unitCodes?: string[]
 }
 
 /** What the receipt of a thermal printer is made of. */

@@ -22,7 +22,9 @@ const receipt: ThermalReceipt = {
   date: new Date('2026-03-05T09:30:00'),
   cashier: 'Zoë',
   customerName: 'Walk-in customer',
-  items: [{ name: 'Crème brûlée', quantity: 2, price: 150, total: 300, discount: 20 }],
+  items: [
+    { name: 'Crème brûlée', quantity: 2, price: 150, total: 300, discount: 20, unitCodes: ['C1', 'C2'] },
+  ],
   subtotal: 300,
   discount: 20,
   tax: 44.8,
@@ -52,6 +54,7 @@ test('a cash sale on paper', () => {
     Customer                  Walk-in customer
     ==========================================
     2x Creme brulee                 KSh 300.00
+    S/N C1, C2
       Discount: -KSh 20.00
     ------------------------------------------
     Subtotal:                       KSh 300.00

@@ -82,6 +82,7 @@ export function buildEscPosReceipt(receipt: ThermalReceipt, settings: ThermalPri
     ESC_POS_TEXT_SIZE.NORMAL,
     ...receipt.items.flatMap((item) => [
       escposItemLine(item.quantity, item.name, money(item.total), width),
+      ...(item.unitCodes?.length ? [escposParagraph(`S/N ${item.unitCodes.join(', ')}`, width)] : []),
       ...(item.discount && item.discount > 0 ? [escposText(`  Discount: -${money(item.discount)}`)] : []),
     ]),
     escposRule('-', width),

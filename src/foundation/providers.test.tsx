@@ -6,6 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { takeToasts } from '@/ui/toast'
 import { createAccount } from '../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../backend/testing/app-client.ts'
+import { readPermissionCache } from './auth/permission-cache.ts'
 import { type AuthContextValue, useAuth } from './auth/use-auth.ts'
 import { type CurrencyContextValue, useCurrency } from './money/use-currency.ts'
 import { type StoreContextValue, useStore } from './store/use-store.ts'
@@ -18,6 +19,7 @@ const { signOutSession } = await import('./auth/auth-service.ts')
 const { registerAccount } = await import('./auth/registration-service.ts')
 const { backendClient: client } = await import('./backend/backend-client.ts')
 const { CurrencyProvider } = await import('./money/currency-provider.tsx')
+const { usePermissions } = await import('./auth/use-permissions.ts')
 const { ProtectedRoute } = await import('./auth/protected-route.tsx')
 const { appQueryClient } = await import('./backend/query-client.ts')
 const { StoreProvider } = await import('./store/store-provider.tsx')
@@ -32,6 +34,7 @@ function Watch() {
   auth = useAuth()
   store = useStore()
   money = useCurrency()
+  usePermissions()
   const { pathname, search } = useLocation()
   path = pathname + search
   return null
@@ -217,6 +220,27 @@ test('what a role may do reaches a page that stays open', async () => {
   )
   vi.advanceTimersByTime(6 * 60_000)
   await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+})
+
+test('all parts of a page share one request for the roles when the store’s details change', async () => {
+  await openPage('/login')
+  await signIn('cas')
+  await openPage()
+  await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+  const answering = globalThis.fetch
+  onTestFinished(() => {
+    globalThis.fetch = answering
+  })
+  const asked = vi.fn<typeof fetch>(answering)
+  globalThis.fetch = asked
+  await backend.database.query(`update stores set phone = '0700'`)
+  await auth.refreshUser()
+  const roleRequests = () => asked.mock.calls.filter(([url]) => String(url).includes('/roles?'))
+  await vi.waitFor(() => expect(roleRequests()).not.toHaveLength(0))
+  await vi.waitFor(() =>
+    expect(readPermissionCache(store.currentStore?.id ?? '', auth.user?.id ?? '')).not.toBeNull(),
+  )
+  expect(roleRequests()).toHaveLength(1)
 })
 
 test('an open page follows its person: out of a closed store, to another role and out of the account', async () => {

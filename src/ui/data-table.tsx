@@ -101,7 +101,7 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
       ref={setScroller}
       tabIndex={needsTabStop ? 0 : undefined}
       className={cn(
-        'group/list focus-ring relative min-w-0 overflow-auto print:overflow-visible rounded-xl border border-line bg-surface',
+        'group/list focus-ring relative min-w-0 overflow-auto rounded-xl border border-line bg-surface',
         // What gets the focus is scrolled out from under them.
         actions && 'scroll-pr-40',
         className,

@@ -124,10 +124,7 @@ function Layer({
         <div
           ref={setBody}
           tabIndex={needsTabStop ? 0 : undefined}
-          className={cn(
-            'focus-ring-inside min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5 print:overflow-visible',
-            bodyClassName,
-          )}
+          className={cn('focus-ring-inside min-h-0 flex-1 overflow-y-auto px-5 pt-0.5 pb-5', bodyClassName)}
         >
           {children}
         </div>

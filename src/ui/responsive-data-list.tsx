@@ -5,9 +5,9 @@ import { useMediaQuery } from '@/ui/use-media-query'
 
 export type { DataListColumn, SortOrder } from '@/ui/data-list-types'
 
-/** A table from 768 px up, cards below. */
+/** A table from 768 px up and on paper, cards below. */
 export function ResponsiveDataList<T>(props: ResponsiveDataListProps<T>) {
-  const wide = useMediaQuery('(min-width: 768px)')
+  const wide = useMediaQuery('(min-width: 768px), print')
   if (props.items.length === 0 && !props.loading && props.empty !== undefined) return props.empty
   return wide ? <DataTable {...props} /> : <DataCards {...props} />
 }

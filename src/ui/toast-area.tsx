@@ -66,6 +66,8 @@ function Notice({ id, title, description, variant = 'default', isPassing }: Noti
         icon={<X />}
         size="sm"
         className="-my-1"
+        // By mouse, the focus stays where it was. A dialog would take it back with the field's text selected.
+        onMouseDown={(event) => event.preventDefault()}
         onFocus={(event) => {
           // The renderer would put the focus back also when Tab moves it on, and so never let go of it.
           event.stopPropagation()

@@ -1,5 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Fragment, type ReactNode } from 'react'
+import { Fragment, type ReactNode, useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 
 export interface VirtualRowsProps<T> {
   items: readonly T[]
@@ -19,7 +20,22 @@ export interface VirtualRowsProps<T> {
   spacer: (height: number) => ReactNode
 }
 
-/** Renders only the visible rows, so that ten thousand scroll like ten. */
+function useIsPrinting(): boolean {
+  const [isPrinting, setIsPrinting] = useState(false)
+  useEffect(() => {
+    // The sheets are laid out as soon as the event has been handled.
+    const follow = ({ type }: Event) => flushSync(() => setIsPrinting(type === 'beforeprint'))
+    addEventListener('beforeprint', follow)
+    addEventListener('afterprint', follow)
+    return () => {
+      removeEventListener('beforeprint', follow)
+      removeEventListener('afterprint', follow)
+    }
+  }, [])
+  return isPrinting
+}
+
+/** Renders only the visible rows, so that ten thousand scroll like ten, and all of them on paper. */
 export function VirtualRows<T>({
   items,
   scroller,
@@ -28,11 +44,12 @@ export function VirtualRows<T>({
   children,
   spacer,
 }: VirtualRowsProps<T>) {
+  const isPrinting = useIsPrinting()
   const virtualizer = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
-    overscan: 8,
+    overscan: isPrinting ? items.length : 8,
     scrollMargin: offset,
   })
   const rows = virtualizer.getVirtualItems()

@@ -140,6 +140,19 @@ test('a bulk edit shows long figures in full', async ({ page }) => {
   }
 })
 
+test('a long list renders the rows in view, and all of them on paper', async ({ page }) => {
+  await signIn(page, 'owner', '/inventory/bulk-edit')
+  const table = page.getByRole('table', { name: 'Products' })
+  await expect(table.getByRole('row').nth(1)).toBeVisible()
+  const all = Number(await table.getAttribute('aria-rowcount'))
+  expect(await table.getByRole('row').count()).toBeLessThan(all)
+  const printedRows = await page.evaluate(() => {
+    dispatchEvent(new Event('beforeprint'))
+    return document.querySelectorAll('tr').length
+  })
+  expect(printedRows).toBe(all)
+})
+
 test('a bulk edit outlasts a failing backend, marks what is wrong and saves the rest', async ({ page }) => {
   const store = await openStore()
   await layJars(store, 300)

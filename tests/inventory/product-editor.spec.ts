@@ -323,6 +323,21 @@ test('a product of three options has sixty variants, and only the changed one is
   await expect.poll(stocked).toEqual(before)
 })
 
+test('a new size says that it would be sold online at the price of the others', async ({ page }) => {
+  const store = await openStore()
+  const { product } = (await shelve(store, [{ name: 'Coffee', price: 5 }]))('Coffee')
+  await store.client.from('products').update({ online_price: 4 }).eq('id', product).throwOnError()
+  await signIn(page, store, '/inventory')
+  await page.getByRole('button', { name: 'Add variants' }).click()
+  await page.getByRole('button', { name: 'Add Variant', exact: true }).click()
+  const price = page.getByRole('textbox', { name: 'Price', exact: true }).last()
+  const warning = page.getByText('sold online at the price of the others')
+  await price.fill('80')
+  await expect(warning).toHaveCount(1)
+  await price.fill('5')
+  await expect(warning).toHaveCount(0)
+})
+
 test('an edit asks for the stock if goods were sold meanwhile, and takes the product’s own fields along', async ({
   page,
 }) => {

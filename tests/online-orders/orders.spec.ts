@@ -125,6 +125,22 @@ test('a note outlives the refusal of an order that was paid meanwhile', async ({
   }
 })
 
+test('a key that moves through a list of statuses opens it, and leaves the order as it is', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const order = await placeOrder(store)
+  await signIn(page, store, '/orders')
+  await page.getByLabel(`Payment status for ${order.order_number}`).press('ArrowDown')
+  await page.keyboard.press('Escape')
+  const status = page.getByLabel(`Order status for ${order.order_number}`)
+  await status.selectOption('confirmed')
+  await page.getByRole('button', { name: 'Move without a note' }).click()
+  await expect(status).toHaveValue('confirmed')
+  const { data } = await service().from('online_orders').select('payment_status').eq('id', order.id).single()
+  expect(data).toEqual({ payment_status: order.payment_status })
+})
+
 test("the refusal of one order's change leaves the note to another customer alone", async ({ page }) => {
   const store = await openStore()
   const order = await placeOrder(store)
@@ -141,6 +157,7 @@ test("the refusal of one order's change leaves the note to another customer alon
     page.route('**/rpc/update_online_order', hold, { times: 1 }),
   )
   await payment.selectOption('paid')
+  await page.getByRole('button', { name: 'Mark as paid' }).click()
   const change = await heldRequest
   await page.getByLabel(`Order status for ${other.order_number}`).selectOption('shipped')
   await page.getByRole('textbox', { name: 'Note' }).fill('On its way')
@@ -164,6 +181,7 @@ test('a partial refund asks for its amount, and the order says what is still to 
   await signIn(page, store, '/orders')
   const payment = page.getByLabel(`Payment status for ${order_number}`, { exact: true })
   await payment.selectOption('paid')
+  await page.getByRole('button', { name: 'Mark as paid' }).click()
   await expect(payment).toHaveValue('paid')
   await payment.selectOption('partially_refunded')
   const form = page.getByRole('dialog', { name: `Refund part of ${order_number}` })
@@ -292,14 +310,19 @@ test("the assistant's floating button leaves Send uncovered", async ({ page }) =
   await expect(page.getByRole('button', { name: 'Ask Zov' })).toBeVisible()
 })
 
-test('on a phone an order is moved on from its details', async ({ page }) => {
+test('on a phone an order is marked as paid in cash and moved on from its details', async ({ page }) => {
   const store = await openStore()
   const { id, order_number } = await placeOrder(store)
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, store, `/orders?order=${id}`)
   const detail = page.getByRole('dialog', { name: order_number })
   await detail.getByLabel('Payment', { exact: true }).selectOption('paid')
+  const question = page.getByRole('dialog', { name: `Mark ${order_number} as paid?` })
+  await expectAccessible(page)
+  await question.getByLabel('Method').selectOption('Cash')
+  await question.getByRole('button', { name: 'Mark as paid' }).click()
   await expect(detail.getByLabel('Payment', { exact: true })).toHaveValue('paid')
+  await expect(detail.getByText('Cash', { exact: true })).toBeVisible()
   await detail.getByLabel('Order status').selectOption('processing')
   await page.getByRole('button', { name: 'Move without a note' }).click()
   await expect(detail.getByLabel('Order status')).toHaveValue('processing')

@@ -139,7 +139,7 @@ test('a sale takes the units that the till names, gifts too, and names others fo
   await expect(page.getByRole('alert').filter({ hasText: 'Hand over IMEI-03' })).toContainText('IMEI-01')
   await expect(cart(page)).toContainText('Sale completed: KSh 200.00')
   // The notice goes while the cashier still talks to the customer.
-  await expect(cart(page)).toContainText('Hand over IMEI-03')
+  await expect(cart(page)).toContainText('Hand over IMEI-02, IMEI-03')
   expect((await lastSale(store)).sale_items).toMatchObject([
     { price: 200, items: { scannedBarcodes: ['IMEI-02'] } },
     { price: 0, items: { scannedBarcodes: ['IMEI-03'] } },
@@ -246,6 +246,28 @@ test('a cashier reads that the tax service gave no tax', async ({ page }) => {
   await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(summary(page)).toContainText("It is charged at the store's own rate, 0%.")
+})
+
+test('a sale whose answer was lost names the unit that it took, and so does its receipt', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Phone', price: 200, units: ['IMEI-01', 'IMEI-02'] }])
+  await signIn(page, store, `/sales/new?product=${goods('Phone').product}`)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByText('Not scanned: IMEI-01.')).toBeVisible()
+  await loseNextResponse(page, '**/rpc/create_pos_sale')
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByRole('alert')).toContainText('It is never recorded twice.')
+  await page.reload()
+  await expect(page.getByText('Not scanned: IMEI-02.')).toBeVisible()
+  const receipt = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(cart(page)).toContainText('Hand over IMEI-01')
+  expect(await receiptText(receipt)).toContain('S/N IMEI-01')
+  await page.goto('/sales/history')
+  await page.getByRole('button', { name: 'View Items' }).click()
+  await expect(page.getByRole('table', { name: 'Items' })).toContainText('PhoneIMEI-01')
 })
 
 test('units that were not scanned are named, and a scan says which ones they are', async ({ page }) => {

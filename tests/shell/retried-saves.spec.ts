@@ -330,3 +330,33 @@ test('what was saved without an answer is shown at once, and nothing is called a
   await page.getByRole('option', { name: 'Ada', exact: true }).click()
   expect((await store.client.from('customers').select('id')).data).toHaveLength(1)
 })
+
+test('a profile that was saved without an answer isn’t called a failure', async ({ page }) => {
+  await signIn(page, await openStore(), '/profile')
+  await loseNextResponse(page, '**/rest/v1/users*')
+  await page.getByLabel('Full Name').fill('Ada Otieno')
+  await press(page, 'Save Changes')
+  await expect(page.getByText('No answer from the server')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Account of Ada Otieno' })).toBeVisible()
+})
+
+test('a customer who is saved again after a lost answer keeps what a colleague changed meanwhile', async ({
+  page,
+}) => {
+  const { client, id: store_id, ...store } = await openStore()
+  const ada = { id: randomUUID(), store_id, name: 'Ada', email: 'ada@mail.test', phone: '0700' }
+  await client.from('customers').insert(ada).throwOnError()
+  await signIn(page, store, '/customers')
+  await page.getByRole('button', { name: 'Edit customer' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Edit Customer' })
+  await dialog.getByPlaceholder('Enter phone number').fill('0711')
+  await loseNextResponse(page, '**/rest/v1/customers*')
+  await press(page, 'Update Customer')
+  await expect(dialog).toContainText('Check your connection')
+  await client.from('customers').update({ phone: '0722' }).eq('id', ada.id).throwOnError()
+  await press(page, 'Update Customer')
+  await page.getByRole('button', { name: 'Keep theirs' }).click()
+  await expect(dialog).toBeHidden()
+  const { data } = await client.from('customers').select('phone').eq('id', ada.id).single()
+  expect(data).toEqual({ phone: '0722' })
+})

@@ -46,6 +46,20 @@ test('a device whose clock is hours off neither renews its session all the time 
   expect(renewals).toBe(1)
 })
 
+test('Back leads past the sign-in, and dismissing its notice leaves a field as it was', async ({ page }) => {
+  await page.goto('/forgot-password')
+  await signInWithForm(page, await openStore(), '/customers')
+  const name = (await fillInCustomer(page)).getByPlaceholder('Enter customer name')
+  await name.focus()
+  await name.press('End')
+  await page.getByRole('button', { name: 'Dismiss' }).click()
+  await page.keyboard.type(' Otieno')
+  await expect(name).toHaveValue('Ada Otieno')
+  await page.reload()
+  await page.goBack()
+  await expect(page).toHaveURL(/\/forgot-password$/)
+})
+
 test('a new role opens the page that was refused, without signing in again', async ({ page }) => {
   const store = await openStore()
   await signIn(page, await hireCashier(store), '/reports')

@@ -15,6 +15,7 @@ export default {
   marketplace_payout_mark_failed: 'operator',
   marketplace_payout_mark_paid: 'operator',
   marketplace_refund_mark_sent: 'operator',
+  marketplace_payout_splits: 'operator',
   marketplace_refunds_to_send: 'operator',
   reconcile_marketplace_payouts: 'operator',
   resolve_commission: 'operator',

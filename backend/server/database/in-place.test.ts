@@ -76,12 +76,12 @@ test('an update changes what differs, and leaves the rows where they are', async
      select store_id, 55, provider, receipt, sent_at from payment, (values (null), (now())) refund (sent_at)`,
     [shop.id],
   )
-  // The second feed gave the stock besides.
+  // The second feed gave them under known names besides.
   await database.query(
-    `with source as (insert into merchant_ingestion_sources (store_id, name) values ($1, 'Counts'), ($1, 'Stock') returning id, name)
+    `with source as (insert into merchant_ingestion_sources (store_id, name) values ($1, 'Old'), ($1, 'Full') returning id, name)
      insert into app.imported_values (record_id, source_id, fields)
-     select gen_random_uuid(), id, '{"custom:quantity_on_hand": "12"}'::jsonb from source
-     union all select gen_random_uuid(), id, '{"stock": 12}' from source where name = 'Stock'`,
+     select gen_random_uuid(), id, '{"custom:quantity_on_hand": "12", "custom:rrp": "9", "custom:ek_netto": "3,20"}'::jsonb from source
+     union all select gen_random_uuid(), id, '{"stock": 12, "price": 9, "cost_price": 3}' from source where name = 'Full'`,
     [shop.id],
   )
   const files = () =>
@@ -103,7 +103,7 @@ test('an update changes what differs, and leaves the rows where they are', async
         array(select order_number from online_orders where paid_to_platform order by 1) as paid_to_platform,
         array(select amount from refunds where by_platform and sent_at is null order by 1) as owed_to_shoppers,
         array(select charged || ' ' || charged_currency from refunds where charged is not null) as to_send_by_card,
-        array(select name from merchant_ingestion_sources where field_ownership ->> 'stock' = 'merchant') as count_here
+        (select json_object_agg(name, field_ownership) from merchant_ingestion_sources) as own_fields
       from customers c join sales s on s.customer_id = c.id`),
   ).toEqual([
     {
@@ -118,7 +118,7 @@ test('an update changes what differs, and leaves the rows where they are', async
       paid_to_platform: ['W1', 'W3'],
       owed_to_shoppers: [5, 7],
       to_send_by_card: ['49.50 EUR'],
-      count_here: ['Counts'],
+      own_fields: { Old: { stock: 'merchant', price: 'merchant', cost_price: 'merchant' }, Full: null },
     },
   ])
   await backend.close()

@@ -409,19 +409,31 @@ begin
   where e.created_by = o.email and e.store_id <> all (o.own_stores);
 end $$;
 
--- Counts under these names were taken for custom fields, so the stock of those products was counted here. It stays the
--- store's own until that says otherwise under Field Ownership, also where it is sold out.
+-- Counts and prices under these names were taken for custom fields, so those of such products were entered here. They stay the
+-- store's own until that says otherwise under Field Ownership, and the stock also where it is sold out.
 do $$
+declare
+  field text;
+  names text[];
 begin
   if to_regclass('public.merchant_ingestion_sources') is null then return; end if;
-  with sources as (
-    update public.merchant_ingestion_sources s
-    set field_ownership = coalesce(field_ownership, '{}') || '{"stock": "merchant"}'
-    where exists (select from app.imported_values i where source_id = s.id and fields ?| array['custom:quantity_on_hand',
-        'custom:qty_on_hand', 'custom:stock_on_hand', 'custom:quantity_in_stock', 'custom:qty_in_stock',
-        'custom:current_stock', 'custom:closing_stock'])
-      and not exists (select from app.imported_values where source_id = s.id and fields ? 'stock')
-    returning id
-  )
-  update app.imported_values set fields = fields || '{"stock": null}' from sources where source_id = sources.id;
+  for field, names in values
+    ('stock', array['quantity_on_hand', 'qty_on_hand', 'stock_on_hand', 'quantity_in_stock', 'qty_in_stock', 'current_stock',
+      'closing_stock']),
+    ('price', array['unit_price', 'retail_price', 'sales_price', 'msrp', 'rrp', 'verkaufspreis', 'vk_preis', 'vk_brutto', 'vk',
+      'preis', 'prix', 'prix_ttc', 'prix_de_vente', 'precio']),
+    ('cost_price', array['purchase_price', 'buying_price', 'wholesale_price', 'supply_price', 'unit_cost', 'cost_per_item',
+      'buy_price', 'einkaufspreis', 'ek_preis', 'ek_netto', 'ek', 'prix_d_achat'])
+  loop
+    with sources as (
+      update public.merchant_ingestion_sources s
+      set field_ownership = coalesce(field_ownership, '{}') || jsonb_build_object(field, 'merchant')
+      where exists (select from app.imported_values where source_id = s.id
+          and fields ?| array(select 'custom:' || name from unnest(names) name))
+        and not exists (select from app.imported_values where source_id = s.id and fields ? field)
+      returning id
+    )
+    update app.imported_values set fields = fields || '{"stock": null}' from sources
+    where source_id = sources.id and field = 'stock';
+  end loop;
 end $$;

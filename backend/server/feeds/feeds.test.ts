@@ -133,6 +133,18 @@ test('a price changed here that the feed replaces is named in its history', asyn
   expect(await sync(feed.replace(',5', ',7'))).toMatchObject({ errors: [] })
 })
 
+test('a new size that would be sold online for the price of another is named in the history', async () => {
+  const { shop, owner, sync } = await openStore()
+  await sync('sku,name,parent,price\nC1,Coffee,C,5')
+  await owner.from('products').update({ online_price: 4 }).eq('store_id', shop.id).throwOnError()
+  const feed = 'sku,name,parent,price\nC1,Coffee,C,5\nC2,Coffee,C,5\nC3,Coffee,C,80'
+  expect(await sync(feed)).toMatchObject({
+    status: 'success',
+    errors: [{ row: 0, reason: expect.stringMatching(/sold online at the price of the others.* C3\.$/) }],
+  })
+  expect(await sync(feed)).toMatchObject({ errors: [] })
+})
+
 test('a feed that is out of reach at its hour is asked again before the next day', async () => {
   const { shop, sync, catalogue } = await openStore()
   await sync('sku,name,price\nA,Tea,5\n')

@@ -19,6 +19,8 @@ export interface Tally {
   errors: RowError[]
   /** The SKUs that lost a price which had been set here. */
   repriced: string[]
+  /** Those of new sizes that are sold online for the price of the others. */
+  soldForOthers: string[]
 }
 
 /** A store's categories are a fixed set: one that a feed names and the store lacks becomes a subcategory of the default. */
@@ -152,6 +154,7 @@ export async function importFeed(
     tally.updated += result.updated
     tally.errors.push(...result.errors)
     tally.repriced.push(...result.repriced)
+    tally.soldForOthers.push(...result.soldForOthers)
   }
 
   /** A product that the database refuses is found by halving, and the others are written. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { FieldOwner } from '../../../src/services/integrations/field-ownership.ts'
+import { isSoldForOther, pricesSoldAsOne } from '../../../src/services/products/online-price.ts'
 import { readSalePeriod, type SalePeriod } from '../../../src/services/products/sale-period.ts'
 import { dropPartialPrices, type FeedItem, type RowError, type Values } from './feed-items.ts'
 
@@ -265,6 +266,25 @@ function replacedPrices({ changedVariants, changedProducts }: Plan, existingProd
     .map(({ sku }) => sku)
 }
 
+/** The new sizes that are sold online for the price of those that were there. */
+function sizesSoldForOthers(
+  { newVariants, changedVariants, changedProducts }: Plan,
+  existingProducts: Existing[],
+): string[] {
+  const changes = new Map([...changedVariants, ...changedProducts].map((row) => [row.id, row]))
+  const prices = pricesSoldAsOne(
+    existingProducts.map(({ variantId, variant, productId, product }) => ({
+      ...product,
+      ...changes.get(productId),
+      product_id: productId,
+      price: changes.get(variantId)?.price ?? variant.price,
+    })),
+  )
+  return newVariants
+    .filter(({ product_id, price }) => isSoldForOther(price, prices.get(String(product_id))))
+    .map(({ sku }) => String(sku))
+}
+
 /** Works out the writes for a batch. A product's own fields come from its first row of the run; `importedIds` holds those met. */
 export function planImport(
   products: FeedItem[][],
@@ -345,5 +365,6 @@ export function planImport(
     created: plan.newVariants.length,
     updated: updatedCount,
     repriced: replacedPrices(plan, existingProducts),
+    soldForOthers: sizesSoldForOthers(plan, existingProducts),
   }
 }

@@ -1,3 +1,4 @@
+import { ONE_ONLINE_PRICE } from '../../../src/services/products/online-price.ts'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
@@ -110,6 +111,11 @@ const noteOfRepriced = ({ repriced }: Tally): string[] =>
       ]
     : []
 
+const noteOfSoldForOthers = ({ soldForOthers }: Tally): string[] =>
+  soldForOthers.length
+    ? [`New sizes are sold online at the price of the others. ${ONE_ONLINE_PRICE} ${listSkus(soldForOthers)}`]
+    : []
+
 /**
  * Leaves out the last row of a feed that was cut off amid its last cell: no line break ends it, products are gone, and a
  * value is the beginning of what it was, as 19 of 1990.
@@ -176,7 +182,7 @@ export async function runImport(
   load: () => Promise<unknown[]>,
   linkShopStock?: LinkStock,
 ) {
-  const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [], repriced: [] }
+  const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [], repriced: [], soldForOthers: [] }
   let total = 0
   let failure: string | undefined
   const notes: string[] = []
@@ -190,6 +196,7 @@ export async function runImport(
     await dropCutRow(backend, source, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally, linkShopStock)
+    notes.push(...noteOfSoldForOthers(tally))
     if (source.source_type !== 'push')
       notes.push(...noteOfRepriced(tally), ...(await noteOfUnlisted(backend, source, feed)))
     await linkShopStock?.(backend.database)

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { agencySender, senderToMerchant } from '../agencies/agency-sender.ts'
-import type { Mail, MailIdentity } from '../backend.ts'
+import type { Backend, Mail, MailIdentity } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
 import {
   defineJob,
@@ -10,6 +10,7 @@ import {
   WEEK_OF_ATTEMPTS,
 } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
+import { hasProviderStatus } from '../providers/provider-error.ts'
 import { siteOf } from '../sites.ts'
 import { orderButton } from '../storefront/order-link.ts'
 import { orWait, takeMail } from './allowance.ts'
@@ -118,9 +119,30 @@ export const customerMessageJob = defineJob({
       button: orderId ? await orderButton(backend, orderId) : withOrigin(button, origin),
       mayWait: true,
     }
-    return deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
+    const delivery = deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
+    return delivery.catch(async (failure: unknown) => {
+      // Resend answers with 422 that it takes no such address.
+      if (!(failure instanceof PermanentFailure || hasProviderStatus(failure, 422))) throw failure
+      await returnToStore(backend, storeId, message)
+    })
   },
 })
+
+/** Whoever wrote to a customer believes that they have got it. */
+const returnToStore = ({ database }: Backend, storeId: string, { to, subject }: CustomerMessage) =>
+  database.query(
+    `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', email), store => $1)
+     from app.merchant_contact($1)`,
+    [
+      storeId,
+      JSON.stringify({
+        subject: `Your message to ${to} was not delivered`,
+        text: [
+          `The address ${to} was refused, so your message “${subject}” has not arrived. Check the address, or reach the customer in another way.`,
+        ],
+      }),
+    ],
+  )
 
 /** Sends a mail once the transaction has committed, and keeps trying while the mail server is down. */
 export const queueMail = (inside: Queries, mail: Mail, options?: EnqueueOptions): Promise<void> =>

@@ -4,6 +4,7 @@ import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
+import { queueCustomerMessage } from '../mail/mail.jobs.ts'
 
 const backend = await openTestBackend()
 let valid = 'first'
@@ -64,6 +65,32 @@ test.each([
   const { activity } = await connectorOf(backend, shop, 'notifications-config').call('recent_activity')
   expect(activity).toMatchObject([{ status: 'sent' }, { status: 'sent' }])
 })
+
+test.each(['Resend', 'the mail server'])(
+  'the store hears that %s refused an address, once',
+  async (refuser) => {
+    const shop = await openShop(backend, 'Kiosk')
+    await backend.database.query(`update stores set email = 'hello@kiosk.test' where id = $1`, [shop.id])
+    const letter = { to: 'adda@mail.test', subject: 'Your lamp', text: ['It is ready.'] }
+    await queueCustomerMessage(backend.database, shop.id, letter)
+    if (refuser === 'Resend') {
+      const sender = { api_key: valid, from_email: 'tea@kiosk.test' }
+      await connectorOf(backend, shop, 'notifications-config').call('save_resend', sender)
+      outside.failNext(Response.json({ name: 'validation_error', message: 'Invalid `to`.' }, { status: 422 }))
+    }
+    const sendMail: typeof backend.sendMail = (mail, identity) =>
+      mail.to === letter.to
+        ? Promise.reject(Object.assign(new Error('unknown'), { command: 'RCPT TO', responseCode: 550 }))
+        : backend.sendMail(mail, identity)
+    backend.mails.length = 0
+    await runJobs({ ...backend, sendMail })
+    await backend.database.query('update app.jobs set run_at = now() where store_id = $1', [shop.id])
+    await runJobs(backend)
+    expect(backend.mails).toMatchObject([
+      { to: 'hello@kiosk.test', text: expect.stringContaining('“Your lamp”') },
+    ])
+  },
+)
 
 test('a mail that was sent is not repeated because there was no room to note it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -139,6 +139,12 @@ const CONNECTION = {
       ('notifications', 'Emails to your customers come from the platform''s address while Resend refuses your account, and text messages wait while Twilio does.')) tabs (id, fact)
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
 }
+/** Its record is the provider's name. */
+const PAYMENT_PROVIDER = {
+  path: '/settings/payment',
+  button: 'Open the payment settings',
+  names: `select name from unnest(string_to_array($2, ',')) name where $1 <> '' order by 1`,
+}
 const AD_CHANGE = { ...integration('google-ads'), names: namesOf('ads_write_log', 'summary') }
 const WORKFLOW = {
   path: '/settings/workflows',
@@ -172,6 +178,7 @@ const EVENTS: Record<string, [title: string, sentence: string, subject: Subject]
   channel_sync_failed: ['Sales-channel sync failed', 'A sales-channel sync reported problems.', CHANNEL],
   accounting_sync_failed: ['Entries missing in QuickBooks', 'QuickBooks refused entries of your journal, so its books are incomplete.', ACCOUNTING],
   integration_disconnected: ['Integration disconnected', 'A connected app stopped syncing: its sign-in expired and needs reconnecting, or it was withdrawn.', CONNECTION],
+  provider_refused: ['Payments are failing', 'This payment provider refuses your store’s key, so your tills can’t take its payments. Enter a valid key.', PAYMENT_PROVIDER],
   extension_auto_disabled: ['Automation switched off', 'An extension was switched off: it failed repeatedly, or your agency withdrew it.', EXTENSION],
   extension_security_patched: ['Security fix applied to an automation', 'Something that put your account at risk was corrected.', EXTENSION],
   extension_audit_findings: ['Automation review suggestions', 'Something in your automations needs a decision from you.', EXTENSION],

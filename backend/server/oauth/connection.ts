@@ -50,15 +50,18 @@ export const tellDisconnected = (
   )
 
 /** For a connection that stays switched on and is asked again: the store is told once a day. */
-export const tellRefused = (backend: Backend, storeId: string, section: string) =>
-  tellDisconnected(
-    backend,
-    storeId,
-    section,
-    `select from stores where id = $1 and not exists (
-       select from transactional_notification_logs l where l.store_id = $1 and l.trigger_key = 'integration_disconnected'
-         and l.record_id = $2 and l.created_at > now() - interval '1 day')`,
-    [section],
+export const tellRefused = (
+  { database }: Backend,
+  storeId: string,
+  record: string,
+  event: 'integration_disconnected' | 'provider_refused' = 'integration_disconnected',
+) =>
+  database.query(
+    `insert into transactional_notification_logs (store_id, trigger_key, record_id)
+     select $1, $2, $3 where not exists (
+       select from transactional_notification_logs l where l.store_id = $1 and l.trigger_key = $2
+         and l.record_id = $3 and l.created_at > now() - interval '1 day')`,
+    [storeId, event, record],
   )
 
 /** Switches the connector off and tells the store, once. Returns the error for the request that found out. */

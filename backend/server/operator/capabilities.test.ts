@@ -17,7 +17,7 @@ const PROCEDURES = {
     marketplace_operator_fulfillment_counts
     marketplace_dispute_set_status marketplace_dispute_resolve marketplace_refund_mark_sent
     marketplace_refunds_to_send list_marketplace_disputes list_marketplace_payouts marketplace_order_details marketplace_payout_mark_failed
-    marketplace_payout_destination`,
+    marketplace_payout_destination marketplace_payout_splits`,
   operator_admin: 'list_operator_admins super_admin_role_set super_admin_role_clear',
   merchant_admin: `operator_list_merchants operator_store_stats merchant_enforcement_set merchant_open_business brellix_agencies_overview
     provision_merchant_from_application reject_merchant_application save_onboarding_template

@@ -7,7 +7,9 @@ import {
 import type { Backend } from '../backend.ts'
 import type { Row } from '../database/database.ts'
 import { type EdgeCall, HttpError, storeOfCaller } from '../edge-function.ts'
+import { tellRefused } from '../oauth/connection.ts'
 import { callProvider, type ProviderRequest } from '../providers/call-provider.ts'
+import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
 import { isUuid } from '../uuid.ts'
 import { readSecret } from '../vault.ts'
 
@@ -31,9 +33,20 @@ export class PayingStore {
     return this.setting(`${provider}_environment`) === PAYMENT_METHODS[provider].environments.live
   }
 
-  /** Asks the provider in the environment that the store has chosen. */
-  ask<Answer>(provider: PaymentProvider, path: string, request: ProviderRequest): Promise<Answer> {
-    return callProvider<Answer>(this.backend, provider, path, { ...request, sandbox: !this.isLive(provider) })
+  /**
+   * Asks the provider in the environment that the store has chosen. Cashiers can't mend keys that it refuses, so the
+   * store's owner is told too.
+   */
+  async ask<Answer>(provider: PaymentProvider, path: string, request: ProviderRequest): Promise<Answer> {
+    try {
+      return await callProvider(this.backend, provider, path, { ...request, sandbox: !this.isLive(provider) })
+    } catch (error) {
+      // Keys that are exchanged for a token are all that such a request has, and M-Pesa refuses them with a 400.
+      const isSignIn = request.basic && error instanceof ProviderError && !error.isTemporary
+      if (isSignIn || isRefusedAccount(error))
+        await tellRefused(this.backend, this.id, PAYMENT_METHODS[provider].label, 'provider_refused')
+      throw error
+    }
   }
 
   /** A refusal names the credential that the merchant has to enter. */

@@ -1,5 +1,6 @@
 import { html } from 'hono/html'
 import type { HtmlEscapedString } from 'hono/utils/html'
+import { shopName } from '../../../src/foundation/deployment/shop-name.ts'
 import { textOfHtml } from '../../../src/foundation/text/html.ts'
 import { isAppOnlyHost } from '../../../src/shell/surface.ts'
 import { LANDING_ROUTE_META, pagePath } from '../../../src/site/frame/route-meta.ts'
@@ -58,10 +59,10 @@ async function findStore({ database }: Backend, slug: string) {
 async function storefrontHead(backend: Backend, path: string): Promise<PageHead> {
   const [, kind = '', slug = ''] = path.split('/')
   const [shop] = await backend.database.query<{ name: string | null; tagline: string | null }>(
-    `select nullif(trim(branding ->> 'marketplace_name'), '') as name, branding ->> 'storefront_tagline' as tagline
+    `select branding ->> 'marketplace_name' as name, branding ->> 'storefront_tagline' as tagline
      from deployment_config where id = 1`,
   )
-  const name = shop?.name ?? 'Brellix Shop'
+  const name = shopName(shop?.name)
   const record =
     slug && ['product', 'products'].includes(kind)
       ? await findProduct(backend, slug)

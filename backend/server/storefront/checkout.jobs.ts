@@ -22,6 +22,7 @@ export const findPayment = defineJob({
 /** Half an hour after the last attempt to pay. While the processor can't be asked, the stock stays held. */
 export const expireCheckout = defineJob({
   name: 'storefront.expire-checkout',
+  attempts: WEEK_OF_ATTEMPTS,
   payload,
   run: async ({ checkoutId }, { backend }) => {
     const statuses = await settleOpenPayments(backend, checkoutId)

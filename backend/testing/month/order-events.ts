@@ -41,6 +41,7 @@ export interface OrderState {
   total: number
   stock_taken: boolean
   is_grouped: boolean
+  is_cash: boolean
   is_posted: boolean
   /** What goes back to the shopper, sent or not: in all, and from the platform's account. */
   refunded: number
@@ -107,6 +108,7 @@ export async function openEvents(
     query<OrderState>(
       `select o.id, order_status, payment_status, total_amount::float8 as total, stock_taken,
          marketplace_order_group_id is not null as is_grouped, accounting_status = 'complete' as is_posted,
+         payment_method = 'cash' as is_cash,
          (r.refunded + b.refunded)::float8 as refunded, r.by_platform::float8 as refunded_by_platform,
          b.credited::float8 as credited, b.units::float8 as units_back,
          (select coalesce(jsonb_object_agg(status, n), '{}') from (
@@ -265,11 +267,12 @@ export async function openEvents(
 
   /** The shopper has told the store of their payment, or else the store takes the money itself. */
   async function markPaid(order: Order) {
-    const isForPayment = !(await isHeard(order))
+    const payment_method = random.pick(['', 'bank', 'cash'])
+    const isForPayment = payment_method !== 'cash' && !(await isHeard(order))
     if (!isForPayment && isShared(order)) return
     const wasPaid = await isPaid(order)
-    if ((await change({ payment_status: 'paid' })(order)) && !isForPayment && !wasPaid)
-      order.isPaidToStore = true
+    const move = change({ payment_status: 'paid', ...(payment_method && { payment_method }) })
+    if ((await move(order)) && !isForPayment && !wasPaid) order.isPaidToStore = true
   }
 
   async function markUnpaid(order: Order) {

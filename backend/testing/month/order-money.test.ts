@@ -41,11 +41,12 @@ async function checkStall(stall: Order['stall'], orders: (Order & OrderState)[],
             (payments.applied ?? 0) * total - refunded_by_platform,
         ),
     )
-  const takings = sum(
-    orders
-      .filter((order) => !order.is_grouped)
-      .map((order) => Number(countsAsPaid(order)) * order.total - order.refunded),
-  )
+  const takings = (isCash: boolean) =>
+    sum(
+      orders
+        .filter((order) => !order.is_grouped && order.is_cash === isCash)
+        .map((order) => Number(countsAsPaid(order)) * order.total - order.refunded),
+    )
   const [figures] = await backend.database.query<Record<string, number>>(
     `select stock::float8, app.held_for_store($1)::float8 as "owed without payouts",
        coalesce((select sum(amount) from app.due_to_seller($1)), 0)::float8 as "owed in payouts",
@@ -63,7 +64,8 @@ async function checkStall(stall: Order['stall'], orders: (Order & OrderState)[],
   })
   expect(books['1105'], 'due from the marketplace').toBe(heldByPlatform(true) - paidOut)
   if (!isSettled) return
-  expect(books['1001'] + books['1002'], 'cash and bank').toBe(takings + paidOut)
+  expect(books['1001'], 'cash').toBe(takings(true))
+  expect(books['1002'], 'bank').toBe(takings(false) + paidOut)
   const unsold = ARTICLE.stock - goods(orders.filter((order) => order.is_posted))
   expect(books['1201'], 'change in what the goods are worth').toBeCloseTo(
     stall.cost * unsold - ARTICLE.cost * ARTICLE.stock,

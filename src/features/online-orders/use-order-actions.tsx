@@ -17,6 +17,7 @@ import { toast } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { OrderDetailDialog } from './order-detail-dialog'
 import { OrderNoteComposer, type OrderNoteEntry } from './order-note-composer'
+import { OrderPaidDialog } from './order-paid-dialog'
 import { PartialRefundDialog } from './partial-refund-dialog'
 import { noteTokens, useOrderWrites } from './use-order-writes'
 
@@ -35,6 +36,7 @@ export function useOrderActions() {
   const [viewedId, setViewedId] = useState<string | null>(null)
   const [composing, setComposing] = useState<{ order: OnlineOrder; toStatus?: OrderStatus } | null>(null)
   const [refunding, setRefunding] = useState<OnlineOrder | null>(null)
+  const [paying, setPaying] = useState<OnlineOrder | null>(null)
   const selectedId = parameters.get('order') ?? viewedId
   const { data: selected, isFetching: isReading } = useQuery({
     ...orderQuery(storeId, selectedId ?? ''),
@@ -89,6 +91,8 @@ export function useOrderActions() {
     const isRefund = payment_status === 'refunded'
     // Its refunds stand, so there is nothing to ask: the backend says why.
     const isHeldByMarketplace = order.marketplace_order_group_id !== null
+    const wasUnpaid = !order.payment_status || ['pending', 'failed'].includes(order.payment_status)
+    if (payment_status === 'paid' && wasUnpaid && !isHeldByMarketplace) return setPaying(order)
     const isSure =
       (!isRefund && (order.refunds.length === 0 || isHeldByMarketplace)) ||
       (await confirm({
@@ -181,6 +185,16 @@ export function useOrderActions() {
           onRefunded={() => {
             setRefunding(null)
             view(refunding.id)
+          }}
+        />
+      )}
+      {paying && (
+        <OrderPaidDialog
+          order={paying}
+          onClose={() => setPaying(null)}
+          onPaid={(changes) => {
+            setPaying(null)
+            write.mutate({ order: paying, changes })
           }}
         />
       )}

@@ -6,7 +6,7 @@ import type { LastSale } from './navigation-state'
 /** The sale just made, until the next one begins. */
 export function LastSaleSummary({ sale, className }: { sale: LastSale; className?: string }) {
   const { formatPrice } = useCurrency()
-  const { total, change, otherUnits = [] } = sale
+  const { total, change, unscannedUnits = [] } = sale
   return (
     <div role="status" className={cn('flex items-center justify-between gap-3 px-4', className)}>
       <div className="min-w-0">
@@ -14,9 +14,9 @@ export function LastSaleSummary({ sale, className }: { sale: LastSale; className
           <CircleCheck aria-hidden="true" className="size-4 shrink-0 text-success" />
           {`Sale completed: ${formatPrice(total)}`}
         </p>
-        {otherUnits.length > 0 && (
+        {unscannedUnits.length > 0 && (
           <p className="wrap-anywhere mt-1 font-medium text-warning-ink">
-            {`Hand over ${otherUnits.join(', ')}`}
+            {`Hand over ${unscannedUnits.join(', ')}`}
           </p>
         )}
       </div>

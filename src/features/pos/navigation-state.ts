@@ -8,8 +8,8 @@ export interface LastSale {
   total: number
   /** Null unless it was paid in cash. */
   change: number | null
-  /** The codes of units that took the place of those named at the checkout. */
-  otherUnits?: string[]
+  /** The codes of units that the till chose: on a phone the checkout names them below the payment. */
+  unscannedUnits?: string[]
 }
 
 /** What the new-sale page may find in its navigation state. */

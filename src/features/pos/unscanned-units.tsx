@@ -39,29 +39,51 @@ export function UnscannedUnits({ line, lines = [line], isFree }: UnscannedUnitsP
   )
 }
 
+/** Cart and gifts in which units that were not scanned have the first of these codes. */
+function withCodes(
+  cart: CartItem[],
+  freeItems: FreeLine[],
+  codesFor: (variantId: string, count: number) => string[] | undefined,
+) {
+  const gifts = freeItems.map((gift) => ({
+    ...gift,
+    variant_id: gift.variantId,
+    tracking_mode: cart.find(({ variant_id }) => variant_id === gift.variantId)?.tracking_mode ?? null,
+  }))
+  const lines = [...cart, ...gifts]
+  const codesOf = (line: CartUnits) => {
+    const codes = codesFor(line.variant_id, countOf(lines, line.variant_id)) ?? []
+    const takenCodes = takenUnits(lines, line, codes)
+    return takenCodes.length > 0 && { scannedBarcodes: [...(line.scannedBarcodes ?? []), ...takenCodes] }
+  }
+  return {
+    cart: cart.map((line) => ({ ...line, ...codesOf(line) })),
+    freeItems: freeItems.map((gift, at) => ({ ...gift, ...(gifts[at] && codesOf(gifts[at])) })),
+  }
+}
+
+/** Cart and gifts with the units that the sale took, which may be others than the till named last. */
+export const withSoldUnits = (
+  cart: CartItem[],
+  freeItems: FreeLine[],
+  soldCodes: Readonly<Record<string, string[]>>,
+) =>
+  withCodes(
+    cart.map(({ scannedBarcodes: _, ...line }) => line),
+    freeItems,
+    (variantId) => soldCodes[variantId],
+  )
+
 /** For the commit of what `UnscannedUnits` names. */
 export function useNamedUnits() {
   const client = useQueryClient()
   const { storeId } = useCurrentStore()
   return {
     /** Cart and gifts with the codes of all their units, also of those that the cashier was told to hand over. */
-    nameUnits(cart: CartItem[], freeItems: FreeLine[]) {
-      const gifts = freeItems.map((gift) => ({
-        ...gift,
-        variant_id: gift.variantId,
-        tracking_mode: cart.find(({ variant_id }) => variant_id === gift.variantId)?.tracking_mode ?? null,
-      }))
-      const lines = [...cart, ...gifts]
-      const codesOf = (line: CartUnits) => {
-        const key = [storeId, KEY, line.variant_id, countOf(lines, line.variant_id)]
-        const takenCodes = takenUnits(lines, line, client.getQueryData<string[]>(key) ?? [])
-        return takenCodes.length > 0 && { scannedBarcodes: [...(line.scannedBarcodes ?? []), ...takenCodes] }
-      }
-      return {
-        cart: cart.map((line) => ({ ...line, ...codesOf(line) })),
-        freeItems: freeItems.map((gift, at) => ({ ...gift, ...(gifts[at] && codesOf(gifts[at])) })),
-      }
-    },
+    nameUnits: (cart: CartItem[], freeItems: FreeLine[]) =>
+      withCodes(cart, freeItems, (variantId, count) =>
+        client.getQueryData<string[]>([storeId, KEY, variantId, count]),
+      ),
     /** Names others, after some were sold elsewhere. */
     nameAgain: () => client.invalidateQueries({ queryKey: [storeId, KEY] }),
   }

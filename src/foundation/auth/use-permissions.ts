@@ -2,6 +2,7 @@ import { createContext, use, useEffect, useMemo, useState } from 'react'
 import { readPermissionCache, writePermissionCache } from '@/foundation/auth/permission-cache'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { ACTIONS } from '@/foundation/backend/database'
+import { appQueryClient } from '@/foundation/backend/query-client'
 import type { Role } from '@/foundation/backend/records'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import type { AuthUser } from '@/foundation/users/auth-user'
@@ -32,7 +33,13 @@ const ownOf = (user: AuthUser): Granted => ({ permissions: user.permissions ?? [
 async function readGranted(user: AuthUser, storeId: string, roleName: string | null): Promise<Granted> {
   const cached = readPermissionCache(storeId, user.id, roleName)
   if (cached?.length) return { permissions: cached, roleData: null }
-  const role = (await getRoles(storeId)).find(({ name }) => name === roleName)
+  // Every part of a page looks at once when the person's record or store has changed.
+  const roles = await appQueryClient.fetchQuery({
+    queryKey: [storeId, 'roles', user],
+    queryFn: () => getRoles(storeId),
+    staleTime: 0,
+  })
+  const role = roles.find(({ name }) => name === roleName)
   if (!role) return ownOf(user)
   const permissions = role.permissions ?? []
   writePermissionCache(storeId, user.id, role.name, permissions)

@@ -1665,7 +1665,7 @@ export interface Database {
       count_website_products: { Args: { p_store_id: string | null }; Returns: { total: number; online: number; featured: number; unpriced: number; categories: string[] } }
       create_journal_entry: { Args: { p_store_id: string | null; p_header: Json | null; p_lines: Json | null }; Returns: string }
       create_owner_store: { Args: { p_user_id: string | null; p_name: string | null; p_email: string | null; p_permissions: Json | null; p_store_name: string | null; p_store_code: string | null; p_business_type?: string | null; p_b2b_enabled?: boolean | null; p_vendor_type?: string | null; p_full_address?: string | null; p_phone?: string | null; p_description?: string | null; p_avatar?: string | null; p_country?: string | null; p_currency?: string | null; p_store_email?: string | null; p_agency_id?: string | null }; Returns: Database['public']['Tables']['stores']['Row'] }
-      create_pos_sale: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: { sale_id: string; journal_entry_id: string | null } }
+      create_pos_sale: { Args: { p_store_id: string | null; p_payload: Json | null }; Returns: { sale_id: string; journal_entry_id: string | null; unit_codes: Record<string, string[]> } }
       create_product_with_variants: { Args: { p_store_id: string | null; p_product: Json | null; p_variants: Json | null; p_save_key?: string | null }; Returns: { product_id: string; variant_ids: string[] } }
       create_return: { Args: { p_store_id: string | null; p_channel: string | null; p_return_type: string | null; p_reason_code: string | null; p_items: Json | null; p_sale_id?: string | null; p_online_order_id?: string | null; p_reason_description?: string | null; p_notes?: string | null; p_idempotency_key?: string | null }; Returns: string }
       custom_field_definition_delete: { Args: { p_store_id: string | null; p_entity_type: string | null; p_field_name: string | null }; Returns: undefined }
@@ -1951,6 +1951,10 @@ export interface Database {
 } }
       marketplace_payout_mark_failed: { Args: { p_payout_id: string | null; p_reason: string | null; p_reference?: string | null }; Returns: undefined }
       marketplace_payout_mark_paid: { Args: { p_payout_id: string | null; p_reference: string | null }; Returns: undefined }
+      marketplace_payout_splits: { Args: { p_merchant_store_id: string | null; p_from: string | null; p_to: string | null }; Returns: {
+  id: string; order_number: string | null; gross_amount: number; commission_amount: number; net_amount: number
+  status: string; currency: string; created_at: string
+}[] }
       marketplace_refund_mark_sent: { Args: { p_refund_id: string | null }; Returns: undefined }
       marketplace_refunds_to_send: { Args: Record<PropertyKey, never>; Returns: {
   id: string; store_name: string; order_number: string; amount: number; reference: string | null; created_at: string; waiting: number

@@ -165,7 +165,7 @@ test('two cycles with an adjustment between them pay each split once, and books 
   ])
   for (const { period_start, period_end } of [...first, ...second]) {
     expect(await payouts.listPayoutOrderSplits(kept.id, period_start, period_end)).toMatchObject([
-      { net_amount: 924.99, order_group: { currency: 'KES' } },
+      { net_amount: 924.99, currency: 'KES', order_number: expect.stringMatching(/^MKT/) },
     ])
   }
 

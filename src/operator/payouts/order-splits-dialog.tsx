@@ -15,7 +15,7 @@ import { type listPayoutOrderSplits, type MarketplacePayout, payoutSplitsQuery }
 type MarketplaceOrderSplit = Awaited<ReturnType<typeof listPayoutOrderSplits>>[number]
 
 const orderOf = (split: MarketplaceOrderSplit) => (
-  <span className="font-mono">{split.order_group?.group_number ?? split.id.slice(0, 8)}</span>
+  <span className="font-mono">{split.order_number ?? split.id.slice(0, 8)}</span>
 )
 
 const columnsOf = (payout: MarketplacePayout, zone: string): DataListColumn<MarketplaceOrderSplit>[] => [
@@ -24,19 +24,19 @@ const columnsOf = (payout: MarketplacePayout, zone: string): DataListColumn<Mark
     key: 'gross',
     header: 'Gross',
     numeric: true,
-    cell: (split) => formatAmount(split.gross_amount, split.order_group?.currency),
+    cell: (split) => formatAmount(split.gross_amount, split.currency),
   },
   {
     key: 'commission',
     header: 'Commission',
     numeric: true,
-    cell: (split) => formatAmount(split.commission_amount, split.order_group?.currency),
+    cell: (split) => formatAmount(split.commission_amount, split.currency),
   },
   {
     key: 'net',
     header: 'Net',
     numeric: true,
-    cell: (split) => formatAmount(split.net_amount, split.order_group?.currency),
+    cell: (split) => formatAmount(split.net_amount, split.currency),
   },
   {
     key: 'status',

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query'
-import { backendClient, DEFAULT_QUERY_CAP } from '@/foundation/backend/backend-client'
+import { backendClient } from '@/foundation/backend/backend-client'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap } from '@/foundation/backend/unwrap'
 
@@ -105,20 +105,14 @@ export async function markMarketplaceRefundSent(id: string): Promise<void> {
   unwrap(await backendClient.rpc('marketplace_refund_mark_sent', { p_refund_id: id }))
 }
 
-export async function listPayoutOrderSplits(merchantId: string, from: string, to: string) {
-  return unwrap(
-    await backendClient
-      .from('marketplace_order_splits')
-      .select(
-        'id, gross_amount, commission_amount, net_amount, status, created_at, order_group:marketplace_order_groups(group_number, currency)',
-      )
-      .eq('merchant_store_id', merchantId)
-      .gte('created_at', from)
-      .lte('created_at', to)
-      .order('created_at', { ascending: false })
-      .limit(DEFAULT_QUERY_CAP),
+export const listPayoutOrderSplits = async (merchantId: string, from: string, to: string) =>
+  unwrap(
+    await backendClient.rpc('marketplace_payout_splits', {
+      p_merchant_store_id: merchantId,
+      p_from: from,
+      p_to: to,
+    }),
   )
-}
 
 export const payoutSplitsQuery = (payout: MarketplacePayout) =>
   queryOptions({

@@ -147,6 +147,29 @@ test.each(PAYMENT_METHOD_IDS.filter(isLinkMethod))(
   },
 )
 
+test('the owner is mailed once that a provider refuses the shop’s keys, however many sales fail', async () => {
+  const owner = 'owner@corner.example'
+  await backend.database.query('update stores set email = $1 where id = $2', [owner, shop.id])
+  const failNext = (status: number) => providers.failNext(Response.json({ message: 'No.' }, { status }))
+  const attempts = [
+    // What is wrong with one request is no outage, nor is a server that is down.
+    [400, () => links.openPaymentLink(ask('paystack'))],
+    [503, () => links.openPaymentLink(ask('paypal'))],
+    [401, () => links.openPaymentLink(ask('stripe'))],
+    [401, () => links.openPaymentLink(ask('stripe'))],
+    [401, () => links.openPaymentLink(ask('paypal'))],
+    [400, () => mpesa.sendMpesaPush(shop.id, '0712345678', 10, { checkoutKey: newId() })],
+  ] as const
+  for (const [status, attempt] of attempts) {
+    failNext(status)
+    await attempt().catch(() => {})
+  }
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === owner).map(({ subject }) => subject)).toEqual(
+    ['Stripe', 'PayPal', 'M-Pesa'].map((name) => `Payments are failing: ${name}`),
+  )
+})
+
 const initialize = { action: 'initialize', reference: 'pos-paystack-1', email: 'ada@mail.example' }
 const pages = { successUrl: 'http://merovant.test/paid', cancelUrl: 'http://merovant.test/left' }
 test.each([
@@ -592,7 +615,7 @@ test('M-Pesa’s report of one push can’t be turned into one of another', asyn
   expect(await isReceived(earlier)).toBe(true)
 })
 
-test('a push whose report is lost is found by pressing again, and by the backend itself', async () => {
+test('a push whose report is lost is found by pressing again, and by the backend itself while the till waits', async () => {
   const lost: typeof fetch = async () => new Response()
   const key = crypto.randomUUID()
   const push = (checkoutKey: string) => mpesa.sendMpesaPush(shop.id, '0712345678', 131, { checkoutKey })
@@ -611,7 +634,7 @@ test('a push whose report is lost is found by pressing again, and by the backend
 
   const forgotten = crypto.randomUUID()
   await providers.settle((await push(forgotten)).checkoutRequestID ?? '', 'paid', lost)
-  await moveClock(backend, '11 minutes')
+  await moveClock(backend, '2 minutes')
   await runJobs(backend)
   expect(await isReceived(forgotten)).toBe(true)
 })

@@ -10,6 +10,8 @@ export interface CommittedSale {
   saleId: string
   journalEntryId: string | null
   actualPaymentMethod: string
+  /** The codes of its units by variant, those that were paid for first. */
+  unitCodes: Record<string, string[]>
 }
 
 /** Commits the sale atomically. Idempotent: a retry with the same checkout key returns the first sale. */
@@ -32,5 +34,6 @@ export async function createPosSale(
     saleId: data.sale_id,
     journalEntryId: data.journal_entry_id,
     actualPaymentMethod: payload.payment_method,
+    unitCodes: data.unit_codes,
   }
 }

@@ -36,6 +36,12 @@ export async function createCustomer(row: NewRow<'customers'>): Promise<Customer
   )
 }
 
+export async function getCustomer(customerId: string, storeId: string): Promise<Customer> {
+  await setStoreContext(storeId)
+  const customer = backendClient.from('customers').select('*').eq('id', customerId).eq('store_id', storeId)
+  return unwrap(await customer.is('deleted_at', null).single(), 'Error fetching customer:')
+}
+
 export async function updateCustomer(
   customerId: string,
   patch: RowChanges<'customers'>,

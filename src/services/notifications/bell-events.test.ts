@@ -16,6 +16,7 @@ test.each([
   ['daily_summary', null, '/reports'],
   // Not the dialog for products without a price: it would say that nothing needs fixing.
   ['cost_price_missing', null, '/inventory/bulk-edit'],
+  ['provider_refused', 'Stripe', '/settings/payment'],
   ['something_else', '7', null],
 ])('%s about %s opens %s', (key, record, href) => {
   expect(bellEventHref(key, record)).toBe(href)

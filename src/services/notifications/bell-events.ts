@@ -4,7 +4,10 @@ import { CONNECTIONS, integrationPage } from './integration-page'
 
 interface BellEvent {
   title: string
-  /** `{product}` stands for the name of the product that it is about, `{connection}` for that of the connection. */
+  /**
+   * `{product}` stands for the name of the product that it is about, `{connection}` for that of the connection, and
+   * `{record}` for a record that is a name itself.
+   */
   message: string
   /** The page that handles the event; `{id}` stands for the record that it is about. */
   to: string | typeof integrationPage
@@ -121,6 +124,11 @@ const BELL_EVENTS: Record<string, BellEvent> = {
     to: '/integrations?section={id}',
     otherwise: '/integrations',
   },
+  provider_refused: {
+    title: 'Payments are failing',
+    message: '{record} refuses your store’s key, so your tills can’t take its payments. Enter a valid key.',
+    to: '/settings/payment',
+  },
   extension_auto_disabled: {
     title: 'Automation switched off',
     message: 'An extension was switched off: it failed repeatedly, or your agency withdrew it.',
@@ -203,6 +211,7 @@ export function bellEventMessage(
     return (BELL_EVENTS[key]?.message ?? '')
       .replace('{product}', () => product)
       .replace('{connection}', connection ? ` (${connection})` : '')
+      .replace('{record}', () => recordId ?? '')
   }
   const { order_number: number, payment_status: status, order_status } = order
   const amount = formatMoney(order.total_amount, currency)

@@ -24,6 +24,7 @@ export type OrderChanges = Pick<
   RowChanges<'online_orders'>,
   | 'order_status'
   | 'payment_status'
+  | 'payment_method'
   | 'tracking_number'
   | 'estimated_delivery'
   | 'notes'

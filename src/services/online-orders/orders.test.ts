@@ -400,6 +400,31 @@ test('an order marked paid by mistake leaves the books when that is corrected, a
   expect(await balance('1002')).toBe(0)
 })
 
+test('what a store was paid for an order is in cash or in the bank as it says, also once that is corrected', async () => {
+  const { store, id, balance } = await openOrder()
+  const money = () => Promise.all(['1001', '1002'].map(balance))
+  const markPaid = (payment_method: string) =>
+    orders.update(id, { payment_status: 'paid', payment_method }, store)
+  await markPaid('cash')
+  await runPostingTick()
+  expect(await money()).toEqual([116, 0])
+  await orders.update(id, { payment_status: 'refunded' }, store)
+  expect(await money()).toEqual([0, 0])
+  expect(
+    await sql('select provider, sent_at is null as is_due from refunds where online_order_id = $1', id),
+  ).toEqual([{ provider: 'cash', is_due: false }])
+  await orders.update(id, { payment_status: 'pending' }, store)
+  await markPaid('bank')
+  expect(await money()).toEqual([0, 116])
+  // It would be refunded from cash then.
+  await expect(orders.update(id, { payment_method: 'cash' }, store)).rejects.toThrow(
+    'when it is marked as paid',
+  )
+  await markPaid('cash')
+  await orders.update(id, { payment_status: 'pending' }, store)
+  expect(await money()).toEqual([0, 0])
+})
+
 test('an order whose goods came back and were refunded is not marked as unpaid', async () => {
   const { shop, store, id, balance } = await openOrder()
   await orders.update(id, { payment_status: 'paid' }, store)

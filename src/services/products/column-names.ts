@@ -67,8 +67,10 @@ export const COLUMN_NAMES = {
     'prix de vente',
     'prix ttc',
     'prix',
+    'sell price',
     's price',
     'sp',
+    's.p',
   ],
   cost_price: [
     'cost price',
@@ -90,8 +92,10 @@ export const COLUMN_NAMES = {
     "prix d'achat",
     "coût d'achat",
     'coût',
+    'buy price',
     'b price',
     'bp',
+    'b.p',
   ],
   stock: [
     'stock',

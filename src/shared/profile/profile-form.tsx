@@ -46,7 +46,7 @@ function RoleBadge({ role }: { role: string }) {
 }
 
 export function ProfileForm() {
-  const { user, getUserRoleInStore } = useAuth()
+  const { user, getUserRoleInStore, refreshUser } = useAuth()
   const { store } = useCurrentStore()
   const role = store ? getUserRoleInStore(store.id) : user?.role
   const [picked, setPicked] = useState<{ file: File; preview: string } | null>(null)
@@ -54,6 +54,7 @@ export function ProfileForm() {
   const save = useAppMutation({
     mutationFn: (changes: ProfileChanges) => saveProfile(user?.id, changes),
     onSuccess: () => setPicked(null),
+    onUnanswered: refreshUser,
     successToast: { variant: 'success', title: 'Success', description: 'Profile updated successfully' },
     errorToast: (error) => ({
       title: 'Error',

@@ -9,6 +9,8 @@ export interface ReceiptItem {
   /** Of one unit. */
   price: number
   isFree?: boolean
+  /** Of goods whose units have codes of their own, such as serial numbers. */
+  unitCodes?: string[]
 }
 
 /** What the PDF receipt of a sale is made of. */

@@ -68,7 +68,10 @@ test('prices that include tax, offers by name and a payment by phone', async () 
     taxRate: 16,
     tax: 40,
     total: 285,
-    items: [...receipt.items, { name: 'Biscuit', quantity: 1, price: 0, isFree: true }],
+    items: [
+      ...receipt.items,
+      { name: 'Phone', quantity: 2, price: 0, isFree: true, unitCodes: ['35', '36'] },
+    ],
     paymentMethod: 'mpesa',
     paymentDetails: {
       reference: 'SFT7QK2LPO',
@@ -82,7 +85,7 @@ test('prices that include tax, offers by name and a payment by phone', async () 
       giftCardDiscount: 5,
     },
   })
-  expect(text).toContain('Biscuit 1 × FREE FREE Items Total: $300.00')
+  expect(text).toContain('Phone S/N 35, 36 2 × FREE FREE Items Total: $300.00')
   expect(text).toContain(
     'Happy hour: -$10.00 Subtotal (excl. VAT): $250.00 VAT (16%): $40.00 Gift Card: -$5.00 TOTAL: $285.00',
   )

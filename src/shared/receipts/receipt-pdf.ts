@@ -132,9 +132,11 @@ async function writeBarcode(out: PageWriter, id: string) {
   await writeCentred(out, id, { size: width < 160 ? 7 : 8 })
 }
 
-async function writeItem(out: PageWriter, { name, quantity, price, isFree }: ReceiptItem, money: Money) {
+async function writeItem(out: PageWriter, item: ReceiptItem, money: Money) {
+  const { name, quantity, price, isFree, unitCodes } = item
   // Never cut: the size stands at the end.
   await out.lines(name, { size: 9, bold: isFree }, 12)
+  if (unitCodes?.length) await out.lines(`S/N ${unitCodes.join(', ')}`, { size: 8, color: grey(0.3) }, 12)
   const [unit, amount] = isFree ? ['FREE', 'FREE'] : [money(price), money(lineAmount({ price, quantity }))]
   await writeRow(out, `  ${quantity} × ${unit}`, amount, {
     label: { size: 8, bold: isFree, color: grey(0.3) },

@@ -22,7 +22,10 @@ export interface FinishedSale {
   saleId: string
   storeId: string
   /** Without what an offer gave away: that is in the details. */
-  cartItems: Pick<CartItem, 'name' | 'variant_name' | 'variant_attributes' | 'quantity' | 'price'>[]
+  cartItems: Pick<
+    CartItem,
+    'name' | 'variant_name' | 'variant_attributes' | 'quantity' | 'price' | 'scannedBarcodes'
+  >[]
   details: PosPaymentDetails
   /** As the commit recorded it. */
   actualPaymentMethod: string
@@ -78,8 +81,15 @@ function receiptItems({ cartItems, details }: FinishedSale): ReceiptItem[] {
       name: fullName(line),
       quantity: line.quantity,
       price: Number(line.price),
+      unitCodes: line.scannedBarcodes,
     })),
-    ...(details.freeItems ?? []).map(({ name, quantity }) => ({ name, quantity, price: 0, isFree: true })),
+    ...(details.freeItems ?? []).map(({ name, quantity, scannedBarcodes }) => ({
+      name,
+      quantity,
+      price: 0,
+      isFree: true,
+      unitCodes: scannedBarcodes,
+    })),
   ]
 }
 
@@ -100,11 +110,12 @@ function toThermalReceipt(sale: FinishedSale, items: ReceiptItem[], subtotal: nu
     cashier: sale.processedByName || undefined,
     customerName: sale.customerName || 'Walk-in customer',
     customerPhone: sale.customerPhone || undefined,
-    items: items.map(({ name, quantity, price }) => ({
+    items: items.map(({ name, quantity, price, unitCodes }) => ({
       name,
       quantity,
       price,
       total: lineAmount({ price, quantity }),
+      unitCodes,
     })),
     subtotal,
     discount: discountsOf(details),

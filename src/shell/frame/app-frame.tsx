@@ -65,7 +65,7 @@ function AppLayoutBody({ isSidebarExpanded, setIsSidebarExpanded }: AppLayoutBod
         <div
           {...scrolling}
           tabIndex={-1}
-          className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6 print:overflow-visible"
+          className="main-content relative min-h-0 flex-1 overflow-y-auto p-4 pb-[calc(1rem+var(--safe-bottom))] outline-none sm:p-6"
         >
           {/* A new store begins with new pages: nothing typed for one reaches another. */}
           <AppErrorBoundary resetKey={`${pathname} ${storeId}`}>

@@ -57,7 +57,7 @@ export default function LoginPage() {
     try {
       await login({ email, password })
       keepSession(isKept)
-      navigate(destination(parameters.get('redirect')))
+      navigate(destination(parameters.get('redirect')), { replace: true })
     } catch {
       // The session keeps the reason, and the notice shows it.
     }

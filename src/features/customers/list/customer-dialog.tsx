@@ -2,17 +2,22 @@ import { missingRecordReason } from '@/foundation/backend/backend-errors'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
-import { createCustomer, updateCustomer } from '@/services/customers/customers-service'
+import { createCustomer, getCustomer, updateCustomer } from '@/services/customers/customers-service'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { CustomerFormModal, type CustomerFormValues } from '@/shared/customers/customer-form-modal'
-import { editedFields } from '@/shared/forms/edited-fields'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 
 export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithRfm; onClose: () => void }) {
   const customFields = useCustomFieldsForm('customers', useStoreId())
   const save = useStoreMutation({
     /** Resolves to the reasons why custom fields were refused. */
     mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id: string }) => {
-      if (customer) return updateCustomer(id, editedFields(values, customer), storeId).then(() => [])
+      if (customer) {
+        // A first try may have been saved without an answer, and edited by a colleague since.
+        const edits = await mergedEdits(values, customer, () => getCustomer(id, storeId))
+        await updateCustomer(id, edits, storeId)
+        return []
+      }
       const newCustomer = await createCustomer({
         ...values,
         id,

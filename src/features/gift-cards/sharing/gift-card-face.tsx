@@ -20,7 +20,7 @@ const LIGHT_LINE = 'absolute inset-x-0 h-px bg-linear-to-r from-transparent via-
 export function GiftCardFace({ card, storeName, recipientName, maskedEmail, month, ref }: GiftCardFaceProps) {
   const { formatPrice } = useCurrency()
   return (
-    <div ref={ref} className="w-[700px]">
+    <div ref={ref} className="w-[700px] [print-color-adjust:exact]">
       <div className="relative flex h-[460px] flex-col justify-between overflow-hidden whitespace-nowrap rounded-[24px] bg-linear-to-br from-slate-900 via-brand-700 to-slate-900 px-11 pt-10 pb-7 font-[system-ui,sans-serif] text-white">
         <span className="absolute top-0 right-0 size-56 rounded-bl-full bg-white/5" />
         <span className="absolute bottom-0 left-0 size-40 rounded-tr-full bg-white/5" />

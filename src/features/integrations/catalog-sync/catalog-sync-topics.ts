@@ -30,7 +30,8 @@ A Shopify variant without a SKU is given one that starts with SHOPIFY-.`,
     id: 'cadence',
     title: 'Sync cadence (schedule) & "Sync now"',
     body: `Every enabled source runs on its cadence, and "Sync now" runs it at once. Real-time Shopify stock changes don't wait for the schedule.
-A feed's stock figure is applied when it changes, so reading the same file again doesn't put back what you have sold.`,
+A feed's stock figure is applied when it changes, so reading the same file again doesn't put back what you have sold.
+A feed that only says whether there is any (in stock or not, 1 or 0) changes no count but 0: that becomes 1, and what has run out becomes 0.`,
   },
   {
     id: 'offline-import',

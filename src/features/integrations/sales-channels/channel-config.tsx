@@ -38,6 +38,8 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
   const update = useStoreMutation({
     mutationFn: updateChannel,
     errorToast: { title: 'Error', description: 'Failed to save configuration.' },
+    // `onError` reads the channel again.
+    onUnanswered: () => undefined,
     onError: () => {
       setEdits({})
       return queryClient.invalidateQueries({ queryKey })

@@ -1,8 +1,9 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
-import { isSoldForOther, productsWithNewSizes } from './rows/new-sizes'
+import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
@@ -23,6 +24,8 @@ export interface PlannedRow extends JoinedRow {
   losesPrice: boolean
   /** A new size that the online price of its product is not meant for. */
   isSoldForOther: boolean
+  /** A new product that has the name of another, in the store or further up in the file, where no size tells them apart. */
+  isNamesake: boolean
   /** Another product that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
 }
@@ -154,6 +157,7 @@ const NOT_FOR_SALE = {
   changedFields: [],
   losesPrice: false,
   isSoldForOther: false,
+  isNamesake: false,
   codeOwner: null,
 }
 
@@ -230,12 +234,9 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   // Exports and error reports name a group by the id of its product.
   const knownProducts = new Set(items.map(({ product_id }) => product_id))
   for (const group of storedGroups.keys()) knownProducts.add(group)
+  const takenNames = new Set(items.map(({ name }) => plain(name)))
   const ownerOf = codeOwners(items, productOf)
-  const sizesOnline = new Map<string, InventoryItem[]>()
-  for (const item of items) {
-    if (item.online_price || item.online_sale_price)
-      sizesOnline.set(item.product_id, [...(sizesOnline.get(item.product_id) ?? []), item])
-  }
+  const pricesOfSizes = pricesSoldAsOne(items)
   return rows.map((row, index) => {
     const { record, given, role } = row
     const group = groupOf(row)
@@ -256,13 +257,18 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const losesPrice =
       changedFields.length < changes.length ||
       ONLINE_PRICES.some((field) => given.has(field) && record[field] !== joinedRows[index]?.record[field])
+    const name = plain(record.name)
+    const isNew = !existing && !knownProducts.has(group)
+    const isNamesake = isNew && takenNames.has(name)
+    if (isNew && !record.variant_name) takenNames.add(name)
     const checkedRow = {
       ...row,
       existing,
       changedFields,
       losesPrice,
+      isNamesake,
       codeOwner: ownerOf(row),
-      isSoldForOther: !existing && isSoldForOther(row, sizesOnline.get(productOf(row) ?? '') ?? []),
+      isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }
     const problem = validateRowForImport({
       ...checkedRow,

@@ -748,6 +748,7 @@ describe('a file about goods that are there', () => {
     await service.runImport(await imported(sizes))
     const run = await imported(rows.map((row, at) => ({ ...tee, SKU: `N-${at}`, ...row })))
     expect(run.previewed.every(joinsByName)).toBe(expected.length === 1)
+    expect(run.previewed.every(({ isNamesake }) => isNamesake)).toBe(expected.length > 1)
     await service.runImport(run)
     const products = await backend.database.query(
       `select string_agg(name, ' ' order by name) as names from product_variants where store_id = $1
@@ -771,6 +772,16 @@ describe('a file about goods that are there', () => {
       expect((await reading.readStoreCatalogue(shop.id)).items[0]).toMatchObject({ online_price: stored })
     }
     expect((await sizes(10, 30)).previewed.flatMap(({ changedFields }) => changedFields)).toEqual([])
+  })
+
+  test('points out products that nothing tells from another of their name', async () => {
+    const rows = ['', '', '1 kg', '2 kg'].map((size, at) => ({
+      'Product Name': size ? 'Rice' : 'Salt',
+      'Variant Name': size,
+      SKU: `R-${at}`,
+    }))
+    const { previewed } = await imported(rows)
+    expect(previewed.map(({ isNamesake }) => isNamesake)).toEqual([false, true, false, false])
   })
 
   test('points out barcodes that another product has, in the store or in the file', async () => {

@@ -20,7 +20,7 @@ import { useNotify } from '@/ui/use-notify'
 import { type TenderedSale, useSaleMemory } from '../cart-memory'
 import { giftsInStock, holdsUnit, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
-import { useNamedUnits } from '../unscanned-units'
+import { useNamedUnits, withSoldUnits } from '../unscanned-units'
 import { useCatalogueChanges } from '../use-products'
 
 /** An unresponsive printer must not block the next sale. */
@@ -69,29 +69,46 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
   const { nameUnits, nameAgain } = useNamedUnits()
   const [error, setError] = useState<SaleFailure | null>(null)
 
-  /** If a unit that nobody scanned has been sold elsewhere, another takes its place, and the cashier hears which one. */
+  /**
+   * If a unit that nobody scanned has been sold elsewhere, another takes its place, and the cashier hears which one.
+   * Returns cart and details with the units that were sold, also by an earlier attempt whose answer was lost.
+   */
   async function commit(store: string, { cart, details, customerId }: TenderedSale) {
     const actor = {
       createdBy: user?.id ?? null,
       processedByName: user?.name ?? null,
       userStoreRole: getUserRoleInStore(store),
     }
-    const goneCodes: string[] = []
     const namedFirst = codesOf(nameUnits(cart, details.freeItems))
     for (let attempt = 1; ; attempt++) {
       const named = nameUnits(cart, details.freeItems)
       const namedDetails = { ...details, freeItems: named.freeItems }
       try {
-        const sold = await createPosSale(store, named.cart, details.method, namedDetails, customerId, actor)
-        const others = codesOf(named).filter((code) => !namedFirst.includes(code))
+        const { unitCodes, ...sale } = await createPosSale(
+          store,
+          named.cart,
+          details.method,
+          namedDetails,
+          customerId,
+          actor,
+        )
+        const sold = withSoldUnits(cart, details.freeItems, unitCodes)
+        const soldCodes = codesOf(sold)
+        const others = soldCodes.filter((code) => !namedFirst.includes(code))
         if (others.length) {
-          notifyWarning(`Hand over ${others.join(', ')}`, `Sold or packed meanwhile: ${goneCodes.join(', ')}`)
+          const replaced = namedFirst.filter((code) => !soldCodes.includes(code))
+          const reason = replaced.length ? `In place of ${replaced.join(', ')}` : undefined
+          notifyWarning(`Hand over ${others.join(', ')}`, reason)
         }
-        return { ...sold, otherUnits: others }
+        return {
+          ...sale,
+          cart: sold.cart,
+          details: { ...details, freeItems: sold.freeItems },
+          unscannedUnits: soldCodes.filter((code) => !holdsUnit(cart, code)),
+        }
       } catch (failure) {
         const gone = goneUnits(normalizeBackendError(failure).message)
         if (!gone || gone.some((code) => holdsUnit(cart, code)) || attempt === MOST_ATTEMPTS) throw failure
-        goneCodes.push(...gone)
         await nameAgain()
       }
     }
@@ -107,7 +124,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
     try {
-      const { saleId, actualPaymentMethod, otherUnits } = await commit(storeId, { ...sale, details })
+      const { unscannedUnits, ...sold } = await commit(storeId, { ...sale, details })
       // Its answer may come after the cashier has gone Back and begun another sale.
       const { checkoutKey, givenUp } = memory.recall()
       if (checkoutKey === details.checkoutKey) {
@@ -120,11 +137,11 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),
       ])
       const saleFinished = finishSale({
-        saleId,
+        saleId: sold.saleId,
         storeId,
-        cartItems: cart,
-        details,
-        actualPaymentMethod,
+        cartItems: sold.cart,
+        details: sold.details,
+        actualPaymentMethod: sold.actualPaymentMethod,
         storeDetails,
         processedByName: user?.name ?? null,
         saleTimestamp: new Date(serverNow()).toISOString(),
@@ -137,7 +154,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         return notifyInfo(`The sale before this one is completed: ${formatPrice(details.total)}`)
       }
       const state: NewSaleState = {
-        lastSale: { total: details.total, change: details.change ?? null, otherUnits },
+        lastSale: { total: details.total, change: details.change ?? null, unscannedUnits },
       }
       navigate(NEW_SALE, { replace: true, state })
     } catch (failure) {

@@ -134,6 +134,8 @@ test('lines are read from their snapshot, whatever form it has', () => {
     isFree: true,
   })
   expect(readSnapshot('{"name": "Tea"}')).toEqual({ name: 'Tea', isFree: false })
+  const unitCodes = ['35', '36']
+  expect(readSnapshot({ name: 'Phone', scannedBarcodes: unitCodes })).toMatchObject({ unitCodes })
   expect(readSnapshot('{')).toEqual({ name: null, isFree: false })
   expect(toReceiptItem({ items: null, quantity: 0, price: 3 })).toEqual({
     name: 'Unknown Item',

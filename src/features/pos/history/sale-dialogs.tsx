@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { saleNumber } from '@/services/sales/sale-number'
-import { getSaleItems } from '@/services/sales/sales-service'
+import { getSaleItems, type SaleItem } from '@/services/sales/sales-service'
 import { Dialog } from '@/ui/dialog'
 import { FailedState } from '@/ui/failed-state'
 import { Skeleton } from '@/ui/skeleton'
@@ -63,6 +63,16 @@ function discountFigures({ discount_breakdown: sums }: ListedSale, automationLab
   ]
 }
 
+function SoldGoods({ line }: { line: SaleItem }) {
+  const { name, unitCodes } = readSnapshot(line.items)
+  return (
+    <>
+      {name ?? '-'}
+      {unitCodes && <p className="text-ink-soft text-xs">{unitCodes.join(', ')}</p>}
+    </>
+  )
+}
+
 export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
   const { formatPrice } = useCurrency()
   const { data: lines = [], ...itemsQuery } = useStoreQuery(['sale-items', sale.id], () =>
@@ -87,7 +97,7 @@ export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
         <p className="py-4 text-ink-soft text-sm">No items found for this transaction.</p>
       ) : (
         <div className="-mx-5">
-          <Table aria-label="Items" className="max-sm:text-xs">
+          <Table aria-label="Items" className="max-sm:text-xs max-sm:[&_:is(td,th)]:px-1.5">
             <thead>
               <tr>
                 <TableHeading>Item</TableHeading>
@@ -100,7 +110,7 @@ export function SaleItemsDialog({ sale, onClose }: SaleDialogProps) {
               {lines.map((line) => (
                 <tr key={line.id}>
                   <TableCell className="wrap-anywhere min-w-28 text-ink">
-                    {readSnapshot(line.items).name ?? '-'}
+                    <SoldGoods line={line} />
                   </TableCell>
                   <TableCell numeric>{line.quantity}</TableCell>
                   <TableCell numeric className="whitespace-nowrap">

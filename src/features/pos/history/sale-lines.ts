@@ -2,8 +2,15 @@ import type { Json } from '@/foundation/backend/database'
 import { fullName } from '@/services/checkout/cart'
 import type { SaleItem } from '@/services/sales/sales-service'
 
+interface SoldLine {
+  name: string | null
+  isFree: boolean
+  /** Where units have codes of their own. */
+  unitCodes?: string[]
+}
+
 /** The cart line as it was sold, with its size. Older sales keep it as a text. */
-export function readSnapshot(items: Json): { name: string | null; isFree: boolean } {
+export function readSnapshot(items: Json): SoldLine {
   let snapshot = items
   if (typeof snapshot === 'string') {
     try {
@@ -15,9 +22,10 @@ export function readSnapshot(items: Json): { name: string | null; isFree: boolea
   if (typeof snapshot !== 'object' || snapshot === null || Array.isArray(snapshot)) {
     return { name: null, isFree: false }
   }
-  const { name, variant_name, variant_attributes: attributes } = snapshot
+  const { name, variant_name, variant_attributes: attributes, scannedBarcodes: codes } = snapshot
   const isFree = snapshot.isFreeItem === true
-  if (!name) return { name: null, isFree }
+  const unitCodes = Array.isArray(codes) && codes.length > 0 ? codes.map(String) : undefined
+  if (!name) return { name: null, isFree, unitCodes }
   const soldItem = {
     name: String(name),
     variant_name: variant_name ? String(variant_name) : null,
@@ -26,11 +34,11 @@ export function readSnapshot(items: Json): { name: string | null; isFree: boolea
     ),
   }
   // A free line is stored under its full name.
-  return { name: isFree ? soldItem.name : fullName(soldItem), isFree }
+  return { name: isFree ? soldItem.name : fullName(soldItem), isFree, unitCodes }
 }
 
 /** The line as a receipt prints it. */
 export function toReceiptItem({ items, quantity, price }: Pick<SaleItem, 'items' | 'quantity' | 'price'>) {
-  const { name, isFree } = readSnapshot(items)
-  return { name: name ?? 'Unknown Item', quantity: quantity || 1, price: price || 0, isFree }
+  const { name, ...line } = readSnapshot(items)
+  return { name: name ?? 'Unknown Item', quantity: quantity || 1, price: price || 0, ...line }
 }

@@ -28,7 +28,8 @@ function UnitsToGive({ line, onChange }: { line: Line; onChange: (codes: string[
   return (
     <SearchableSelect
       multiple
-      className="w-36 sm:w-60"
+      // Serial numbers often differ in their last digits only.
+      className="max-sm:order-last max-sm:basis-full sm:w-60"
       aria-label={`Units of ${line.name} for the customer`}
       placeholder="Which unit?"
       searchPlaceholder="Scan or search…"
@@ -83,7 +84,7 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
         offer store credit or a refund instead.
       </p>
       {lines.map((line) => (
-        <div key={line.variant_id} className="flex items-center gap-2">
+        <div key={line.variant_id} className="flex items-center gap-2 max-sm:flex-wrap">
           <div className="min-w-0 flex-1">
             <p className="font-medium text-ink">{line.name}</p>
             <p className="tabular-nums">{formatPrice(line.price)}</p>

@@ -87,6 +87,9 @@ export function ReturnItemCard({ item, isActionable }: { item: ReturnItemView; i
         <div className="min-w-32 flex-1">
           <p className="font-medium text-ink">{item.product_name}</p>
           {item.sku && <p className="text-xs">SKU: {item.sku}</p>}
+          {item.unit_codes && item.unit_codes.length > 0 && (
+            <p className="wrap-anywhere text-xs">{item.unit_codes.join(', ')}</p>
+          )}
         </div>
         <div className="flex gap-1.5">
           <Badge tone={status?.tone ?? 'warning'}>{status?.label ?? 'Pending'}</Badge>

@@ -17,7 +17,7 @@ export const MERCHANT_NOTIFICATION_EVENTS = [
   { key: 'feed_sync_failed', label: 'Product feed sync failed', hint: 'A scheduled catalog import didn’t complete.' },
   { key: 'channel_sync_failed', label: 'Sales-channel sync failed', hint: 'A Google/Meta sync reported problems.' },
   { key: 'accounting_sync_failed', label: 'Entries missing in QuickBooks', hint: 'QuickBooks refused entries of your journal.' },
-  { key: 'integration_disconnected', label: 'Integration disconnected', hint: 'A connected app’s sign-in expired and needs reconnecting, or the app was withdrawn.' },
+  { key: 'integration_disconnected', label: 'Integration disconnected', hint: 'A connected app’s sign-in expired and needs reconnecting, the app was withdrawn, or a payment provider refuses your key.' },
   { key: 'extension_auto_disabled', label: 'Automation switched off', hint: 'An extension failed repeatedly and was switched off to stop it retrying, or your agency withdrew it.' },
   { key: 'extension_security_patched', label: 'Security fix applied to an automation', hint: 'None yet: nobody corrects your automations.' },
   { key: 'extension_audit_findings', label: 'Automation review suggestions', hint: 'Your own payment or tax provider keeps failing, or an order check that stops every order it can’t check.' },

@@ -23,6 +23,7 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { AddOrSave } from './add-or-save'
 import { centsToAmountText, organisationFailure, spendLimit, spendLimitText } from './organisation-rules'
 
 const schema = z.object({
@@ -171,16 +172,13 @@ export function BranchesTab({
             placeholder="No limit"
           />
         </div>
-        <div className="flex gap-2">
-          <Button type="submit" variant="primary" disabled={isBusy || !form.watch('name').trim()}>
-            {editing ? 'Save changes' : 'Add branch'}
-          </Button>
-          {editing && (
-            <Button disabled={isBusy} onClick={() => edit(null)}>
-              Cancel
-            </Button>
-          )}
-        </div>
+        <AddOrSave
+          addLabel="Add branch"
+          isEditing={editing !== null}
+          isBusy={isBusy}
+          isBlank={!form.watch('name').trim()}
+          onCancel={() => edit(null)}
+        />
       </Form>
       {dialog}
     </div>

@@ -1,4 +1,5 @@
 import { Users } from 'lucide-react'
+import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -11,6 +12,7 @@ import {
   updateBuyerUser,
 } from '@/services/wholesale/buyers-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
+import { editedFields } from '@/shared/forms/edited-fields'
 import { SearchableSelectField, SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { optionalText, requiredText } from '@/shared/forms/schemas'
@@ -19,8 +21,9 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { Select } from '@/ui/select'
+import { AddOrSave } from './add-or-save'
 import { BUYER_ROLES, oneOf } from './buyer-options'
-import { organisationFailure, spendLimit, spendLimitText } from './organisation-rules'
+import { centsToAmountText, organisationFailure, spendLimit, spendLimitText } from './organisation-rules'
 import { useCustomerOptions } from './use-customer-options'
 
 const role = oneOf(BUYER_ROLES)
@@ -29,6 +32,13 @@ const schema = z.object({
   role,
   business_unit_id: optionalText(),
   spend_limit_cents: spendLimit,
+})
+
+const valuesOf = (person: B2BBuyerUser | null) => ({
+  customer_id: person?.customer_id ?? '',
+  role: role.parse(person?.role ?? 'buyer'),
+  business_unit_id: person?.business_unit_id ?? '',
+  spend_limit_cents: centsToAmountText(person?.spend_limit_cents ?? null),
 })
 
 export function PeopleTab({
@@ -42,6 +52,7 @@ export function PeopleTab({
 }) {
   const { currencyCode } = useCurrency()
   const customers = useCustomerOptions(people)
+  const [editing, setEditing] = useState<B2BBuyerUser | null>(null)
   const add = useStoreMutation({
     mutationFn: createBuyerUser,
     invalidates: [WHOLESALE_KEY],
@@ -56,14 +67,28 @@ export function PeopleTab({
   })
   const form = useZodForm({
     schema,
-    defaultValues: { customer_id: '', role: 'buyer', business_unit_id: '', spend_limit_cents: '' },
-    onSubmit: (person) =>
-      add.mutateAsync({ ...person, buyer_account_id: account.id }, { onSuccess: (): void => form.discard() }),
+    defaultValues: valuesOf(null),
+    onSubmit: async ({ business_unit_id, spend_limit_cents, ...person }) => {
+      const bounds = { business_unit_id, spend_limit_cents }
+      if (editing) await update.mutateAsync({ ...editedFields(bounds, editing), id: editing.id })
+      else await add.mutateAsync({ ...person, ...bounds, buyer_account_id: account.id })
+      edit(null)
+    },
   })
+  function edit(person: B2BBuyerUser | null): void {
+    setEditing(person)
+    form.reset(valuesOf(person))
+  }
   const isBusy = add.isPending || update.isPending
   const isNobodyLeft = customers.options.length === 0 && !customers.loading && !customers.emptyText
   return (
     <div className="flex flex-col gap-4">
+      {account.buyer_store_id && (
+        <p className="text-ink-soft text-sm">
+          This buyer’s staff can also order from their own store, where they are known by their email address.
+          Whoever isn’t listed here orders without a spend limit.
+        </p>
+      )}
       <ResponsiveDataList
         label="People"
         items={people}
@@ -105,10 +130,19 @@ export function PeopleTab({
           },
         ]}
         actionsHeader="Actions"
-        actions={({ id, is_active }) => (
-          <Button size="sm" disabled={isBusy} onClick={() => update.mutate({ id, is_active: !is_active })}>
-            {is_active ? 'Deactivate' : 'Reactivate'}
-          </Button>
+        actions={(person) => (
+          <>
+            <Button size="sm" disabled={isBusy} onClick={() => edit(person)}>
+              Edit
+            </Button>
+            <Button
+              size="sm"
+              disabled={isBusy}
+              onClick={() => update.mutate({ id: person.id, is_active: !person.is_active })}
+            >
+              {person.is_active ? 'Deactivate' : 'Reactivate'}
+            </Button>
+          </>
         )}
         empty={
           <EmptyState
@@ -119,21 +153,30 @@ export function PeopleTab({
         }
       />
       <Form form={form}>
-        <h3 className="font-semibold text-sm">Add someone</h3>
+        <h3 className="font-semibold text-sm">
+          {editing ? `Edit ${customerLabel(editing)}` : 'Add someone'}
+        </h3>
         <div className="grid gap-4 sm:grid-cols-2">
-          <SearchableSelectField
-            form={form}
-            name="customer_id"
-            label="Person"
-            placeholder={isNobodyLeft ? 'Everyone is already added' : 'Search customers'}
-            {...customers}
-          />
-          <SelectField
-            form={form}
-            name="role"
-            label="Role"
-            options={BUYER_ROLES.map(({ value, label, hint }) => ({ value, label: `${label} — ${hint}` }))}
-          />
+          {!editing && (
+            <>
+              <SearchableSelectField
+                form={form}
+                name="customer_id"
+                label="Person"
+                placeholder={isNobodyLeft ? 'Everyone is already added' : 'Search customers'}
+                {...customers}
+              />
+              <SelectField
+                form={form}
+                name="role"
+                label="Role"
+                options={BUYER_ROLES.map(({ value, label, hint }) => ({
+                  value,
+                  label: `${label} — ${hint}`,
+                }))}
+              />
+            </>
+          )}
           <SelectField
             form={form}
             name="business_unit_id"
@@ -151,14 +194,13 @@ export function PeopleTab({
             placeholder="No limit"
           />
         </div>
-        <Button
-          type="submit"
-          variant="primary"
-          className="self-start"
-          disabled={isBusy || !form.watch('customer_id')}
-        >
-          Add person
-        </Button>
+        <AddOrSave
+          addLabel="Add person"
+          isEditing={editing !== null}
+          isBusy={isBusy}
+          isBlank={!form.watch('customer_id')}
+          onCancel={() => edit(null)}
+        />
       </Form>
     </div>
   )

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { RECORDED_METHODS } from '@/services/payments/recorded-methods'
 import { balanceOf } from '@/services/wholesale/invoice-rules'
 import { type B2BInvoice, recordWholesaleInvoicePayment } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
@@ -11,7 +12,6 @@ import { moneyAmount } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { SaveError } from '../save-error'
-import { PAYMENT_METHODS } from './payment-methods'
 
 const NOT_POSITIVE = 'Enter a positive amount.'
 const BAD_DEBT_HINT =
@@ -57,7 +57,7 @@ export function RecordInvoicePaymentDialog({
       onClose={onClose}
     >
       <MoneyField form={form} name="amount" label="Amount" />
-      <SelectField form={form} name="method" label="Method" options={PAYMENT_METHODS} />
+      <SelectField form={form} name="method" label="Method" options={RECORDED_METHODS} />
       <SaveError error={record.error} />
     </FormDialog>
   )

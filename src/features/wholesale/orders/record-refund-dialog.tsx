@@ -2,6 +2,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { recordedMethodLabel } from '@/services/payments/recorded-methods'
 import {
   type B2BInvoice,
   type getInvoiceReceipts,
@@ -14,7 +15,6 @@ import { moneyAmount } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { SaveError } from '../save-error'
-import { methodLabel } from './payment-methods'
 
 const NOT_POSITIVE = 'Enter a positive amount.'
 
@@ -74,7 +74,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
         label="Received by"
         options={receipts.map(({ method, amount }) => ({
           value: method,
-          label: `${methodLabel(method)} (${formatPrice(amount)})`,
+          label: `${recordedMethodLabel(method)} (${formatPrice(amount)})`,
         }))}
       />
       <SaveError error={record.error} />

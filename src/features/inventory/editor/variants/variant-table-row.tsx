@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp, Trash2, TriangleAlert } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { useWatch } from 'react-hook-form'
+import { isSoldForOther, ONE_ONLINE_PRICE } from '@/services/products/online-price'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
@@ -39,6 +40,13 @@ function Cell({ label, width, error, required, children }: CellProps) {
     </td>
   )
 }
+
+const Warning = ({ children }: { children: ReactNode }) => (
+  <p className="flex gap-1 text-warning-ink text-xs">
+    <TriangleAlert aria-hidden="true" className="mt-0.5 size-3 shrink-0" />
+    {children}
+  </p>
+)
 
 function Markup({ row }: { row: VariantRow }) {
   const markup = variantMarkup(row.price, row.cost_price)
@@ -81,6 +89,8 @@ export interface VariantTableRowProps {
   stockError?: string
   /** Of a field that only its details show. */
   hiddenError?: string
+  /** Of the product's saved sizes, if its online price is that of all. */
+  pricesOfOthers?: ReadonlySet<unknown>
   storeId: string | null
   currencySymbol: string
   isSelected: boolean
@@ -105,6 +115,7 @@ export const VariantTableRow = memo(function VariantTableRow({
   costError,
   stockError,
   hiddenError,
+  pricesOfOthers,
   storeId,
   currencySymbol,
   isSelected,
@@ -123,7 +134,7 @@ export const VariantTableRow = memo(function VariantTableRow({
   return (
     <tr
       className={cn(
-        '[&_input]:scroll-mt-28 max-lg:flex max-lg:flex-wrap max-lg:items-center max-lg:gap-2 max-lg:border-line-soft max-lg:border-t max-lg:py-3',
+        '[&_input]:scroll-mt-28 [&_input]:scroll-mb-24 max-lg:flex max-lg:flex-wrap max-lg:items-center max-lg:gap-2 max-lg:border-line-soft max-lg:border-t max-lg:py-3',
         isSelected && 'bg-brand-50/60',
       )}
     >
@@ -173,6 +184,9 @@ export const VariantTableRow = memo(function VariantTableRow({
           value={row.price}
           onValueChange={(price) => actions.change(key, { price })}
         />
+        {!row.id && row.price !== null && isSoldForOther(row.price, pricesOfOthers) && (
+          <Warning>{`Would be sold online at the price of the others. ${ONE_ONLINE_PRICE}`}</Warning>
+        )}
       </Cell>
       <Cell required label="Cost" width="lg:w-40 lg:min-w-34" error={costError}>
         <NumberInput
@@ -182,12 +196,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(cost_price) => actions.change(key, { cost_price })}
           className={cn(hasNoCost && 'border-warning')}
         />
-        {hasNoCost && (
-          <p className="flex items-center gap-1 text-warning-ink text-xs">
-            <TriangleAlert aria-hidden="true" className="size-3" />
-            Zero cost
-          </p>
-        )}
+        {hasNoCost && <Warning>Zero cost</Warning>}
       </Cell>
       <Markup row={row} />
       <Cell label="Stock" width="lg:w-24 lg:min-w-18" error={stockError}>

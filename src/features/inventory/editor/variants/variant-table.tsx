@@ -30,6 +30,7 @@ export interface VariantTableProps {
   form: VariantsForm
   /** The rows' keys, in their order. */
   keys: readonly string[]
+  pricesOfOthers?: ReadonlySet<unknown>
   storeId: string | null
   actions: RowActions
   /** The row whose details are open. */
@@ -41,6 +42,7 @@ export interface VariantTableProps {
 export function VariantTable({
   form,
   keys,
+  pricesOfOthers,
   storeId,
   actions,
   expanded,
@@ -137,6 +139,7 @@ export function VariantTable({
                 control={form.control}
                 at={at}
                 {...messagesOf(errors?.[at])}
+                pricesOfOthers={pricesOfOthers}
                 storeId={storeId}
                 currencySymbol={currencySymbol}
                 isSelected={selected.has(key)}

@@ -70,8 +70,11 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 const OTHER_COUNT =
   / (alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|ordered|reserved|value) /
 
-/** What goods once cost, or all of them together. */
-const OTHER_PRICE = / (old|previous|total|value) /
+/** What goods once cost, or all of them together, or what they are sold by. */
+const OTHER_PRICE = / (old|previous|total|value) |^ unit $/
+
+/** What the store itself pays. */
+const COST = / (buy|buying|cost|purchase|supplier|dealer|trade|landed) /
 
 /** Whether either contains all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
@@ -84,7 +87,8 @@ function mayTake(field: ImportField, header: string): boolean {
   const owners = EXACT_NAMES.get(words)
   if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
   if (field === 'stock') return !OTHER_COUNT.test(words)
-  if (field === 'price' || field === 'cost_price') return !OTHER_PRICE.test(words)
+  if (field === 'price') return !OTHER_PRICE.test(words) && !COST.test(words)
+  if (field === 'cost_price') return !OTHER_PRICE.test(words)
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
   if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)

@@ -1,17 +1,12 @@
+import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
 import type { JoinedRow } from './product-rows'
 import { plain } from './row-changes'
-import type { ImportRow } from './row-record'
 
 /** Whether a row and a product differ in what all sizes have alike. An empty cell says nothing. */
 const isOther = ({ record, given }: JoinedRow, { brand, category_id }: InventoryItem) =>
   (given.has('brand') && plain(record.brand) !== plain(brand)) ||
   (given.has('category_id') && record.category_id !== category_id)
-
-/** The online price is that of all sizes: 5 kg would be sold for the price of 250 g. */
-export const isSoldForOther = ({ record }: ImportRow, sizes: readonly InventoryItem[]) =>
-  sizes.some((size) => size.online_price || size.online_sale_price) &&
-  !sizes.some(({ price }) => price === record.price)
 
 /**
  * The products, by name, that get further sizes from a list without a column for what belongs together. Where a size is
@@ -39,11 +34,14 @@ export function productsWithNewSizes(
       ...namesakes.map(({ variant_name }) => plain(variant_name)),
       ...rows.map(({ record }) => plain(record.variant_name)),
     ]
+    const prices = first && pricesSoldAsOne(namesakes).get(first.product_id)
     const isProduct =
       first?.has_variants &&
       namesakes.every(({ product_id }) => product_id === first.product_id) &&
       new Set(sizes).size === sizes.length &&
-      rows.every((row) => row.record.variant_name && !isOther(row, first) && !isSoldForOther(row, namesakes))
+      rows.every(
+        (row) => row.record.variant_name && !isOther(row, first) && !isSoldForOther(row.record.price, prices),
+      )
     if (isProduct) products.set(name, first.product_id)
   }
   return products

@@ -38,6 +38,7 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
           <p className="break-words text-ink-soft">
             {'SKU: '}
             <span className="font-mono text-xs">{row.record.sku}</span>
+            {row.existing && row.existing.sku !== row.record.sku && ` (taken for your ${row.existing.sku})`}
           </p>
         </div>
         <Badge tone={isMajor ? 'danger' : 'warning'}>{isMajor ? 'Major Changes' : 'Minor Changes'}</Badge>

@@ -2,6 +2,7 @@ import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import { NAME_GROUPS } from '@/services/products/files/group-by-name'
+import { ONE_ONLINE_PRICE } from '@/services/products/online-price'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
@@ -208,6 +209,12 @@ function grownNames(rows: readonly PlannedRow[]): string[] {
   return [...new Set(names)]
 }
 
+const namesakes = (rows: readonly PlannedRow[]): string[] => [
+  ...new Set(
+    rows.flatMap(({ isNamesake, problem, record }) => (isNamesake && !problem ? (record.name ?? []) : [])),
+  ),
+]
+
 /** "Coffee 5 kg" for each new size that would be sold for the online price of the others. */
 const namesSoldForOther = (rows: readonly PlannedRow[]): string[] =>
   rows.flatMap(({ isSoldForOther, problem, record }) =>
@@ -240,6 +247,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const joined = joinedNames(rows, importing.state)
   const grown = grownNames(rows)
   const soldForOther = namesSoldForOther(rows)
+  const repeated = namesakes(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -269,12 +277,17 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {soldForOther.length > 0 && (
         <Notice tone="warning" title="New sizes would be sold online at the price of the others">
-          {`${firstOf(soldForOther)}. The online price of a product is for all its sizes. Remove it from the product first, or leave these rows out.`}
+          {`${firstOf(soldForOther)}. ${ONE_ONLINE_PRICE} Remove it from the product first, or leave these rows out.`}
         </Notice>
       )}
       {grown.length > 0 && (
         <Notice tone="info" title="Some rows are new sizes of products that you have">
           {`${firstOf(grown)}. If they are other products, give them another name in the file.`}
+        </Notice>
+      )}
+      {repeated.length > 0 && (
+        <Notice tone="warning" title="Some new products have the name of another">
+          {`${firstOf(repeated)}. Each becomes a product of its own. If a column tells them apart, such as their size, go back and choose it for Variant Name.`}
         </Notice>
       )}
       {joined.length > 0 && (

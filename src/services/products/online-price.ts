@@ -1,0 +1,22 @@
+interface Size {
+  product_id: string
+  price?: unknown
+  online_price?: unknown
+  online_sale_price?: unknown
+}
+
+/** By product, the prices of its sizes at the till, where it has an online price, which is that of all sizes. */
+export function pricesSoldAsOne(sizes: Iterable<Size>): Map<string, Set<unknown>> {
+  const prices = new Map<string, Set<unknown>>()
+  for (const { product_id, price, online_price, online_sale_price } of sizes) {
+    if (!online_price && !online_sale_price) continue
+    if (!prices.get(product_id)?.add(price)) prices.set(product_id, new Set([price]))
+  }
+  return prices
+}
+
+/** Whether the online price isn't meant for a new size: 5 kg would be sold for the price of 250 g. */
+export const isSoldForOther = (price: unknown, pricesOfOthers: ReadonlySet<unknown> | undefined) =>
+  pricesOfOthers !== undefined && !pricesOfOthers.has(price)
+
+export const ONE_ONLINE_PRICE = 'The online price of a product is for all its sizes.'
