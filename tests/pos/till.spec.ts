@@ -234,6 +234,11 @@ test('goods that have come in since the till opened are sold at once', async ({ 
   await expect(cart(page).getByRole('button', { name: 'One more: Soap' })).toBeEnabled()
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 200.00')
+  // The click that opens the checkout ends the typing.
+  await cart(page).getByLabel('Quantity of Soap').fill('5')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
+  await expect(page.getByText('Maximum stock available: 2')).toBeVisible()
 })
 
 test('a cashier reads that the tax service gave no tax', async ({ page }) => {
@@ -360,6 +365,11 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await page.keyboard.press('*')
   await page.keyboard.type('3')
   await page.keyboard.press('Enter')
+  await expect(cart(page)).toContainText('KSh 5,141.00')
+  await page.keyboard.press('*')
+  await page.keyboard.type('1.5', { delay: 90 })
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('is sold in whole units')).toBeVisible()
   await expect(cart(page)).toContainText('KSh 5,141.00')
   await expectAccessible(page)
   await page.reload()
