@@ -680,6 +680,22 @@ test('the next customer gets a reward that was declined; a failed detection drop
   await expect(cash).toHaveValue('900.00')
 })
 
+test('a customer whom a colleague adds while the till is at the checkout is found there', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 700 }])
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  const listed = page.waitForResponse(/\/rest\/v1\/customers\?/)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await (await listed).finished()
+  await welcomeNia(store)
+  await page.getByLabel('Customer', { exact: true }).click()
+  await page.getByPlaceholder('Search by name, email, or phone...').pressSequentially('nia')
+  await page.getByRole('option', { name: /Nia/ }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
+})
+
 test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({
   page,
 }) => {
