@@ -28,7 +28,9 @@ const value = async (text: string, ...values: unknown[]) =>
 beforeAll(async () => {
   backend = await openTestBackend()
   paystack = await openStandIn({
-    'GET /transaction/verify/:reference': (_, { reference = '' }) => {
+    'GET /transaction/verify/:reference': ({ headers }, { reference = '' }) => {
+      if (headers.authorization === 'Bearer sk_test_mistyped')
+        return Response.json({ message: 'Invalid key' }, { status: 401 })
       const payment = paid.get(reference)
       if (!payment) return Response.json({ message: 'Transaction reference not found' }, { status: 400 })
       return { data: { reference, status: 'success', ...payment } satisfies Partial<VerifiedTransaction> }
@@ -366,6 +368,16 @@ test('a store gets one mail with the facts of an order that is paid, and none of
   // It isn't told as another refund.
   await sql(`select app.move_order($1, 'shipped')`, placed.orders[0].id)
   expect((await toStore()).at(-1)?.subject).toMatch(/^Order shipped, partially refunded: MKT/)
+})
+
+test('a store whose orders the marketplace ships is told to send nothing', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const address = `${randomUUID()}@store.test`
+  await sql(`update stores set email = $2, fulfillment_mode = 'operator' where id = $1`, seller.id, address)
+  await checkout.pay(await checkout.place([seller.item], deliveredTo(-1.29)))
+  await runJobs(backend)
+  const mail = backend.mails.find(({ to }) => to === address)
+  expect(mail?.text).toContain('The marketplace ships this order, so send nothing yourself')
 })
 
 test.each([
@@ -759,12 +771,15 @@ test('an order can be scheduled for a time at which the store is open, as far ah
   expect((await checkout.mails())[0]?.text).toMatch(/Expected: .* 10:00 AM$/m)
 })
 
-test.each([null, 'sk_live_1'])('without keys that belong together nothing is placed: %s', async (key) => {
-  const seller = await openSeller()
-  backend.settings.platformPaystackSecretKey = key
-  expect((await openCheckout().place([seller.item])).code).toBe('not_configured')
-  expect(await seller.orders()).toEqual([])
-})
+test.each([null, 'sk_live_1', 'sk_test_mistyped'])(
+  'nothing is placed with the secret key %s',
+  async (key) => {
+    const seller = await openSeller()
+    backend.settings.platformPaystackSecretKey = key
+    expect((await openCheckout().place([seller.item])).code).toBe('not_configured')
+    expect(await seller.orders()).toEqual([])
+  },
+)
 
 test('a forged price, status, amount or reference pays nothing', async () => {
   const seller = await openSeller()

@@ -26,8 +26,8 @@ async function openReturnsStore() {
   return { store, goods }
 }
 
-async function sell({ client, id }: FreshStore, variant_id: string, quantity: number) {
-  const items = [{ variant_id, quantity }]
+async function sell({ client, id }: FreshStore, variant_id: string, quantity: number, ...singles: string[]) {
+  const items = [{ variant_id, quantity }, ...singles.map((variant_id) => ({ variant_id, quantity: 1 }))]
   const { data } = await client
     .rpc('compute_checkout_totals', { p_store_id: id, p_input: { items } })
     .throwOnError()
@@ -116,6 +116,28 @@ test('a condition that was chosen stays while the right reason is looked for', a
   await condition.selectOption('damaged')
   for (const passed of ['damaged', 'wrong_size']) await reason.selectOption(passed)
   await expect(condition).toHaveValue('damaged')
+})
+
+test('what is set to 0 stays with the customer', async ({ page }) => {
+  const { store, goods } = await openReturnsStore()
+  await sell(store, goods('Kettle').variant, 2, goods('Cup').variant)
+  await signIn(page, store, '/returns/new')
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  await page.getByRole('combobox', { name: 'Reason' }).selectOption('wrong_size')
+  const create = page.getByRole('button', { name: 'Create return' })
+  const quantityOf = (name: string) =>
+    page.getByRole('listitem').filter({ hasText: name }).getByLabel('Quantity')
+  await quantityOf('Kettle').fill('0')
+  await quantityOf('Cup').fill('0')
+  await expect(create).toBeDisabled()
+  await quantityOf('Kettle').fill('2')
+  await create.click()
+  await expect(page.getByText('Return recorded').first()).toBeVisible()
+  const { data } = await store.client
+    .from('return_items')
+    .select('product_name, quantity_returned')
+    .throwOnError()
+  expect(data).toEqual([{ product_name: 'Kettle', quantity_returned: 2 }])
 })
 
 test('a return asks before it pays, and says what is to be sent until that is done', async ({ page }) => {

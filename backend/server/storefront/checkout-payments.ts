@@ -3,7 +3,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import type { VerifiedTransaction } from '../payments/paystack.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { ProviderError } from '../providers/provider-error.ts'
+import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
 
 /** A declined payment is kept as open: the shopper may try again under the same reference. */
 type PaymentStatus = 'open' | 'declined' | 'applied' | 'refund_due' | 'refunded'
@@ -18,12 +18,14 @@ export function canTakePayments({ settings }: Backend): boolean {
   return keys.every(Boolean) && new Set(environments).size < 2
 }
 
+const notSetUp = () => new HttpError('not_configured', 'Payments are not set up here yet.', 503)
+
 export function requireProcessor(backend: Backend): void {
   if (canTakePayments(backend)) return
   console.error(
     'A payment was refused: set PLATFORM_PAYSTACK_PUBLIC_KEY and PLATFORM_PAYSTACK_SECRET_KEY to take payments, both for tests or both live.',
   )
-  throw new HttpError('not_configured', 'Payments are not set up here yet.', 503)
+  throw notSetUp()
 }
 
 async function callPaystack<Data>(backend: Backend, path: string, json?: object): Promise<Data> {
@@ -32,16 +34,42 @@ async function callPaystack<Data>(backend: Backend, path: string, json?: object)
   return (await callProvider<{ data: Data }>(backend, 'paystack', path, { bearer, json })).data
 }
 
+/** The secret key that the processor has accepted, until it refuses it. */
+let acceptedKey: string | null = null
+
 /** Null for a reference that the processor has never seen: its window was not opened. */
 async function findTransaction(backend: Backend, reference: string) {
+  const key = backend.settings.platformPaystackSecretKey
   try {
-    return await callPaystack<VerifiedTransaction>(
+    const transaction = await callPaystack<VerifiedTransaction>(
       backend,
       `/transaction/verify/${encodeURIComponent(reference)}`,
     )
+    acceptedKey = key
+    return transaction
   } catch (error) {
-    if (error instanceof ProviderError && [400, 404].includes(error.providerStatus ?? 0)) return null
-    throw error
+    if (isRefusedAccount(error)) acceptedKey = null
+    if (!(error instanceof ProviderError) || ![400, 404].includes(error.providerStatus ?? 0)) throw error
+    acceptedKey = key
+    return null
+  }
+}
+
+/**
+ * With a mistyped or revoked secret key, shoppers could still pay by the public one, and no order would count as paid.
+ * `reference` is that of a payment which is about to begin.
+ */
+export async function requireAcceptedKey(backend: Backend, reference: string): Promise<void> {
+  if (acceptedKey && acceptedKey === backend.settings.platformPaystackSecretKey) return
+  try {
+    await findTransaction(backend, reference)
+  } catch (error) {
+    // A processor that can't be asked right now may have taken the payment by the time it is looked up.
+    if (!isRefusedAccount(error)) return
+    console.error(
+      'A payment was refused: the payment processor does not accept PLATFORM_PAYSTACK_SECRET_KEY.',
+    )
+    throw notSetUp()
   }
 }
 

@@ -13,6 +13,7 @@ import {
   canTakePayments,
   isOrderLost,
   makePaymentReference,
+  requireAcceptedKey,
   requireProcessor,
   settleOpenPayments,
   settlePayment,
@@ -181,6 +182,7 @@ export async function placeCheckout(
   await refuseBoughtInAccount(backend, key, request, userId, isTold)
   await checkShares(backend, key, request, userId)
   const reference = makePaymentReference()
+  await requireAcceptedKey(backend, reference)
   const order = await valueOfCall<Omit<MultiStoreOrderResult, 'reference' | 'public_key'>>(
     backend,
     `app.place_checkout($3::uuid, $1::text::jsonb, ${SHOPPER}, $4, $5)`,

@@ -38,7 +38,7 @@ function InviteMemberCard({ agencyId }: { agencyId: string }) {
         ? { title: 'Invitation sent', description: email, variant: 'success' }
         : {
             title: 'Invitation created',
-            description: `${email} — the email could not be sent, so use Resend from the Invitations tab.`,
+            description: `${email} — the email could not be sent. If the address is right, use Resend from the Invitations tab.`,
             variant: 'destructive',
           },
     errorToast: explainedAs('Invite failed'),

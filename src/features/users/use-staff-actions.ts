@@ -33,7 +33,7 @@ export const useAddUser = (roles: Role[]) =>
         return {
           variant: 'destructive',
           title: 'Invitation created',
-          description: `The invitation for ${email} was created, but the email could not be sent. Use Resend from the Invited Users tab.\n${password}`,
+          description: `The invitation for ${email} was created, but the email could not be sent. If the address is right, use Resend from the Invited Users tab; if not, revoke the invitation there.\n${password}`,
         }
       }
       return outcome === 'joined'
@@ -91,7 +91,7 @@ export const useResendInvitation = () =>
         : {
             variant: 'destructive',
             title: 'Could not send the email',
-            description: 'The invitation is still valid — try again shortly.',
+            description: `The invitation is still valid. If ${email} is right, try again shortly; if not, revoke the invitation and add them anew.`,
           },
     errorToast: explained('Could not resend'),
   })

@@ -9,7 +9,7 @@ import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { createReturn, type ReturnableSaleItem, type SaleToReturn } from '../new-return-service'
 import { ReturnDetailsForm } from './return-details-form'
-import { returnSchema, usualCondition } from './return-form'
+import { isComingBack, returnSchema, usualCondition } from './return-form'
 import { SalePicker } from './sale-picker'
 
 export default function NewInStoreReturnPage() {
@@ -43,7 +43,9 @@ export default function NewInStoreReturnPage() {
           ...details,
           idempotency_key: chosenSale.idempotencyKey,
           original_sale_id: chosenSale.sale.id,
-          items: items.map(({ sold, ...line }) => ({ ...line, original_sale_item_id: sold.id })),
+          items: items
+            .filter(isComingBack)
+            .map(({ sold, ...line }) => ({ ...line, original_sale_item_id: sold.id })),
         },
         { onSuccess: () => navigate('/returns') },
       ),

@@ -14,7 +14,7 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { keptGiftsQuery, type SaleToReturn, uploadReturnPhotos } from '../new-return-service'
-import { lineAmount, RETURN_REASONS, type ReturnForm, usualCondition } from './return-form'
+import { isComingBack, lineAmount, RETURN_REASONS, type ReturnForm, usualCondition } from './return-form'
 import { ReturnLineFields } from './return-line-fields'
 
 const MAX_PHOTOS = 10
@@ -40,11 +40,12 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
     control: form.control,
     name: ['return_type', 'reason_code', 'items'],
   })
+  const itemsBack = items.filter(isComingBack)
   const gifts = useQuery({
     ...keptGiftsQuery(
       useStoreId(),
       sale.id,
-      items.map(({ sold, quantity_returned }) => ({
+      itemsBack.map(({ sold, quantity_returned }) => ({
         original_sale_item_id: sold.id,
         quantity_returned: quantity_returned ?? 1,
         // Which ones come back makes no difference here.
@@ -53,7 +54,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
     ),
     placeholderData: keepPreviousData,
   })
-  const keptGifts = (items.length > 0 && gifts.data) || []
+  const keptGifts = (itemsBack.length > 0 && gifts.data) || []
   const total = [...items.map(lineAmount), ...keptGifts.map(({ amount }) => -amount)].reduce(
     (a, b) => a + b,
     0,
@@ -159,7 +160,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
           type="submit"
           variant="primary"
           busy={form.isSubmitting}
-          disabled={!reason || fields.length === 0 || upload.isPending}
+          disabled={!reason || itemsBack.length === 0 || upload.isPending}
         >
           {form.isSubmitting ? 'Creating…' : 'Create return'}
         </Button>

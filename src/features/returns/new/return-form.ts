@@ -31,9 +31,15 @@ const lineSchema = z.object({
 
 type Units = Pick<z.input<typeof lineSchema>, 'sold' | 'quantity_returned'>
 
+/** Of a line set to 0, the customer keeps everything. */
+export const isComingBack = ({ quantity_returned }: Pick<Units, 'quantity_returned'>) =>
+  quantity_returned !== 0
+
 /** Only part of a line's units comes back, and the till scanned which ones the customer has. */
 export const mustChooseUnits = ({ sold, quantity_returned }: Units) =>
-  sold.unit_codes.length > 0 && (quantity_returned ?? 1) < sold.returnable_quantity
+  sold.unit_codes.length > 0 &&
+  isComingBack({ quantity_returned }) &&
+  (quantity_returned ?? 1) < sold.returnable_quantity
 
 function unitsMessage({ unit_codes, ...line }: z.output<typeof lineSchema>) {
   if (!mustChooseUnits(line)) return false

@@ -68,7 +68,7 @@ export function ReturnLineFields({
           name={`items.${index}.quantity_returned`}
           label="Quantity"
           stepper
-          min={1}
+          min={0}
           max={sold.returnable_quantity}
           placeholder="1"
         />
