@@ -419,11 +419,15 @@ begin
   if to_regclass('public.merchant_ingestion_sources') is null then return; end if;
   for field, names in values
     ('stock', array['quantity_on_hand', 'qty_on_hand', 'stock_on_hand', 'quantity_in_stock', 'qty_in_stock', 'current_stock',
-      'closing_stock']),
-    ('price', array['unit_price', 'retail_price', 'sales_price', 'msrp', 'rrp', 'verkaufspreis', 'vk_preis', 'vk_brutto', 'vk',
-      'preis', 'prix', 'prix_ttc', 'prix_de_vente', 'precio']),
+      'closing_stock', 'current_quantity', 'variant_inventory_qty', 'inventory', 'stock_level', 'on_hand', 'en_inventario',
+      'quantity_to_sell_on_facebook', 'bestand', 'lagerbestand', 'menge', 'quantit']),
+    ('price', array['variant_price', 'unit_price', 'retail_price', 'sales_price', 'sell_price', 's_price', 's_p', 'sp', 'msrp',
+      'rrp', 'verkaufspreis', 'vk_preis', 'vk_brutto', 'vk', 'preis', 'prix', 'prix_ttc', 'prix_de_vente', 'precio']),
     ('cost_price', array['purchase_price', 'buying_price', 'wholesale_price', 'supply_price', 'unit_cost', 'cost_per_item',
-      'buy_price', 'einkaufspreis', 'ek_preis', 'ek_netto', 'ek', 'prix_d_achat'])
+      'cost_of_goods', 'cogs', 'buy_price', 'b_price', 'b_p', 'bp', 'einkaufspreis', 'ek_preis', 'ek_netto', 'ek', 'coste',
+      'prix_d_achat', 'co_t_d_achat', 'co_t']),
+    ('online_price', array['web_price', 'store_price', 'ecommerce_price']),
+    ('online_sale_price', array['web_sale_price', 'discount_price', 'special_price'])
   loop
     with sources as (
       update public.merchant_ingestion_sources s
