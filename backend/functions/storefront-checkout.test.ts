@@ -370,6 +370,16 @@ test('a store gets one mail with the facts of an order that is paid, and none of
   expect((await toStore()).at(-1)?.subject).toMatch(/^Order shipped, partially refunded: MKT/)
 })
 
+test('a store whose orders the marketplace ships is told to send nothing', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const address = `${randomUUID()}@store.test`
+  await sql(`update stores set email = $2, fulfillment_mode = 'operator' where id = $1`, seller.id, address)
+  await checkout.pay(await checkout.place([seller.item], deliveredTo(-1.29)))
+  await runJobs(backend)
+  const mail = backend.mails.find(({ to }) => to === address)
+  expect(mail?.text).toContain('The marketplace ships this order, so send nothing yourself')
+})
+
 test.each([
   [{ phone: 'abc' }, 'Please enter a valid phone number.'],
   [{ address: ' ' }, 'Please enter the address and city to deliver to.'],

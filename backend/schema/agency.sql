@@ -426,18 +426,19 @@ end $$;
 select app.callable('revoke_agency_invitation');
 
 /**
- * Whoever leaves the team, or may no longer invite to it, leaves nobody an open door: it could be for themselves. Merchants
- * whom they invited still get their store.
+ * Whoever leaves the team, or could no longer send an invitation to it, leaves nobody that open door: it could be for
+ * themselves. Merchants whom they invited still get their store.
  */
 create function app.revoke_agency_invitations_of() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  may_invite boolean := tg_op = 'UPDATE' and new.status = 'active' and new.role in ('owner', 'admin')
-    and app.agency_sections(new.role, new.capabilities) ?| '{all,team}';
+  own_sections jsonb := case when tg_op = 'UPDATE' and new.status = 'active' and new.role in ('owner', 'admin')
+    then app.agency_sections(new.role, new.capabilities) else '[]' end;
 begin
   update agency_invitations set status = 'revoked'
   where agency_id = old.agency_id and invited_by = old.user_id and kind = 'member' and status = 'pending'
-    and not (may_invite and (role <> 'owner' or new.role = 'owner'));
+    and not ((role <> 'owner' or new.role = 'owner')
+      and (own_sections ? 'all' or own_sections ? 'team' and own_sections @> app.agency_sections(role, null)));
   return null;
 end $$;
 create trigger revoke_invitations after delete or update on agency_members

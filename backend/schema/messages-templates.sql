@@ -112,6 +112,7 @@ language sql stable set search_path = public as $$
     'total', app.money_text(store, o.total_amount), 'status', o.order_status, 'payment', o.payment_status,
     'buyer', o.customer_name, 'email', o.customer_email, 'phone', o.customer_phone,
     'method', o.fulfillment_method,
+    'is_shipped_by_marketplace', (select fulfillment_mode is not distinct from 'operator' from stores where id = store),
     'has_pickup_address', (select app.pickup_of(s) ->> 'address' is not null from stores s where s.id = store),
     'address', concat_ws(', ', nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')),
     'expected', o.estimated_delivery,

@@ -772,7 +772,8 @@ select app.callable('reject_return_item');
 create function app.approved_value(request returns, out amount numeric, out tax numeric, out added_tax numeric)
 language plpgsql set search_path = public as $$
 begin
-  if request.status <> 'approved' then raise exception 'Approve this return first.'; end if;
+  if request.status = 'pending' then raise exception 'Approve this return first.'; end if;
+  if request.status <> 'approved' then raise exception 'This return is already %.', request.status; end if;
   perform app.lock_purchase(request);
   -- What was offered to the customer stays as it is, unless a free unit that it charges for has come back since.
   if request.credit_offer_status is null or exists (

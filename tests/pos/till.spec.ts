@@ -234,6 +234,11 @@ test('goods that have come in since the till opened are sold at once', async ({ 
   await expect(cart(page).getByRole('button', { name: 'One more: Soap' })).toBeEnabled()
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 200.00')
+  // The click that opens the checkout ends the typing.
+  await cart(page).getByLabel('Quantity of Soap').fill('5')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
+  await expect(page.getByText('Maximum stock available: 2')).toBeVisible()
 })
 
 test('a cashier reads that the tax service gave no tax', async ({ page }) => {
@@ -360,6 +365,11 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await page.keyboard.press('*')
   await page.keyboard.type('3')
   await page.keyboard.press('Enter')
+  await expect(cart(page)).toContainText('KSh 5,141.00')
+  await page.keyboard.press('*')
+  await page.keyboard.type('1.5', { delay: 90 })
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('is sold in whole units')).toBeVisible()
   await expect(cart(page)).toContainText('KSh 5,141.00')
   await expectAccessible(page)
   await page.reload()
@@ -678,6 +688,22 @@ test('the next customer gets a reward that was declined; a failed detection drop
   await expect(page.getByText('The offers could not be loaded.')).toBeVisible()
   await expect(page.getByRole('checkbox', { name: 'Opening week - seasonal' })).toBeChecked()
   await expect(cash).toHaveValue('900.00')
+})
+
+test('a customer whom a colleague adds while the till is at the checkout is found there', async ({
+  page,
+}) => {
+  const store = await openTill()
+  const goods = await shelve(store, [{ name: 'Soap', price: 700 }])
+  await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
+  const listed = page.waitForResponse(/\/rest\/v1\/customers\?/)
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await (await listed).finished()
+  await welcomeNia(store)
+  await page.getByLabel('Customer', { exact: true }).click()
+  await page.getByPlaceholder('Search by name, email, or phone...').pressSequentially('nia')
+  await page.getByRole('option', { name: /Nia/ }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
 })
 
 test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { changeAccessToken } from '../support/access-token.ts'
+import { signInAgency } from '../support/agency.ts'
 import { connect, expect, keys, mailTo, openStore, signIn, test } from '../support/fixtures.ts'
 import { onHost } from '../support/servers.ts'
 
@@ -25,6 +26,15 @@ test('visitors ask to join, and sellers can advertise', async ({ page }) => {
   await expect(page.getByRole('heading', { name: 'Request to join' })).toBeVisible()
   await signIn(page, await openStore(), '/customers')
   await expect(page.getByRole('link', { name: 'Advertisements' })).toBeVisible()
+})
+
+test('agencies choose no storefront builder, since sellers have no link to one', async ({ page }) => {
+  await signInAgency(page, '/agency/brand')
+  await expect(page.getByLabel('Brand name')).toBeVisible()
+  await expect(page.getByLabel('Builder URL')).toBeHidden()
+  await page.getByRole('link', { name: 'Overview' }).click()
+  await expect(page.getByText('Live stores')).toBeVisible()
+  await expect(page.getByText(/storefront builder/)).toBeHidden()
 })
 
 test('a page that opens with an ended session still knows that this is a marketplace', async ({ page }) => {

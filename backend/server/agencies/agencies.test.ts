@@ -527,17 +527,22 @@ test('a team invitation is for its address alone, and ends when resent, revoked 
 test('who leaves the team, or may no longer invite to it, leaves no way in behind', async () => {
   const agency = await openAgency(backend)
   const { token } = agency.owner
-  const [dismissed, demoted] = [
+  const [dismissed, demoted, narrowed] = [
+    await addAgencyMember(backend, agency, 'admin'),
     await addAgencyMember(backend, agency, 'admin'),
     await addAgencyMember(backend, agency, 'admin'),
   ]
-  const invite = async (email: string, by: string) => {
-    await manage(agency, 'invite', { kind: 'member', email, role: 'admin' }, by)
+  const invite = async (email: string, by: string, role = 'admin') => {
+    await manage(agency, 'invite', { kind: 'member', email, role }, by)
     return { token: linkFor(email) }
   }
   const ownSecondAddress = await invite('second@team.test', dismissed.token)
   const friend = await invite('friend@team.test', demoted.token)
   const colleague = await invite('colleague@team.test', token)
+  const [broader, helper] = [
+    await invite('broader@team.test', narrowed.token),
+    await invite('helper@team.test', narrowed.token, 'member'),
+  ]
   const { client } = await manage(agency, 'upsert_client', {
     name: 'Shop',
     contact_email: 'shop@client.test',
@@ -548,8 +553,14 @@ test('who leaves the team, or may no longer invite to it, leaves no way in behin
   const member = { p_agency_id: agency.id, p_user_id: dismissed.id }
   await rpc(token, 'agency_member_remove', member)
   await rpc(token, 'agency_member_set', { ...member, p_user_id: demoted.id, p_role: 'member' })
-  expect(await accept(ownSecondAddress)).toMatch(/no longer valid/)
-  expect(await accept(friend)).toMatch(/no longer valid/)
+  await rpc(token, 'agency_member_capabilities_set', {
+    ...member,
+    p_user_id: narrowed.id,
+    p_capabilities: ['team', 'merchants', 'support'],
+  })
+  for (const link of [ownSecondAddress, friend, broader])
+    expect(await accept(link)).toMatch(/no longer valid/)
+  expect(await accept(helper)).toEqual({ success: true })
   expect(await accept(colleague)).toEqual({ success: true })
   expect(
     await accept({ token: linkFor('shop@client.test'), email: 'shop@client.test', store_name: 'Shop' }),

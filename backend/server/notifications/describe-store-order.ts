@@ -10,6 +10,7 @@ interface StoreOrder extends MailedOrder {
   email: string | null
   phone: string | null
   method: 'delivery' | 'pickup' | null
+  is_shipped_by_marketplace: boolean
   has_pickup_address: boolean
   address: string
   expected: string | null
@@ -30,8 +31,10 @@ const facts = (values: Record<string, string | null>) =>
     .map(([label, value]) => `${label}: ${value}`)
     .join('\n')
 
-function handoverOf({ method, has_pickup_address, address }: StoreOrder): string {
-  if (method !== 'pickup') return address
+function handoverOf(order: StoreOrder): string {
+  const { method, has_pickup_address, address, is_shipped_by_marketplace } = order
+  if (method !== 'pickup')
+    return is_shipped_by_marketplace ? 'The marketplace ships this order, so send nothing yourself' : address
   return has_pickup_address
     ? 'Picked up at your store'
     : 'Picked up at your store. Tell the customer where that is: your settings have no address under General'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { listUserAgencies, userAgenciesQuery } from '@/foundation/auth/user-agencies'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { agencyReadinessQuery, updateAgency } from '@/services/agencies/agency-service'
 import { CheckboxField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
@@ -33,6 +34,7 @@ function BuilderPreview({ values }: { values: BrandValues }) {
 
 export default function AgencyBrandPage() {
   const { agency } = useAgency()
+  const { mode } = useDeploymentConfig()
   const save = useAppMutation({
     mutationFn: async (values: BrandValues): Promise<unknown> => {
       const readAgain = async () => (await listUserAgencies()).find(({ id }) => id === agency.id) ?? agency
@@ -119,37 +121,39 @@ export default function AgencyBrandPage() {
           />
         </div>
       </Card>
-      <Card
-        title="Storefront builder"
-        description={`Where the "Build Storefront" control in your merchants' top bar sends them. Point it at your own builder to keep them inside your product. Leave it empty and they get the platform's, if it has one.`}
-      >
-        <div className="grid gap-4 sm:grid-cols-2">
-          <TextField
-            form={form}
-            name="storefront_builder_url"
-            label="Builder URL"
-            placeholder="https://builder.example.com"
-            inputMode="url"
-            hint="Must start with https. Anything else is ignored and your merchants keep the default."
-            className="sm:col-span-2"
-          />
-          <TextField
-            form={form}
-            name="storefront_builder_label"
-            label="Button label"
-            placeholder="Build Storefront"
-          />
-          <TextField
-            form={form}
-            name="storefront_builder_logo_url"
-            label="Button logo URL"
-            placeholder="https://example.com/mark.png"
-            inputMode="url"
-            hint="Optional. A logo that will not load is dropped; the label still shows."
-          />
-          <BuilderPreview values={form.watch()} />
-        </div>
-      </Card>
+      {mode !== 'marketplace' && (
+        <Card
+          title="Storefront builder"
+          description={`Where the "Build Storefront" control in your merchants' top bar sends them. Point it at your own builder to keep them inside your product. Leave it empty and they get the platform's, if it has one.`}
+        >
+          <div className="grid gap-4 sm:grid-cols-2">
+            <TextField
+              form={form}
+              name="storefront_builder_url"
+              label="Builder URL"
+              placeholder="https://builder.example.com"
+              inputMode="url"
+              hint="Must start with https. Anything else is ignored and your merchants keep the default."
+              className="sm:col-span-2"
+            />
+            <TextField
+              form={form}
+              name="storefront_builder_label"
+              label="Button label"
+              placeholder="Build Storefront"
+            />
+            <TextField
+              form={form}
+              name="storefront_builder_logo_url"
+              label="Button logo URL"
+              placeholder="https://example.com/mark.png"
+              inputMode="url"
+              hint="Optional. A logo that will not load is dropped; the label still shows."
+            />
+            <BuilderPreview values={form.watch()} />
+          </div>
+        </Card>
+      )}
       <SaveBar form={form} label="Save brand" />
     </Form>
   )

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Clock, Store, Users } from 'lucide-react'
 import { Link } from 'react-router'
 import { agencyDisplayName } from '@/foundation/auth/user-agencies'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { includedAddress } from '@/services/agencies/agency-service'
 import { AgencyGoLivePanel } from '@/shared/agencies/agency-go-live-panel'
 import { QueryState } from '@/shared/lists/query-state'
@@ -15,6 +16,7 @@ import { StorefrontBuilderCard } from './storefront-builder-card'
 
 export default function AgencyHomePage() {
   const { agency } = useAgency()
+  const { mode } = useDeploymentConfig()
   const hasMerchants = useMayRead()('merchants')
   const counts = useQuery({ ...clientCountsQuery(agency.id), enabled: hasMerchants })
   if (hasMerchants && counts.isPending) return <PageSkeleton statCards={3} body="none" />
@@ -50,7 +52,7 @@ export default function AgencyHomePage() {
         </QueryState>
       )}
       {isLive && readiness}
-      <StorefrontBuilderCard agency={agency} />
+      {mode !== 'marketplace' && <StorefrontBuilderCard agency={agency} />}
     </div>
   )
 }

@@ -24,6 +24,7 @@ import { Dialog } from '@/ui/dialog'
 import { ListRowsSkeleton } from '@/ui/list-rows-skeleton'
 import { OrderItems } from './order-items'
 import { type OrderMoves, OrderStatusSelect, PaymentStatusSelect } from './order-status-selects'
+import { SameGoodsNotice } from './same-goods-notice'
 
 interface OrderDetailDialogProps {
   order: OnlineOrder
@@ -91,6 +92,7 @@ export function OrderDetailDialog({
           </>
         }
       >
+        <SameGoodsNotice order={order} />
         {mayHandle && (
           // A choice is saved at once, so the first arrow key must scroll, not move the order on.
           <div data-autofocus tabIndex={-1} className="grid grid-cols-2 gap-3 outline-none sm:max-w-md">

@@ -6,13 +6,14 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { fillOrderNoteTemplate, type NoteTokenValues } from '@/services/online-orders/note-tokens'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
 import { type OrderNoteInput, resolvedPresetQuery } from '@/services/online-orders/order-notes-service'
-import { getOrderStatusLabel } from '@/services/online-orders/order-statuses'
+import { getOrderStatusLabel, isUnpaid } from '@/services/online-orders/order-statuses'
 import { CheckboxField, TextareaField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/checkbox'
 import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
+import { SameGoodsNotice } from './same-goods-notice'
 
 export type OrderNoteEntry = Pick<
   OrderNoteInput,
@@ -73,7 +74,6 @@ export function OrderNoteComposer({
     toStatus && toStatus !== 'pending'
       ? 'The usual status email still goes out as normal — this note is the extra detail only you can give.'
       : 'This is added to the order the customer sees.'
-  const isUnpaid = order.payment_status === 'pending' || order.payment_status === 'failed'
 
   return (
     <DraftDialog
@@ -102,7 +102,7 @@ export function OrderNoteComposer({
         </>
       }
     >
-      {isUnpaid && toStatus && toStatus !== 'pending' && (
+      {isUnpaid(order) && toStatus && toStatus !== 'pending' && (
         <Notice tone="warning">
           Not paid yet.{' '}
           {order.marketplace_order_group_id
@@ -110,6 +110,7 @@ export function OrderNoteComposer({
             : 'Move it on only if the customer pays you on delivery or in the store.'}
         </Notice>
       )}
+      {toStatus && <SameGoodsNotice order={order} />}
       <p className="text-ink-soft text-sm">
         {isPending && toStatus ? 'Checking your saved messages…' : source}
       </p>

@@ -7,6 +7,7 @@ import { fillOrderNoteTemplate } from '@/services/online-orders/note-tokens'
 import { type OnlineOrder, orderQuery } from '@/services/online-orders/online-orders-service'
 import {
   getOrderStatusLabel,
+  isUnpaid,
   ORDER_STATUSES,
   type OrderStatus,
   PAYMENT_STATUSES,
@@ -91,8 +92,7 @@ export function useOrderActions() {
     const isRefund = payment_status === 'refunded'
     // Its refunds stand, so there is nothing to ask: the backend says why.
     const isHeldByMarketplace = order.marketplace_order_group_id !== null
-    const wasUnpaid = !order.payment_status || ['pending', 'failed'].includes(order.payment_status)
-    if (payment_status === 'paid' && wasUnpaid && !isHeldByMarketplace) return setPaying(order)
+    if (payment_status === 'paid' && isUnpaid(order) && !isHeldByMarketplace) return setPaying(order)
     const isSure =
       (!isRefund && (order.refunds.length === 0 || isHeldByMarketplace)) ||
       (await confirm({

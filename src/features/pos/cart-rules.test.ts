@@ -35,7 +35,8 @@ test.each([
   [3, mug(), { cart: [mug({ quantity: 3 })] }],
   [4, mug(), NO_MORE],
   [4, undefined, { cart: [mug({ quantity: 4 })] }],
-])('setting a quantity of %i', (quantity, row, expected) => {
+  [1.5, mug(), { refusal: 'Not changed: Mug is sold in whole units' }],
+])('setting a quantity of %f', (quantity, row, expected) => {
   expect(setQuantity([mug()], 'mug', quantity, row)).toEqual(expected)
 })
 

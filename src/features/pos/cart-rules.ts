@@ -119,6 +119,8 @@ export function setQuantity(
   quantity: number,
   row: TillProduct | undefined,
 ): CartChange {
+  if (!Number.isInteger(quantity))
+    return { refusal: `Not changed: ${row?.name ?? 'it'} is sold in whole units` }
   if (quantity <= 0) return { cart: cart.filter(({ variant_id }) => variant_id !== variantId) }
   if (row && quantity > row.stock) return noMoreThan(row, row.stock)
   return {

@@ -58,6 +58,8 @@ function NewSale() {
     products,
     isOpen,
     onRefusal: refuse,
+    // The message would go with the page, and fewer be charged than the customer takes along.
+    onMiscount: notifyWarning,
     onScanNeeded: setUnscanned,
     onPutBack: (unitCodes) =>
       // Its code takes longer to compare than a message stays.

@@ -19,14 +19,15 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
   const [typedText, setTypedText] = useState<string | null>(null)
   const isMost = quantity >= stock
   function type(text: string) {
-    const digits = text.replace(/\D/g, '')
+    // A fraction stays one, and is refused: without its point, 1.5 would be 15.
+    const figure = text.replace(/[^\d.,]/g, '')
     // After a scan the input gets back what it held, and that is no longer the quantity once the unit is in the cart.
-    setTypedText(digits === String(quantity) ? null : digits)
+    setTypedText(figure === String(quantity) ? null : figure)
   }
   function settle() {
     const number = typedText === null ? quantity : Number(typedText)
     setTypedText(null)
-    if (typedText !== '' && Number.isInteger(number) && number >= 0 && number !== quantity) onChange(number)
+    if (typedText !== '' && number !== quantity) onChange(number)
   }
   return (
     <div className="flex items-center">

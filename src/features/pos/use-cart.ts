@@ -23,6 +23,8 @@ interface CartSurroundings {
   /** Whether the till is still on the screen. */
   isOpen: RefObject<boolean>
   onRefusal: (text: string) => void
+  /** A typed quantity was refused, perhaps by the click that opens the checkout. */
+  onMiscount: (text: string) => void
   /** The row is sold by unit code, and no unit was scanned. */
   onScanNeeded: (name: string) => void
   /** Fewer are left than were scanned, so the last ones count as put back. */
@@ -38,7 +40,14 @@ function freePayments(storeId: string, checkoutKey: string): void {
 }
 
 /** The cart of the till. It outlives a reload, and it is empty once it is sold. */
-export function useCart({ products, isOpen, onRefusal, onScanNeeded, onPutBack }: CartSurroundings) {
+export function useCart({
+  products,
+  isOpen,
+  onRefusal,
+  onMiscount,
+  onScanNeeded,
+  onPutBack,
+}: CartSurroundings) {
   const { storeId } = useCurrentStore()
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
@@ -59,9 +68,9 @@ export function useCart({ products, isOpen, onRefusal, onScanNeeded, onPutBack }
     memory.keep(current.current)
   }
 
-  function change(next: CartChange, variantId: string): boolean {
+  function change(next: CartChange, variantId: string, refuse = onRefusal): boolean {
     if (next.refusal !== undefined) {
-      onRefusal(next.refusal)
+      refuse(next.refusal)
       // More may have come in since the catalogue was loaded: then the next try succeeds.
       void catalogue.readStock([{ variant_id: variantId }])
       return false
@@ -130,7 +139,11 @@ export function useCart({ products, isOpen, onRefusal, onScanNeeded, onPutBack }
     setQuantity(variantId: string, quantity: number): void {
       const row = indexOf(products).byVariant.get(variantId)
       const line = current.current.cart.find(({ variant_id }) => variant_id === variantId)
-      const isChanged = change(setQuantity(current.current.cart, variantId, quantity, row), variantId)
+      const isChanged = change(
+        setQuantity(current.current.cart, variantId, quantity, row),
+        variantId,
+        onMiscount,
+      )
       const putBack = line?.scannedBarcodes?.slice(quantity)
       if (isChanged && quantity > 0 && putBack?.length) onPutBack(putBack)
     },

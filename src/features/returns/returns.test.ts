@@ -873,6 +873,8 @@ test('an even exchange moves both stocks and no cash; its replacement is refunde
   await expect(swap(1)).rejects.toThrow('even swap')
   const { sale_id } = await swap(2)
   await expect(swap(2)).rejects.toThrow('already processed')
+  // A colleague may still have it open as approved.
+  await expect(decide.previewReturn(id, returnId)).rejects.toThrow('already processed')
   expect([await stockOf(kettle), await stockOf(cup)]).toEqual([10, 8])
   expect(await books()).toEqual({ 4004: 50, 4001: -50, 5001: 20, 1201: -20 })
 

@@ -46,7 +46,7 @@ export async function getRedeemableGiftCardByCode(code: string, storeId: string)
   return isUsable ? card : null
 }
 
-/** The cards to offer a customer, the largest balance first. */
+/** The cards to offer a customer, the largest balance first. Those that hold a refund or store credit never expire. */
 export async function getActiveGiftCardsForCustomer(
   customerId: string,
   storeId: string,
@@ -57,7 +57,7 @@ export async function getActiveGiftCardsForCustomer(
       .eq('customer_id', customerId)
       .eq('status', 'active')
       .gt('balance', 0)
-      .gte('expiry_date', offerDay())
+      .or(`expiry_date.is.null,expiry_date.gte.${offerDay()}`)
       .order('balance', { ascending: false })
       .limit(DEFAULT_QUERY_CAP),
   )

@@ -6,10 +6,11 @@ import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
 import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { DAY_MS } from '@/foundation/locale/durations'
 import { readOpenStore } from '@/foundation/store/open-store'
 import { timeZoneOf } from '@/foundation/store/use-store-timezone'
 import { getDaysRange } from '@/services/reports/report-periods'
-import type { OrderStatus } from './order-statuses'
+import { isUnpaid, type OrderStatus } from './order-statuses'
 
 export type OnlineOrderItem = Row<'online_order_items'> & {
   variant: { name: string | null; image: string | null; price: number | null } | null
@@ -216,6 +217,32 @@ export const orderQuery = (storeId: string, orderId: string) =>
   queryOptions({
     queryKey: [storeId, 'online-orders', 'one', orderId],
     queryFn: () => OnlineOrdersService.getById(orderId, storeId),
+  })
+
+/**
+ * The customer's other orders of some of the same goods, where these or the other aren't paid: whoever left an order unpaid
+ * may have ordered anew while the store was preparing it. What has waited for its money for weeks was received.
+ */
+export const sameGoodsQuery = (order: OnlineOrder) =>
+  queryOptions({
+    queryKey: [order.store_id, 'online-orders', 'same-goods', order.id],
+    enabled:
+      order.customer_id !== null && !['shipped', 'delivered', 'cancelled'].includes(order.order_status ?? ''),
+    staleTime: 0,
+    queryFn: async () => {
+      const variants = new Set(order.items.flatMap(({ variant_id }) => variant_id ?? []))
+      const others = await listOrders(order.store_id, (query) =>
+        query
+          .filter('customer_id', 'eq', order.customer_id)
+          .in('order_status', ['confirmed', 'processing', 'shipped'])
+          .gte('created_at', new Date(Date.parse(order.created_at) - 7 * DAY_MS).toISOString())
+          .neq('id', order.id),
+      )
+      return others
+        .filter((other) => isUnpaid(order) || isUnpaid(other))
+        .filter(({ items }) => items.some(({ variant_id }) => variant_id && variants.has(variant_id)))
+        .map(({ order_number }) => order_number)
+    },
   })
 
 /** The figures follow the filters, but not the search. */

@@ -26,6 +26,9 @@ const ORDER_STATUS_LABELS = new Map([
 
 export const getOrderStatusLabel = (status: string) => ORDER_STATUS_LABELS.get(status) ?? status
 
+export const isUnpaid = ({ payment_status }: { payment_status: string | null }) =>
+  !payment_status || ['pending', 'failed'].includes(payment_status)
+
 export const statusOptions = (statuses: readonly string[]) =>
   statuses.map((value) => ({ value, label: getOrderStatusLabel(value) }))
 

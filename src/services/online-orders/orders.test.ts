@@ -15,6 +15,7 @@ const {
   ordersPageQuery,
   orderStatsQuery,
   orderUnitsQuery,
+  sameGoodsQuery,
 } = await import('./online-orders-service')
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
@@ -572,6 +573,31 @@ test('only staff with the right move an order of their own store, and never its 
   expect((await move(await addEmployee(backend, shop, 'cashier'), store, paid)).error?.code).toBe('42501')
   expect((await move(stranger.token, stranger.id, paid)).data).toEqual([])
   expect((await move(shop.token, store, { total_amount: '1' })).error?.code).toBe('42501')
+})
+
+test('whoever prepares an order hears of another of the same goods, unless both are paid', async () => {
+  const { store, id: first, email, variant } = await openOrder()
+  const customer = await value(
+    'insert into customers (store_id, name, email) values ($1, $2, $2) returning id',
+    store,
+    email,
+  )
+  const second = await orders.create({ total_amount: 58 }, store)
+  const line = { variant_id: variant, product_name: 'Mug', quantity: 1, unit_price: 58, total_price: 58 }
+  await items.create({ ...line, order_id: second.id }, store)
+  await sql('update online_orders set customer_id = $2 where store_id = $1', store, customer)
+  const others = async (id: string) => {
+    const order = await orders.getById(id, store)
+    return order && new QueryClient().fetchQuery(sameGoodsQuery(order))
+  }
+  // A payment may still come in for an order that nobody has taken up.
+  expect(await others(second.id)).toEqual([])
+  await orders.update(first, { order_status: 'processing' }, store)
+  await orders.update(second.id, { order_status: 'confirmed', payment_status: 'paid' }, store)
+  const { order_number } = (await orders.getById(first, store)) ?? {}
+  expect([await others(first), await others(second.id)]).toEqual([[second.order_number], [order_number]])
+  await orders.update(first, { payment_status: 'paid' }, store)
+  expect([await others(first), await others(second.id)]).toEqual([[], []])
 })
 
 test('the search narrows the list and not its figures; the filters narrow both', async () => {

@@ -1,13 +1,19 @@
 import { useCurrency } from '@/foundation/money/use-currency'
 
-/** What is on Inventory Adjustments: merchants who corrected a mistyped cost price would take it for money earned. */
+/** What is on Inventory Adjustments: merchants who corrected a mistyped count or cost price would take it for money earned or lost. */
 export function revaluedStockNote(loss: number | undefined, formatPrice: (amount: number) => string) {
   if (!loss) return undefined
-  const [raised, income, debit, credit] =
+  const [raised, mistake, income, debit, credit] =
     loss < 0
-      ? ['raised', 'income', 'Inventory Adjustments', 'Owners Capital']
-      : ['lowered', 'loss', 'Owners Capital', 'Inventory Adjustments']
-  return `This includes ${formatPrice(Math.abs(loss))} by which new counts and cost prices ${raised} the value of your stock (Inventory Adjustments). Where a cost price had only been mistyped, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.`
+      ? ['raised', 'a cost price had only been mistyped', 'income', 'Inventory Adjustments', 'Owners Capital']
+      : [
+          'lowered',
+          'a count had first been entered too high, or a cost price mistyped',
+          'loss',
+          'Owners Capital',
+          'Inventory Adjustments',
+        ]
+  return `This includes ${formatPrice(Math.abs(loss))} by which new counts and cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.`
 }
 
 export function RevaluedStock({ loss }: { loss: number | undefined }) {

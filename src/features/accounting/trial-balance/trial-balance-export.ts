@@ -1,4 +1,5 @@
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { quotedLine, type ReportContext } from '@/shared/reports/report-files'
 import type { TableRow } from '@/shared/reports/report-pdf'
 import { bookCsv } from '../book-files'
@@ -6,7 +7,7 @@ import type { TrialBalance } from './trial-balance-totals'
 
 const HEADINGS = ['Account Code', 'Account Name', 'Debit Balance', 'Credit Balance']
 
-export const asOfToday = (timeZone: string) => `As of ${formatStoreDate(new Date(), timeZone)}`
+export const asOfToday = (timeZone: string) => `As of ${formatStoreDate(serverNow(), timeZone)}`
 
 export function trialBalanceCsv(trial: TrialBalance, { formatPrice, timeZone, note }: ReportContext): File {
   const rows = [

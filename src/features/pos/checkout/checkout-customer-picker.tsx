@@ -8,6 +8,9 @@ import { WALK_IN } from './use-checkout'
 
 const WALK_IN_OPTION = { value: WALK_IN, label: 'Walk-in Customer' }
 
+const findCustomers = (customers: readonly StoreCustomer[], search: string) =>
+  customers.filter(({ name, email, phone }) => matchesSearch([name, email, phone], search))
+
 const toOption = ({ id, name, email }: StoreCustomer) => ({
   value: id,
   label: email ? `${name} (${email})` : name,
@@ -17,6 +20,8 @@ interface CheckoutCustomerPickerProps {
   customers: readonly StoreCustomer[]
   selected: string
   onChange: (customerId: string) => void
+  /** The search names nobody: a colleague may just have added them. */
+  onMissing: () => void
   disabled: boolean
 }
 
@@ -24,26 +29,30 @@ export function CheckoutCustomerPicker({
   customers,
   selected,
   onChange,
+  onMissing,
   disabled,
 }: CheckoutCustomerPickerProps) {
   const [search, setSearch] = useState('')
-  const matchingCustomers = useMemo(
-    () => customers.filter(({ name, email, phone }) => matchesSearch([name, email, phone], search)),
-    [customers, search],
-  )
+  const matchingCustomers = useMemo(() => findCustomers(customers, search), [customers, search])
   const options = useMemo(() => {
     if (!search.trim()) return [WALK_IN_OPTION, ...matchingCustomers.map(toOption)]
     // Enter takes the first, and the box still has to name who is chosen.
     const chosenCustomers = customers.filter((one) => one.id === selected && !matchingCustomers.includes(one))
     return [...matchingCustomers.map(toOption), WALK_IN_OPTION, ...chosenCustomers.map(toOption)]
   }, [customers, matchingCustomers, search, selected])
+  function searchFor(text: string) {
+    // Once a search, not with every letter that follows.
+    const wasMissing = search.trim() !== '' && matchingCustomers.length === 0
+    if (!wasMissing && text.trim() && !findCustomers(customers, text).length) onMissing()
+    setSearch(text)
+  }
   return (
     <Field label="Customer" aside={search && `${formatCount(matchingCustomers.length, 'customer')} found`}>
       <SearchableSelect
         options={options}
         value={selected}
         onChange={onChange}
-        onSearch={setSearch}
+        onSearch={searchFor}
         searchPlaceholder="Search by name, email, or phone..."
         disabled={disabled}
         size="lg"

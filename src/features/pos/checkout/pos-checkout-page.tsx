@@ -148,6 +148,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
             customers={checkout.customers}
             selected={checkout.selectedCustomer}
             onChange={checkout.handleCustomerChange}
+            onMissing={checkout.readCustomersAgain}
             disabled={isFixed}
           />
           <CheckoutItemsList

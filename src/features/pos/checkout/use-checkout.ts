@@ -32,7 +32,8 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
   const { paymentSettings } = facts
 
   const [selectedCustomer, selectCustomer] = useState(() => heldSale(memory.recall())?.customerId ?? WALK_IN)
-  const { data: customers = NOBODY } = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
+  const customerQuery = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
+  const customers = customerQuery.data ?? NOBODY
   const customerWith = (id: string) =>
     id === WALK_IN ? null : (customers.find((one) => one.id === id) ?? null)
   const customer = customerWith(selectedCustomer)
@@ -80,6 +81,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     cart,
     freeItems,
     customers,
+    readCustomersAgain: () => void customerQuery.refetch({ cancelRefetch: false }),
     customer,
     selectedCustomer,
     handleCustomerChange(id: string) {

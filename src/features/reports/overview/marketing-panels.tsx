@@ -57,7 +57,7 @@ export function MarketingPanels({ marketing }: { marketing: MarketingPerformance
           </FigureRows>
           <p className="mt-3 text-ink-soft text-xs">Top: {promotions.topPerformer}</p>
         </Card>
-        <Card title="Gift Cards" description={ALL_TIME}>
+        <Card title="Gift Cards" description={`${ALL_TIME}, less what returns put back`}>
           <FigureRows>
             <FigureRow name="Issued" value={giftCards.totalIssued} />
             <FigureRow name="Used In" value={`${giftCards.usageInTransactions} txns`} />
