@@ -426,6 +426,14 @@ test('what a store was paid for an order is in cash or in the bank as it says, a
   expect(await money()).toEqual([0, 0])
 })
 
+test('an order that was called refunded by mistake, before it was paid, can still be paid in cash', async () => {
+  const { store, id, balance } = await openOrder()
+  await orders.update(id, { payment_status: 'refunded' }, store)
+  await orders.update(id, { payment_status: 'paid', payment_method: 'cash' }, store)
+  await runPostingTick()
+  expect([await balance('1001'), await balance('1002')]).toEqual([116, 0])
+})
+
 test('an order whose goods came back and were refunded is not marked as unpaid', async () => {
   const { shop, store, id, balance } = await openOrder()
   await orders.update(id, { payment_status: 'paid' }, store)
