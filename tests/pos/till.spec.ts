@@ -696,12 +696,19 @@ test('a customer whom a colleague adds while the till is at the checkout is foun
   const store = await openTill()
   const goods = await shelve(store, [{ name: 'Soap', price: 700 }])
   await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
-  const listed = page.waitForResponse(/\/rest\/v1\/customers\?/)
+  const listed = () =>
+    page.waitForResponse(/\/rest\/v1\/customers\?/).then((response) => response.finished())
+  const opened = listed()
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
-  await (await listed).finished()
-  await welcomeNia(store)
+  await opened
   await page.getByLabel('Customer', { exact: true }).click()
-  await page.getByPlaceholder('Search by name, email, or phone...').pressSequentially('nia')
+  const search = page.getByPlaceholder('Search by name, email, or phone...')
+  const searched = listed()
+  await search.pressSequentially('nia')
+  await searched
+  await welcomeNia(store)
+  await search.selectText()
+  await search.pressSequentially('nia')
   await page.getByRole('option', { name: /Nia/ }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
 })
