@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
-import { type CSSProperties, type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { nextOrder, rowProps, stop, useSelection } from '@/ui/data-list-rows'
@@ -91,10 +91,6 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
       </div>
     </li>
   )
-  const spacer = (height: number): ReactNode => (
-    <li aria-hidden="true" style={{ height } satisfies CSSProperties} />
-  )
-
   return (
     <div
       ref={setScroller}
@@ -131,7 +127,12 @@ export function DataCards<T>(props: ResponsiveDataListProps<T>) {
             </li>
           ))
         ) : maxHeight ? (
-          <VirtualRows items={items} scroller={scroller} rowHeight={120} spacer={spacer}>
+          <VirtualRows
+            items={items}
+            scroller={scroller}
+            rowHeight={120}
+            spacer={(gap) => <li aria-hidden="true" {...gap} />}
+          >
             {renderCard}
           </VirtualRows>
         ) : (

@@ -178,9 +178,9 @@ export function DataTable<T>(props: ResponsiveDataListProps<T>) {
               items={items}
               scroller={scroller}
               rowHeight={41}
-              spacer={(height) => (
+              spacer={(gap) => (
                 <tr>
-                  <td colSpan={width} style={{ height, padding: 0 }} />
+                  <td colSpan={width} {...gap} />
                 </tr>
               )}
             >

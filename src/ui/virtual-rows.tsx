@@ -1,6 +1,9 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Fragment, type ReactNode, useEffect, useState } from 'react'
+import { type CSSProperties, Fragment, type ReactNode, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
+
+/** The window stands still while the browser lays out its sheets, for some seconds with this many rows of fields. */
+const PRINTED_AROUND_VIEW = 250
 
 export interface VirtualRowsProps<T> {
   items: readonly T[]
@@ -16,8 +19,8 @@ export interface VirtualRowsProps<T> {
     index: number,
     measure: { ref: (row: Element | null) => void; 'data-index': number },
   ) => ReactNode
-  /** A spacer for the rows out of view; in a table a row of its own. */
-  spacer: (height: number) => ReactNode
+  /** Stands for the rows that aren't rendered; in a table a row of its own, whose cell takes the gap's properties. */
+  spacer: (gap: { style: CSSProperties; className: string; children: ReactNode }) => ReactNode
 }
 
 function useIsPrinting(): boolean {
@@ -35,7 +38,7 @@ function useIsPrinting(): boolean {
   return isPrinting
 }
 
-/** Renders only the visible rows, so that ten thousand scroll like ten, and all of them on paper. */
+/** Renders only the visible rows, so that ten thousand scroll like ten; on paper also hundreds around them. */
 export function VirtualRows<T>({
   items,
   scroller,
@@ -49,15 +52,22 @@ export function VirtualRows<T>({
     count: items.length,
     getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
-    overscan: isPrinting ? items.length : 8,
+    overscan: isPrinting ? PRINTED_AROUND_VIEW : 8,
     scrollMargin: offset,
   })
   const rows = virtualizer.getVirtualItems()
   const above = (rows[0]?.start ?? offset) - offset
   const below = virtualizer.getTotalSize() - ((rows.at(-1)?.end ?? offset) - offset)
+  // On the screen it keeps its height also while printing, or the list would lose its place.
+  const gap = (height: number, count: number) =>
+    spacer({
+      style: { height, padding: 0 },
+      className: 'print:h-auto!',
+      children: isPrinting && `Not printed: ${count.toLocaleString()} more`,
+    })
   return (
     <>
-      {above > 0 && spacer(above)}
+      {above > 0 && gap(above, rows[0]?.index ?? 0)}
       {rows.map(({ index, key }) => {
         const item = items[index]
         if (item === undefined) return null
@@ -67,7 +77,7 @@ export function VirtualRows<T>({
           </Fragment>
         )
       })}
-      {below > 0 && spacer(below)}
+      {below > 0 && gap(below, items.length - 1 - (rows.at(-1)?.index ?? -1))}
     </>
   )
 }

@@ -140,17 +140,30 @@ test('a bulk edit shows long figures in full', async ({ page }) => {
   }
 })
 
-test('a long list renders the rows in view, and all of them on paper', async ({ page }) => {
-  await signIn(page, 'owner', '/inventory/bulk-edit')
-  const table = page.getByRole('table', { name: 'Products' })
-  await expect(table.getByRole('row').nth(1)).toBeVisible()
-  const all = Number(await table.getAttribute('aria-rowcount'))
-  expect(await table.getByRole('row').count()).toBeLessThan(all)
-  const printedRows = await page.evaluate(() => {
-    dispatchEvent(new Event('beforeprint'))
-    return document.querySelectorAll('tr').length
-  })
-  expect(printedRows).toBe(all)
+test('a long list renders the rows in view, and hundreds on paper, which says how many it leaves out', async ({
+  page,
+}) => {
+  const store = await openStore()
+  await layJars(store, 300)
+  await signIn(page, store, '/inventory/bulk-edit')
+  const rows = page.getByRole('table', { name: 'Products' }).getByRole('row')
+  await expect(rows.nth(1)).toBeVisible()
+  expect(await rows.count()).toBeLessThan(100)
+  const print = () =>
+    page.evaluate(() => {
+      dispatchEvent(new Event('beforeprint'))
+      const printed = Array.from(document.querySelectorAll('tbody tr'), ({ textContent }) => textContent)
+      dispatchEvent(new Event('afterprint'))
+      return printed
+    })
+  const printed = await print()
+  expect(printed.length).toBeGreaterThan(250)
+  expect(printed.at(-1)).toBe(`Not printed: ${300 - (printed.length - 1)} more`)
+  expect(await rows.count()).toBeLessThan(100)
+
+  await page.getByLabel('Search products').fill('jar 1')
+  await expect(page.getByRole('table', { name: 'Products' })).toHaveAttribute('aria-rowcount', '101')
+  expect(await print()).toHaveLength(100)
 })
 
 test('a bulk edit outlasts a failing backend, marks what is wrong and saves the rest', async ({ page }) => {

@@ -363,7 +363,12 @@ async function letTokenExpire(page: Page): Promise<void> {
     Date.now = () => now() + hour
     window.dispatchEvent(new Event('focus'))
   }, HOURS)
-  expect((await renewal).status()).toBe(200)
+  const { refresh_token } = await (await renewal).json()
+  // The page counts the token's hour from when it has read it. Set ahead before that, the clock would let it expire later.
+  await page.waitForFunction(
+    (token) => Object.values(sessionStorage).some((entry) => entry.includes(token)),
+    refresh_token,
+  )
 }
 
 test('two tabs of one person go on for hours after somebody else has signed in beside them', async ({

@@ -80,7 +80,7 @@ test('an update changes what differs, and leaves the rows where they are', async
   await database.query(
     `with source as (insert into merchant_ingestion_sources (store_id, name) values ($1, 'Old'), ($1, 'Full') returning id, name)
      insert into app.imported_values (record_id, source_id, fields)
-     select gen_random_uuid(), id, '{"custom:quantity_on_hand": "12", "custom:rrp": "9", "custom:ek_netto": "3,20"}'::jsonb from source
+     select gen_random_uuid(), id, '{"custom:bestand": "12", "custom:sell_price": "9", "custom:ek_netto": "3,20"}'::jsonb from source
      union all select gen_random_uuid(), id, '{"stock": 12, "price": 9, "cost_price": 3}' from source where name = 'Full'`,
     [shop.id],
   )

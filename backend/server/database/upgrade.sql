@@ -410,7 +410,8 @@ begin
 end $$;
 
 -- Counts and prices under these names were taken for custom fields, so those of such products were entered here. They stay the
--- store's own until that says otherwise under Field Ownership, and the stock also where it is sold out.
+-- store's own until that says otherwise under Field Ownership, and the stock also where it is sold out. The names of custom
+-- fields lack accented letters.
 do $$
 declare
   field text;
@@ -419,11 +420,13 @@ begin
   if to_regclass('public.merchant_ingestion_sources') is null then return; end if;
   for field, names in values
     ('stock', array['quantity_on_hand', 'qty_on_hand', 'stock_on_hand', 'quantity_in_stock', 'qty_in_stock', 'current_stock',
-      'closing_stock']),
+      'closing_stock', 'current_quantity', 'stock_level', 'on_hand', 'inventory', 'variant_inventory_qty', 'en_inventario',
+      'quantity_to_sell_on_facebook', 'bestand', 'lagerbestand', 'menge', 'quantit']),
     ('price', array['unit_price', 'retail_price', 'sales_price', 'msrp', 'rrp', 'verkaufspreis', 'vk_preis', 'vk_brutto', 'vk',
-      'preis', 'prix', 'prix_ttc', 'prix_de_vente', 'precio']),
+      'preis', 'prix', 'prix_ttc', 'prix_de_vente', 'precio', 'variant_price', 'sell_price', 's_price', 'sp', 's_p']),
     ('cost_price', array['purchase_price', 'buying_price', 'wholesale_price', 'supply_price', 'unit_cost', 'cost_per_item',
-      'buy_price', 'einkaufspreis', 'ek_preis', 'ek_netto', 'ek', 'prix_d_achat'])
+      'buy_price', 'b_price', 'bp', 'b_p', 'cost_of_goods', 'cogs', 'einkaufspreis', 'ek_preis', 'ek_netto', 'ek',
+      'prix_d_achat', 'co_t_d_achat', 'co_t', 'coste'])
   loop
     with sources as (
       update public.merchant_ingestion_sources s

@@ -9,6 +9,7 @@ import {
   headerWords,
   isOptionHeader,
   isRowKind,
+  SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
 import {
   type DateOrder,
@@ -211,6 +212,7 @@ const ATTRIBUTES = new Set([...COLOR_NAMES, ...SIZE_NAMES])
 /** In a feed these are attributes, or hold whole records. */
 const NOT_SHARED = new Set([
   ...ATTRIBUTES,
+  ...SIZE_NAMES_IN_FILES,
   ...['variation_name', 'isbn', 'option', 'group', 'class', 'section'],
 ])
 

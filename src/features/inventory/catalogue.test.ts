@@ -5,7 +5,7 @@ import type { InventoryItem } from '@/services/products/product-records'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
-import { type CatalogueFilter, getVisibleProducts, stockStatusOf } from './catalogue.ts'
+import { type CatalogueFilter, getVisibleProducts, stockStatusOf, variantNameOf } from './catalogue.ts'
 import { defaultExportFields, EXPORT_COLUMNS } from './export/export-columns.ts'
 import type { ExportFilters, ExportFormat } from './export/inventory-export.ts'
 
@@ -68,6 +68,20 @@ test.each<[Partial<CatalogueFilter>, string, string]>([
       .map((entry) => entry.item.sku + (entry.variant_count > 1 ? `×${entry.variant_count}` : ''))
       .join(' ')
   expect([show(true), show(false)]).toEqual([variants, products])
+})
+
+test('a product of one size shows its name, unless it has none of its own', () => {
+  const nameOf = (sku: string, variant_name: string) =>
+    getVisibleProducts(
+      items.flatMap((item) => (item.sku === sku ? { ...item, variant_name } : [])),
+      { search: '', category: 'all', stock: 'all' },
+      true,
+    ).map(variantNameOf)
+  expect([nameOf('BWL', 'Default'), nameOf('BWL', '5 kg'), nameOf('CUP-L', 'Large')]).toEqual([
+    [null],
+    ['5 kg'],
+    ['Large'],
+  ])
 })
 
 describe('an export', () => {

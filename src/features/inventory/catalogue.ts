@@ -73,7 +73,8 @@ export function getVisibleProducts(
 
 /** Null for an entry that represents a whole product. */
 export function variantNameOf({ item, variant_count }: CatalogueEntry): string | null {
-  return item.has_variants && variant_count === 1 ? item.variant_name : null
+  const isNamed = item.has_variants || item.variant_name !== 'Default'
+  return isNamed && variant_count === 1 ? item.variant_name : null
 }
 
 export function pictureOf({ primary_media_url, image }: InventoryItem): string | null {

@@ -21,7 +21,7 @@ export function LongList<T>({ items, label, rowHeight, children, className }: Lo
           items={items}
           scroller={scroller}
           rowHeight={rowHeight}
-          spacer={(height) => <li aria-hidden="true" style={{ height }} />}
+          spacer={(gap) => <li aria-hidden="true" {...gap} />}
         >
           {(item, _, measure) => <li {...measure}>{children(item)}</li>}
         </VirtualRows>

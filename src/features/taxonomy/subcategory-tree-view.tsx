@@ -134,7 +134,7 @@ export function SubcategoryTreeView({ roots, collapsed, onFold }: SubcategoryTre
           scroller={place.scroller}
           offset={place.offset}
           rowHeight={ROW_HEIGHT}
-          spacer={(height) => <li aria-hidden="true" style={{ height }} />}
+          spacer={(gap) => <li aria-hidden="true" {...gap} />}
         >
           {(row) => (
             <li key={row.node.id} style={{ height: ROW_HEIGHT }} className="flex">

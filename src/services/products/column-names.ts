@@ -4,6 +4,9 @@ export const ATTRIBUTE_NAMES = {
   Size: ['size', 'größe', 'taille', 'talla'],
 }
 
+/** What files name sizes by besides; feeds have custom fields of these names. */
+export const SIZE_NAMES_IN_FILES = ['strength', 'shade', 'vintage']
+
 /** What files and feeds call a product's fields, the surest first. */
 export const COLUMN_NAMES = {
   name: [
@@ -288,6 +291,7 @@ export const COLUMN_NAMES = {
     'variante',
     'déclinaison',
     ...ATTRIBUTE_NAMES.Size,
+    ...SIZE_NAMES_IN_FILES,
   ],
   seo_title: ['seo title', 'seo_title', 'meta title', 'page title', 'seo name', 'search title'],
   seo_description: [

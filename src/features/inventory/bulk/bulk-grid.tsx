@@ -112,9 +112,9 @@ export function BulkGrid({ groups, state, dispatch, storeId, isSaving, choices }
             items={lines}
             scroller={scroller}
             rowHeight={65}
-            spacer={(height) => (
+            spacer={(gap) => (
               <tr>
-                <td colSpan={COLUMNS.length} style={{ height, padding: 0 }} />
+                <td colSpan={COLUMNS.length} {...gap} />
               </tr>
             )}
           >

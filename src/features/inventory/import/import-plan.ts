@@ -26,6 +26,8 @@ export interface PlannedRow extends JoinedRow {
   isSoldForOther: boolean
   /** A new product that has the name of another, in the store or further up in the file, where no size tells them apart. */
   isNamesake: boolean
+  /** The file's prices would sell it for less than it costs. */
+  isBelowCost: boolean
   /** Another product that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
 }
@@ -158,6 +160,7 @@ const NOT_FOR_SALE = {
   losesPrice: false,
   isSoldForOther: false,
   isNamesake: false,
+  isBelowCost: false,
   codeOwner: null,
 }
 
@@ -259,14 +262,19 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       ONLINE_PRICES.some((field) => given.has(field) && record[field] !== joinedRows[index]?.record[field])
     const name = plain(record.name)
     const isNew = !existing && !knownProducts.has(group)
-    const isNamesake = isNew && takenNames.has(name)
-    if (isNew && !record.variant_name) takenNames.add(name)
+    const fullName = `${name}\n${plain(record.variant_name)}`
+    const isNamesake = isNew && (takenNames.has(name) || takenNames.has(fullName))
+    if (isNew) takenNames.add(record.variant_name ? fullName : name)
+    const amountOf = (field: 'price' | 'cost_price') =>
+      (given.has(field) ? record[field] : existing?.[field]) || 0
+    const isPriced = !existing || changedFields.some((field) => field === 'price' || field === 'cost_price')
     const checkedRow = {
       ...row,
       existing,
       changedFields,
       losesPrice,
       isNamesake,
+      isBelowCost: isPriced && amountOf('price') > 0 && amountOf('price') < amountOf('cost_price'),
       codeOwner: ownerOf(row),
       isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }

@@ -775,13 +775,23 @@ describe('a file about goods that are there', () => {
   })
 
   test('points out products that nothing tells from another of their name', async () => {
-    const rows = ['', '', '1 kg', '2 kg'].map((size, at) => ({
+    const rows = ['', '', '1 kg', '2 kg', '1 kg'].map((size, at) => ({
       'Product Name': size ? 'Rice' : 'Salt',
       'Variant Name': size,
       SKU: `R-${at}`,
     }))
     const { previewed } = await imported(rows)
-    expect(previewed.map(({ isNamesake }) => isNamesake)).toEqual([false, true, false, false])
+    expect(previewed.map(({ isNamesake }) => isNamesake)).toEqual([false, true, false, false, true])
+  })
+
+  test('points out prices below the cost, unless they are already so', async () => {
+    const priced = (Price: number, Cost: number) => imported([{ SKU: 'CASE', Price, 'Cost Price': Cost }])
+    const isTold = async (run: ReturnType<typeof priced>) => (await run).previewed[0]?.isBelowCost
+    expect(await isTold(priced(70, 43))).toBe(false)
+    expect(await isTold(priced(70, 258))).toBe(true)
+    await service.runImport(await priced(70, 258))
+    expect(await isTold(priced(70, 258))).toBe(false)
+    expect(await isTold(imported([{ SKU: 'CASE', Price: 80, 'Cost Price': '' }]))).toBe(true)
   })
 
   test('points out barcodes that another product has, in the store or in the file', async () => {

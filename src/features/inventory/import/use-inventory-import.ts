@@ -4,6 +4,7 @@ import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
 import { completeExport } from '@/services/products/files/shop-exports'
 import { createSaveTracker, type SaveTracker } from '@/services/products/product-saves'
+import { getTaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import {
@@ -114,9 +115,10 @@ function summaryOf(outcome: ImportOutcome): string | null {
 
 /** The state in which the columns of a file are mapped; null if it has none. */
 async function readImportFile(storeId: string, chosenFile: File): Promise<ImportState | null> {
-  const [text, customFields] = await Promise.all([
+  const [text, customFields, taxes] = await Promise.all([
     readTextFile(chosenFile),
     getCustomFieldsForEntity(storeId, 'products').catch(() => []),
+    getTaxSettings(storeId).catch(() => null),
   ])
   const file = completeExport({ ...parseCsvText(text), filename: chosenFile.name })
   if (file.headers.length === 0) return null
@@ -125,7 +127,7 @@ async function readImportFile(storeId: string, chosenFile: File): Promise<Import
     step: 'mapping',
     file,
     customFields,
-    mappings: buildInitialMappings(file, customFields),
+    mappings: buildInitialMappings(file, customFields, usualTaxRate(taxes) > 0 && !taxes?.prices_include_tax),
   }
 }
 

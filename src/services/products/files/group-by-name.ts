@@ -1,4 +1,4 @@
-import { ATTRIBUTE_NAMES, COLUMN_NAMES, headerWords } from '../column-names.ts'
+import { ATTRIBUTE_NAMES, COLUMN_NAMES, headerWords, SIZE_NAMES_IN_FILES } from '../column-names.ts'
 import { columnsOf, type Table, textsIn } from './file-columns.ts'
 
 /** The column that is added for products of one name. */
@@ -7,13 +7,18 @@ export const NAME_GROUPS = 'Product Group'
 /** "Parent SKU" and the like. */
 const namesParent = (header: string) => / parent (?!category )/.test(headerWords(header))
 
-const ATTRIBUTES = Object.values(ATTRIBUTE_NAMES).flat().map(headerWords)
+const MERGED_ATTRIBUTES = Object.values(ATTRIBUTE_NAMES).flat().map(headerWords)
+/** An empty one is not that of the row above: a syrup hasn't the strength of the tablets. */
+const OWN_ATTRIBUTES = SIZE_NAMES_IN_FILES.map(headerWords)
+
+const columnsNamed = (headers: readonly string[], names: readonly string[]) =>
+  headers.flatMap((header, column) =>
+    names.some((name) => headerWords(header).includes(name)) ? column : [],
+  )
 
 /** The columns that tell the sizes of a product apart. */
 export const attributeColumns = (headers: readonly string[]): number[] =>
-  headers.flatMap((header, column) =>
-    ATTRIBUTES.some((name) => headerWords(header).includes(name)) ? column : [],
-  )
+  columnsNamed(headers, [...MERGED_ATTRIBUTES, ...OWN_ATTRIBUTES])
 
 const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES) => {
   for (const name of COLUMN_NAMES[field]) {
@@ -31,6 +36,7 @@ function fillMerged(file: Table, nameColumn: number, attributes: readonly number
   // "Price (KES)"
   const headers = file.headers.map((header) => header.replace(/\([^()]*\)$/, ''))
   const [price, cost] = [columnFor(headers, 'price'), columnFor(headers, 'cost_price')]
+  const mergedAttributes = columnsNamed(headers, MERGED_ATTRIBUTES)
   let above: string[] = []
   return file.rows.map((row) => {
     const cells = file.headers.map((_, column) => row[column]?.trim() ?? '')
@@ -40,7 +46,7 @@ function fillMerged(file: Table, nameColumn: number, attributes: readonly number
     }
     const name = cells[nameColumn] || (size.length > 0 && above[nameColumn]) || ''
     if (size.length > 0 && name === above[nameColumn]) {
-      for (const column of attributes) cells[column] ||= above[column] ?? ''
+      for (const column of mergedAttributes) cells[column] ||= above[column] ?? ''
     }
     above = cells.with(nameColumn, name)
     return above

@@ -36,6 +36,11 @@ describe('finding columns', () => {
     [['Unit', 'B.P', 'S.P.'], { cost_price: 'B.P', price: 'S.P.' }],
     [['Unit', 'Buy price', 'Sell price'], { cost_price: 'Buy price', price: 'Sell price' }],
     [['Unit', 'Dealer price'], {}],
+    [['Drug name', 'Strength'], { name: 'Drug name', variant_name: 'Strength' }],
+    [
+      ['Cost per case (6)', 'Cost per bottle', 'Retail price', 'Stock on order', 'Bottles in stock'],
+      { cost_price: 'Cost per bottle', price: 'Retail price', stock: 'Bottles in stock' },
+    ],
     [['Sales Price'], { price: 'Sales Price', online_sale_price: undefined }],
     [['Price', 'Sales Price'], { price: 'Price', online_sale_price: 'Sales Price' }],
     [['Web Price'], { price: undefined, online_price: 'Web Price' }],
@@ -94,6 +99,26 @@ describe('finding columns', () => {
   ])('a column "Size" with %j is the %s', (texts, field) => {
     const sizes = file(['Size'], ...texts.map((text) => [text]))
     expect(taken(buildInitialMappings(sizes, []))).toEqual({ [field]: 'Size' })
+  })
+
+  test('of prices with and without tax, the one that the till would charge with it is proposed', () => {
+    const prices = file(['Stock Code', 'Price Excl. VAT', 'Price Incl. VAT'], ['12', '100', '116'])
+    const proposed = (addsTax: boolean) => taken(buildInitialMappings(prices, [], addsTax))
+    expect(proposed(false)).toEqual({ price: 'Price Incl. VAT' })
+    expect(proposed(true)).toEqual({ price: 'Price Excl. VAT' })
+  })
+
+  test.each([
+    [['2002', 'May 1987', 'n/a'], undefined],
+    [['TRUE', '0'], 'Published'],
+  ])('a column "Published" with %j decides what is online: %s', (texts, column) => {
+    const books = file(['Published'], ...texts.map((text) => [text]))
+    expect(taken(buildInitialMappings(books, [])).is_online_enabled).toBe(column)
+  })
+
+  test('the item types of an accounting program are no categories', () => {
+    const items = file(['Type'], ['Inventory Part'], ['Service'])
+    expect(taken(buildInitialMappings(items, []))).toEqual({})
   })
 
   test('every field has its own label', () => {

@@ -68,10 +68,10 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 
 /** Counts of something else than the goods that are there. */
 const OTHER_COUNT =
-  / (alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|ordered|reserved|value) /
+  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|value|case|carton|crate|pallet) /
 
-/** What goods once cost, or all of them together, or what they are sold by. */
-const OTHER_PRICE = / (old|previous|total|value) |^ unit $/
+/** What goods once cost, or many of them together, or what they are sold by. */
+const OTHER_PRICE = / (old|previous|total|value|case|carton|crate|pallet|dozen) |^ unit $/
 
 /** What the store itself pays. */
 const COST = / (buy|buying|cost|purchase|supplier|dealer|trade|landed) /
@@ -96,6 +96,9 @@ function mayTake(field: ImportField, header: string): boolean {
   return !ONLINE_MATCH_FIELDS.has(field) || ONLINE_HEADER_PATTERN.test(header)
 }
 
+const WITHOUT_TAX = / (excl|excluding|exclusive|ex|net|netto|ht) /
+const WITH_TAX = / (incl|including|inclusive|inc|gross|brutto|ttc) /
+
 const CELLS_LOOKED_AT = 50
 
 /** The first texts of each column. */
@@ -114,13 +117,20 @@ const NUMBER_FIELDS = new Set<ImportField>(
   IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
 )
 
+/** So accounting programs tell goods from other lines of an invoice. */
+const ITEM_TYPE = /^((non-?)?inventory( part| item)?|service|discount)$/i
+
 /** "30 x 20 x 10" or "30 cm", and not "S", "38" or "500 ml". */
 const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(text)
+
+/** When a book was published says nothing of whether it is sold online. */
+const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 
 /** Whether a column's texts can be what the field holds. */
 function holds(field: ImportField, header: string, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
-  if (field === 'category_id') return !texts.every(isRowKind)
+  if (field === 'is_online_enabled') return !texts.some(hasYear)
+  if (field === 'category_id') return !texts.every((text) => isRowKind(text) || ITEM_TYPE.test(text))
   if (field === 'dimensions_cm' || field === 'variant_name') {
     const owners = EXACT_NAMES.get(headerWords(header))
     // "Size" may be either.
@@ -181,23 +191,38 @@ function sampleValueFor(header: string, { headers, rows }: ImportFile): string {
   return rows.find((cells) => cells[column]?.trim())?.[column]?.trim() ?? ''
 }
 
+/** Proposes a column for each field. `addsTax` says whether the store adds tax to its prices. */
 export function buildInitialMappings(
   file: ImportFile,
   customFields: readonly CustomFieldDefinition[],
+  addsTax = false,
 ): ColumnMapping[] {
   const { headers } = file
   const samples = samplesOf(file)
   // A column that is one of the store's own fields is no guess for another.
   const ownFields = new Set(customFields.map(({ field_label }) => plain(field_label)))
   const category = findMatchingHeader('category_id', headers, samples)?.header
-  const price = findMatchingHeader('price', headers, samples, ownFields)?.header
+  const taxedOtherwise = addsTax ? WITH_TAX : WITHOUT_TAX
+  const priceColumns = headers.flatMap((header, column) =>
+    taxedOtherwise.test(headerWords(header)) ? [] : column,
+  )
+  const priceMatch =
+    findMatchingHeader(
+      'price',
+      priceColumns.map((column) => headers[column] ?? ''),
+      priceColumns.map((column) => samples[column] ?? []),
+      ownFields,
+    ) ?? findMatchingHeader('price', headers, samples, ownFields)
+  const price = priceMatch?.header
   const mapped = (sourceField = '') => ({
     sourceField,
     sampleValue: sourceField ? sampleValueFor(sourceField, file) : undefined,
   })
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
-      const { header, isGuess } = findMatchingHeader(field.key, headers, samples, ownFields) ?? {}
+      const { header, isGuess } =
+        (field.key === 'price' ? priceMatch : findMatchingHeader(field.key, headers, samples, ownFields)) ??
+        {}
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && header === category) ||

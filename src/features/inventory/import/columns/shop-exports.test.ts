@@ -168,6 +168,15 @@ test.each<[string, string[], string[]]>([
     ],
   ],
   [
+    'have a strength and a pack size',
+    [
+      'Name,Category,Strength,Pack Size,SKU,Cost,Price,Stock',
+      'Paracetamol,Clothing,500 mg,100,P-1,4,9,1',
+      'Paracetamol,Clothing,,60 ml,P-2,4,9,1',
+    ],
+    ['P-1|Paracetamol|500 mg / 100|9|4|1||Clothing', 'P-2|Paracetamol|60 ml|9|4|1||Clothing'],
+  ],
+  [
     'are all measures',
     ['Item,Category,Size,SKU,Cost,Price,Stock', 'Nail,Bags,2 in,N-2,2,5,9', 'Nail,Bags,3 in,N-3,3,7,8'],
     ['N-2|Nail|2 in|5|2|9||Bags', 'N-3|Nail|3 in|7|3|8||Bags'],

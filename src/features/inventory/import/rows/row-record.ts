@@ -94,10 +94,13 @@ function splitList(text: string): string[] {
   return [...parts.values()]
 }
 
+/** How good second-hand goods are still. */
+const GRADE = /^(?!(brand )?new\b).*\b(like new|as new|excellent|good|fair|acceptable|worn)\b/i
+
 function readCondition(text: string): Condition | '' {
   if (!text) return ''
   if (/refurb|renew|recondition/i.test(text)) return 'refurbished'
-  return /used|second|pre-?owned|open ?box/i.test(text) ? 'used' : 'new'
+  return /(?<!un)used|second|pre-?owned|open ?box/i.test(text) || GRADE.test(text) ? 'used' : 'new'
 }
 
 const UNIT = /(?<!\p{L})(?:(kg|kilo)|(lb|pound)|(oz|ounce))/iu

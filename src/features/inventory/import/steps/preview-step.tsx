@@ -215,10 +215,10 @@ const namesakes = (rows: readonly PlannedRow[]): string[] => [
   ),
 ]
 
-/** "Coffee 5 kg" for each new size that would be sold for the online price of the others. */
-const namesSoldForOther = (rows: readonly PlannedRow[]): string[] =>
-  rows.flatMap(({ isSoldForOther, problem, record }) =>
-    isSoldForOther && !problem ? [`${record.name ?? ''} ${record.variant_name ?? ''}`.trim()] : [],
+/** "Coffee 5 kg" for each row to which this applies. */
+const namesOf = (rows: readonly PlannedRow[], applies: 'isSoldForOther' | 'isBelowCost'): string[] =>
+  rows.flatMap(({ [applies]: isMeant, problem, record, existing }) =>
+    isMeant && !problem ? [`${record.name ?? existing?.name ?? ''} ${record.variant_name ?? ''}`.trim()] : [],
   )
 
 /** New products that several rows of one name make together. */
@@ -246,7 +246,8 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const guessed = guessedCategories(rows, words)
   const joined = joinedNames(rows, importing.state)
   const grown = grownNames(rows)
-  const soldForOther = namesSoldForOther(rows)
+  const soldForOther = namesOf(rows, 'isSoldForOther')
+  const belowCost = namesOf(rows, 'isBelowCost')
   const repeated = namesakes(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
@@ -273,6 +274,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <Notice tone="warning">
           Online and sale prices that are not those of all sizes of a product will be left out. If every size
           has a sale price, but not the same one, the product's sale ends.
+        </Notice>
+      )}
+      {belowCost.length > 0 && (
+        <Notice tone="warning" title="Some products would be sold for less than they cost">
+          {`${firstOf(belowCost)}. If that is not meant, go back and check which columns are the Price and the Cost Price of one piece.`}
         </Notice>
       )}
       {soldForOther.length > 0 && (
