@@ -696,8 +696,7 @@ test('a customer whom a colleague adds while the till is at the checkout is foun
   const store = await openTill()
   const goods = await shelve(store, [{ name: 'Soap', price: 700 }])
   await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
-  const listed = () =>
-    page.waitForResponse(/\/rest\/v1\/customers\?/).then((response) => response.finished())
+  const listed = () => page.waitForResponse(/\/rest\/v1\/customers\?/).then((response) => response.finished())
   const opened = listed()
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await opened
