@@ -635,6 +635,10 @@ begin
   update online_orders o set updated_at = now()
   where id = p_order_id and store_id = p_store_id and environment = 'production' returning to_jsonb(o) into current;
   if not found then return; end if;
+  -- The order may name more exactly what counts as the bank.
+  if app.cash_or_bank(p_changes ->> 'payment_method') = app.cash_or_bank(current ->> 'payment_method') then
+    p_changes := p_changes - 'payment_method';
+  end if;
   -- A repeated change has arrived already.
   if p_seen is not null and not current @> p_seen and not current @> (p_changes - array(select jsonb_object_keys(details)))
   then
