@@ -660,7 +660,8 @@ begin
   perform app.write_given('online_orders', p_order_id, details);
   -- Before the move, which books what was marked as unpaid again.
   update online_orders set payment_method = p_changes ->> 'payment_method'
-  where id = p_order_id and p_changes ? 'payment_method' and coalesce(payment_status, 'pending') in ('pending', 'failed');
+  where id = p_order_id and p_changes ? 'payment_method' and (coalesce(payment_status, 'pending') in ('pending', 'failed')
+    or payment_status = 'refunded' and paid_at is null);
   return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
 end $$;
 select app.callable('update_online_order');

@@ -426,6 +426,14 @@ test('what a store was paid for an order is in cash or in the bank as it says, a
   expect(await money()).toEqual([0, 0])
 })
 
+test('an order that was called refunded by mistake, before it was paid, can still be paid in cash', async () => {
+  const { store, id, balance } = await openOrder()
+  await orders.update(id, { payment_status: 'refunded' }, store)
+  await orders.update(id, { payment_status: 'paid', payment_method: 'cash' }, store)
+  await runPostingTick()
+  expect([await balance('1001'), await balance('1002')]).toEqual([116, 0])
+})
+
 test('of two people who say that an order was paid differently, the second hears of the first', async () => {
   const { store, id } = await openOrder()
   await sql(`update online_orders set payment_method = 'paystack' where id = $1`, id)
