@@ -781,6 +781,18 @@ test.each([null, 'sk_live_1', 'sk_test_mistyped'])(
   },
 )
 
+test.each(['down', 'busy', 'hang'] as const)(
+  'an order is soon placed with a key that the processor can’t be asked about: %s',
+  async (failure) => {
+    const seller = await openSeller()
+    backend.settings.platformPaystackSecretKey = `sk_test_${failure}`
+    paystack.failNext(failure)
+    const start = performance.now()
+    expect((await openCheckout().place([seller.item])).reference).toBeTruthy()
+    expect(performance.now() - start).toBeLessThan(backend.settings.outboundTimeoutMs / 2)
+  },
+)
+
 test('a forged price, status, amount or reference pays nothing', async () => {
   const seller = await openSeller()
   const [checkout, other] = [openCheckout(), openCheckout()]

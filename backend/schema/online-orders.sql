@@ -635,6 +635,10 @@ begin
   update online_orders o set updated_at = now()
   where id = p_order_id and store_id = p_store_id and environment = 'production' returning to_jsonb(o) into current;
   if not found then return; end if;
+  -- The order may name more exactly what counts as the bank.
+  if app.cash_or_bank(p_changes ->> 'payment_method') = app.cash_or_bank(current ->> 'payment_method') then
+    p_changes := p_changes - 'payment_method';
+  end if;
   -- A repeated change has arrived already.
   if p_seen is not null and not current @> p_seen and not current @> (p_changes - array(select jsonb_object_keys(details)))
   then
@@ -656,7 +660,8 @@ begin
   perform app.write_given('online_orders', p_order_id, details);
   -- Before the move, which books what was marked as unpaid again.
   update online_orders set payment_method = p_changes ->> 'payment_method'
-  where id = p_order_id and p_changes ? 'payment_method' and coalesce(payment_status, 'pending') in ('pending', 'failed');
+  where id = p_order_id and p_changes ? 'payment_method' and (coalesce(payment_status, 'pending') in ('pending', 'failed')
+    or payment_status = 'refunded' and paid_at is null);
   return next app.move_order(p_order_id, p_changes ->> 'order_status', p_changes ->> 'payment_status');
 end $$;
 select app.callable('update_online_order');

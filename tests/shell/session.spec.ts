@@ -47,6 +47,8 @@ test('a device whose clock is hours off neither renews its session all the time 
 })
 
 test('Back leads past the sign-in, and dismissing its notice leaves a field as it was', async ({ page }) => {
+  // A notice stays until somebody looks at the page, however slow this is.
+  await page.addInitScript(() => Object.defineProperty(document, 'hidden', { value: true }))
   await page.goto('/forgot-password')
   await signInWithForm(page, await openStore(), '/customers')
   const name = (await fillInCustomer(page)).getByPlaceholder('Enter customer name')

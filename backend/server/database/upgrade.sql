@@ -426,7 +426,9 @@ begin
       'preis', 'prix', 'prix_ttc', 'prix_de_vente', 'precio', 'variant_price', 'sell_price', 's_price', 'sp', 's_p']),
     ('cost_price', array['purchase_price', 'buying_price', 'wholesale_price', 'supply_price', 'unit_cost', 'cost_per_item',
       'buy_price', 'b_price', 'bp', 'b_p', 'cost_of_goods', 'cogs', 'einkaufspreis', 'ek_preis', 'ek_netto', 'ek',
-      'prix_d_achat', 'co_t_d_achat', 'co_t', 'coste'])
+      'prix_d_achat', 'co_t_d_achat', 'co_t', 'coste']),
+    ('online_price', array['web_price', 'store_price', 'ecommerce_price']),
+    ('online_sale_price', array['web_sale_price', 'discount_price', 'special_price'])
   loop
     with sources as (
       update public.merchant_ingestion_sources s

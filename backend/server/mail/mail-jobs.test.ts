@@ -33,7 +33,12 @@ test.each([
   ['is down', { code: 'ECONNECTION' }, 1],
   ['refuses our password', { command: 'AUTH PLAIN', responseCode: 535 }, 1],
   ['defers the recipient', { command: 'RCPT TO', responseCode: 450 }, 1],
-  ['rejects the recipient', { command: 'RCPT TO', responseCode: 550 }, 0],
+  [
+    'relays nothing for us yet',
+    { command: 'RCPT TO', responseCode: 554, response: '554 5.7.1 <ada@mail.example>: Relay access denied' },
+    1,
+  ],
+  ['rejects the recipient', { command: 'RCPT TO', responseCode: 550, response: '550 5.1.1 No such user' }, 0],
 ])('queued mail while the server %s', async (_, answer, delivered) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await queueMail(backend.database, mail)

@@ -52,7 +52,8 @@ export const followUp = defineJob({
         database.query('select app.follow_payment($1, $2, make_interval(mins => $3))', [
           paymentId,
           payment.storeId,
-          Math.ceil(Math.max(10, minutes)),
+          // M-Pesa may still be at work when it is first asked, and the till gives up after three minutes.
+          payment.minutes < 2 ? 1 : Math.ceil(Math.max(10, minutes)),
         ])
       // Asked less and less often; a payment that is found is looked at again for its sale.
       await askAgainAfter(payment.minutes)

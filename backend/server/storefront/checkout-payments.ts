@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import type { VerifiedTransaction } from '../payments/paystack.ts'
@@ -55,6 +56,9 @@ async function findTransaction(backend: Backend, reference: string) {
   }
 }
 
+/** A shopper is waiting, and an answer that comes later still counts for the next one. */
+const LONGEST_KEY_CHECK_MS = 3000
+
 /**
  * With a mistyped or revoked secret key, shoppers could still pay by the public one, and no order would count as paid.
  * `reference` is that of a payment which is about to begin.
@@ -62,7 +66,10 @@ async function findTransaction(backend: Backend, reference: string) {
 export async function requireAcceptedKey(backend: Backend, reference: string): Promise<void> {
   if (acceptedKey && acceptedKey === backend.settings.platformPaystackSecretKey) return
   try {
-    await findTransaction(backend, reference)
+    await Promise.race([
+      findTransaction(backend, reference),
+      wait(LONGEST_KEY_CHECK_MS, undefined, { ref: false }),
+    ])
   } catch (error) {
     // A processor that can't be asked right now may have taken the payment by the time it is looked up.
     if (!isRefusedAccount(error)) return

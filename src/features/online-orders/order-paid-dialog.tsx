@@ -15,9 +15,9 @@ interface OrderPaidDialogProps {
 export function OrderPaidDialog({ order, onClose, onPaid }: OrderPaidDialogProps) {
   const form = useZodForm({
     schema: z.object({ payment_method: z.string() }),
-    // Any other method, which the order may name more exactly, counts as the bank.
+    // Any other method counts as the bank.
     defaultValues: { payment_method: order.payment_method?.toLowerCase() === 'cash' ? 'cash' : 'bank' },
-    onSubmit: (values): void => onPaid({ payment_status: 'paid', ...form.edited(values) }),
+    onSubmit: (values): void => onPaid({ payment_status: 'paid', ...values }),
   })
   return (
     <FormDialog

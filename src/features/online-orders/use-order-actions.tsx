@@ -92,7 +92,8 @@ export function useOrderActions() {
     const isRefund = payment_status === 'refunded'
     // Its refunds stand, so there is nothing to ask: the backend says why.
     const isHeldByMarketplace = order.marketplace_order_group_id !== null
-    if (payment_status === 'paid' && isUnpaid(order) && !isHeldByMarketplace) return setPaying(order)
+    const isFirstPayment = isUnpaid(order) || !order.paid_at
+    if (payment_status === 'paid' && isFirstPayment && !isHeldByMarketplace) return setPaying(order)
     const isSure =
       (!isRefund && (order.refunds.length === 0 || isHeldByMarketplace)) ||
       (await confirm({

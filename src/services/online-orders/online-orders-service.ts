@@ -225,7 +225,15 @@ export const orderQuery = (storeId: string, orderId: string) =>
  */
 export const sameGoodsQuery = (order: OnlineOrder) =>
   queryOptions({
-    queryKey: [order.store_id, 'online-orders', 'same-goods', order.id],
+    // The answer depends on these, and the order may be moved while it is shown.
+    queryKey: [
+      order.store_id,
+      'online-orders',
+      'same-goods',
+      order.id,
+      order.order_status,
+      order.payment_status,
+    ],
     enabled:
       order.customer_id !== null && !['shipped', 'delivered', 'cancelled'].includes(order.order_status ?? ''),
     staleTime: 0,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { roundToCents } from '@/foundation/money/money'
 import { newId } from '@/foundation/runtime/new-id'
 import { openTestApp } from '../../../backend/testing/app-client.ts'
@@ -26,7 +26,7 @@ const { messagingService: messaging } = await import('../messaging/messaging-ser
 const { getCustomerPresence } = await import('../messaging/inbox-service')
 const { ProductReviewsService: reviews } = await import('../reviews/product-reviews-service')
 const { runPostingTick } = await import('../accounting/posting-queue')
-const { QueryClient } = await import('@tanstack/react-query')
+const { QueryClient, QueryObserver } = await import('@tanstack/react-query')
 
 const { data: account } = await backendClient.auth.signUp({
   email: 'grace@shop.test',
@@ -426,6 +426,29 @@ test('what a store was paid for an order is in cash or in the bank as it says, a
   expect(await money()).toEqual([0, 0])
 })
 
+test('an order that was called refunded by mistake, before it was paid, can still be paid in cash', async () => {
+  const { store, id, balance } = await openOrder()
+  await orders.update(id, { payment_status: 'refunded' }, store)
+  await orders.update(id, { payment_status: 'paid', payment_method: 'cash' }, store)
+  await runPostingTick()
+  expect([await balance('1001'), await balance('1002')]).toEqual([116, 0])
+})
+
+test('of two people who say that an order was paid differently, the second hears of the first', async () => {
+  const { store, id } = await openOrder()
+  await sql(`update online_orders set payment_method = 'paystack' where id = $1`, id)
+  const seen = await orders.getById(id, store)
+  const markPaid = (payment_method: string) =>
+    orders.update(id, { payment_status: 'paid', payment_method }, store, seen ?? undefined)
+  await markPaid('cash')
+  await expect(markPaid('bank')).rejects.toThrow('This order has changed meanwhile')
+  expect((await markPaid('cash'))?.payment_method).toBe('cash')
+  await orders.update(id, { payment_status: 'pending' }, store)
+  await sql(`update online_orders set payment_method = 'paystack' where id = $1`, id)
+  // Repeated, as after a lost response.
+  for (const _ of [1, 2]) expect((await markPaid('bank'))?.payment_method).toBe('paystack')
+})
+
 test('an order whose goods came back and were refunded is not marked as unpaid', async () => {
   const { shop, store, id, balance } = await openOrder()
   await orders.update(id, { payment_status: 'paid' }, store)
@@ -596,8 +619,17 @@ test('whoever prepares an order hears of another of the same goods, unless both 
   await orders.update(second.id, { order_status: 'confirmed', payment_status: 'paid' }, store)
   const { order_number } = (await orders.getById(first, store)) ?? {}
   expect([await others(first), await others(second.id)]).toEqual([[second.order_number], [order_number]])
+  const shown = await orders.getById(first, store)
+  if (!shown) throw new Error('the order is gone')
+  const notice = new QueryObserver(new QueryClient(), sameGoodsQuery(shown))
+  const close = notice.subscribe(() => {})
+  await vi.waitFor(() => expect(notice.getCurrentResult().data).toEqual([second.order_number]))
   await orders.update(first, { payment_status: 'paid' }, store)
   expect([await others(first), await others(second.id)]).toEqual([[], []])
+  // An open order follows.
+  notice.setOptions(sameGoodsQuery({ ...shown, payment_status: 'paid' }))
+  await vi.waitFor(() => expect(notice.getCurrentResult().data).toEqual([]))
+  close()
 })
 
 test('the search narrows the list and not its figures; the filters narrow both', async () => {

@@ -13,6 +13,7 @@ import {
   changeMapping,
   type ImportIssue,
   isBlocking,
+  ownFieldsOf,
   validateMapping,
 } from './columns/column-mapping'
 import type { ImportFile, ImportTarget } from './columns/target-fields'
@@ -120,7 +121,7 @@ async function readImportFile(storeId: string, chosenFile: File): Promise<Import
     getCustomFieldsForEntity(storeId, 'products').catch(() => []),
     getTaxSettings(storeId).catch(() => null),
   ])
-  const file = completeExport({ ...parseCsvText(text), filename: chosenFile.name })
+  const file = completeExport({ ...parseCsvText(text), filename: chosenFile.name }, ownFieldsOf(customFields))
   if (file.headers.length === 0) return null
   return {
     ...freshState(),

@@ -41,8 +41,8 @@ export function CheckoutCustomerPicker({
     return [...matchingCustomers.map(toOption), WALK_IN_OPTION, ...chosenCustomers.map(toOption)]
   }, [customers, matchingCustomers, search, selected])
   function searchFor(text: string) {
-    // Once a search, not with every letter that follows.
-    const wasMissing = search.trim() !== '' && matchingCustomers.length === 0
+    // Once a search, not with every letter that follows. A name that is typed anew may have been added meanwhile.
+    const wasMissing = search.trim() !== '' && matchingCustomers.length === 0 && text.startsWith(search)
     if (!wasMissing && text.trim() && !findCustomers(customers, text).length) onMissing()
     setSearch(text)
   }

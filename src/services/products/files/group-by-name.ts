@@ -16,9 +16,15 @@ const columnsNamed = (headers: readonly string[], names: readonly string[]) =>
     names.some((name) => headerWords(header).includes(name)) ? column : [],
   )
 
+/** Whether a column such as "Strength" is a field of the store's own, which all sizes of a product have alike. */
+export const isSharedBySizes = (header: string, ownFields: ReadonlySet<string>) =>
+  ownFields.has(header.trim().toLowerCase()) && columnsNamed([header], OWN_ATTRIBUTES).length > 0
+
 /** The columns that tell the sizes of a product apart. */
-export const attributeColumns = (headers: readonly string[]): number[] =>
-  columnsNamed(headers, [...MERGED_ATTRIBUTES, ...OWN_ATTRIBUTES])
+export const attributeColumns = (headers: readonly string[], ownFields: ReadonlySet<string>): number[] =>
+  columnsNamed(headers, [...MERGED_ATTRIBUTES, ...OWN_ATTRIBUTES]).filter(
+    (column) => !isSharedBySizes(headers[column] ?? '', ownFields),
+  )
 
 const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES) => {
   for (const name of COLUMN_NAMES[field]) {
@@ -63,10 +69,10 @@ const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
  * A list kept by hand has no column for what belongs together: its sizes repeat the product's name, or leave it to the first
  * of them. Products of one name remain several if their sizes don't tell them apart, or if more than those differs.
  */
-export function groupByName(file: Table): Table {
+export function groupByName(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
   const nameColumn = columnFor(headers, 'name')
-  const attributes = attributeColumns(headers)
+  const attributes = attributeColumns(headers, ownFields)
   const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
   if (nameColumn === undefined || !attributes.length || isGrouped) return file
   const filledRows = fillMerged(file, nameColumn, attributes)

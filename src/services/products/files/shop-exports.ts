@@ -18,10 +18,10 @@ function joinOptions(file: Table): Table {
 }
 
 /** Some files tell the sizes of a product apart by their colour and size. */
-function nameByAttributes(file: Table): Table {
+function nameByAttributes(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
   const isGrouped = columnsOf(headers, 'item group id') ?? columnsOf(headers, 'product group')
-  const attributes = attributeColumns(headers)
+  const attributes = attributeColumns(headers, ownFields)
   // A single column is the name as it is.
   const isComplete = attributes.length < (isGrouped ? 1 : 2)
   if (isComplete || VARIANT_NAMES.some((name) => columnsOf(headers, name))) return file
@@ -250,6 +250,19 @@ const apply = <File extends Table>(file: File, ...steps: ((file: Table) => Table
 export const completeRows = <File extends Table>(file: File): File =>
   apply(file, nameParents, nameConfigurations, addSurcharges, joinPictures, splitListedSizes, hideUnfinished)
 
-/** The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. */
-export const completeExport = <File extends Table>(file: File): File =>
-  apply(completeRows(file), gatherPictures, countAvailable, groupByName, nameByAttributes, joinOptions)
+/**
+ * The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. `ownFields` are the
+ * labels of the store's custom fields, in lower case.
+ */
+export const completeExport = <File extends Table>(
+  file: File,
+  ownFields: ReadonlySet<string> = new Set(),
+): File =>
+  apply(
+    completeRows(file),
+    gatherPictures,
+    countAvailable,
+    (table) => groupByName(table, ownFields),
+    (table) => nameByAttributes(table, ownFields),
+    joinOptions,
+  )

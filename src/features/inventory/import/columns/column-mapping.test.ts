@@ -1,5 +1,13 @@
 import { describe, expect, test } from 'vitest'
-import { buildInitialMappings, type ColumnMapping, isBlocking, validateMapping } from './column-mapping.ts'
+import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { completeExport } from '@/services/products/files/shop-exports'
+import {
+  buildInitialMappings,
+  type ColumnMapping,
+  isBlocking,
+  ownFieldsOf,
+  validateMapping,
+} from './column-mapping.ts'
 import { IMPORT_TARGET_FIELDS, type ImportFile } from './target-fields.ts'
 
 const LABELS = IMPORT_TARGET_FIELDS.map(({ label }) => label)
@@ -106,6 +114,26 @@ describe('finding columns', () => {
     const proposed = (addsTax: boolean) => taken(buildInitialMappings(prices, [], addsTax))
     expect(proposed(false)).toEqual({ price: 'Price Incl. VAT' })
     expect(proposed(true)).toEqual({ price: 'Price Excl. VAT' })
+  })
+
+  test.each([
+    [['Price Excl. VAT', 'Price per kg'], false, 'Price Excl. VAT'],
+    [["Prix d'achat HT", 'Prix TTC'], true, 'Prix TTC'],
+    [["Prix d'achat HT", 'Prix TTC', 'Prix HT'], true, 'Prix HT'],
+    [['EK-Preis netto', 'VK brutto'], true, 'VK brutto'],
+  ])('of %j, where the store adds tax: %s, the price is %s', (headers, addsTax, price) => {
+    expect(taken(buildInitialMappings(file(headers), [], addsTax)).price).toBe(price)
+  })
+
+  test("a field of the store's own names no sizes, which an export would rename after it", () => {
+    const vintage = {
+      field_name: 'vintage',
+      field_label: 'Vintage',
+      field_type: 'text',
+    } as CustomFieldDefinition
+    const wines = file(['Product Name', 'Vintage'], ['Merlot', '2015'], ['Merlot', '2016'])
+    const proposed = buildInitialMappings(completeExport(wines, ownFieldsOf([vintage])), [vintage])
+    expect(taken(proposed)).toEqual({ name: 'Product Name', 'custom:vintage': 'Vintage' })
   })
 
   test.each([

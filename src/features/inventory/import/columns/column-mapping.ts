@@ -4,6 +4,7 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { isRoundedCode } from '@/services/products/barcode-types'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
+import { isSharedBySizes } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
 import { unclearSaleDate } from './sale-dates'
@@ -74,7 +75,8 @@ const OTHER_COUNT =
 const OTHER_PRICE = / (old|previous|total|value|case|carton|crate|pallet|dozen) |^ unit $/
 
 /** What the store itself pays. */
-const COST = / (buy|buying|cost|purchase|supplier|dealer|trade|landed) /
+const COST =
+  / (buy|buying|cost|purchase|supplier|dealer|trade|landed|ek|einkauf|einkaufspreis|achat|coste|compra) /
 
 /** Whether either contains all words of the other. */
 function isAlike(header: string, synonym: string): boolean {
@@ -156,7 +158,11 @@ function findMatchingHeader(
 ): Match | undefined {
   const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
   const synonyms: readonly string[] = COLUMN_NAMES[field]
-  const fittingHeaders = headers.filter((header, column) => holds(field, header, samples[column] ?? []))
+  const fittingHeaders = headers.filter(
+    (header, column) =>
+      holds(field, header, samples[column] ?? []) &&
+      !(field === 'variant_name' && isSharedBySizes(header, ownFields)),
+  )
   const filledHeaders = headers.filter(
     (header, column) => samples[column]?.length && fittingHeaders.includes(header),
   )
@@ -191,6 +197,10 @@ function sampleValueFor(header: string, { headers, rows }: ImportFile): string {
   return rows.find((cells) => cells[column]?.trim())?.[column]?.trim() ?? ''
 }
 
+/** The labels of custom fields, in lower case. */
+export const ownFieldsOf = (customFields: readonly CustomFieldDefinition[]): ReadonlySet<string> =>
+  new Set(customFields.map(({ field_label }) => plain(field_label)))
+
 /** Proposes a column for each field. `addsTax` says whether the store adds tax to its prices. */
 export function buildInitialMappings(
   file: ImportFile,
@@ -200,19 +210,20 @@ export function buildInitialMappings(
   const { headers } = file
   const samples = samplesOf(file)
   // A column that is one of the store's own fields is no guess for another.
-  const ownFields = new Set(customFields.map(({ field_label }) => plain(field_label)))
+  const ownFields = ownFieldsOf(customFields)
   const category = findMatchingHeader('category_id', headers, samples)?.header
-  const taxedOtherwise = addsTax ? WITH_TAX : WITHOUT_TAX
-  const priceColumns = headers.flatMap((header, column) =>
-    taxedOtherwise.test(headerWords(header)) ? [] : column,
-  )
+  const [taxed, taxedOtherwise] = addsTax ? [WITHOUT_TAX, WITH_TAX] : [WITH_TAX, WITHOUT_TAX]
+  const firstPrice = findMatchingHeader('price', headers, samples, ownFields)
+  const taxedColumns = taxedOtherwise.test(headerWords(firstPrice?.header ?? ''))
+    ? headers.flatMap((header, column) => (taxed.test(headerWords(header)) ? column : []))
+    : []
   const priceMatch =
     findMatchingHeader(
       'price',
-      priceColumns.map((column) => headers[column] ?? ''),
-      priceColumns.map((column) => samples[column] ?? []),
+      taxedColumns.map((column) => headers[column] ?? ''),
+      taxedColumns.map((column) => samples[column] ?? []),
       ownFields,
-    ) ?? findMatchingHeader('price', headers, samples, ownFields)
+    ) ?? firstPrice
   const price = priceMatch?.header
   const mapped = (sourceField = '') => ({
     sourceField,
