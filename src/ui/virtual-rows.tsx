@@ -24,7 +24,8 @@ export interface VirtualRowsProps<T> {
 }
 
 function useIsPrinting(): boolean {
-  const [isPrinting, setIsPrinting] = useState(false)
+  // A phone's cards become a table on paper, which begins after the event.
+  const [isPrinting, setIsPrinting] = useState(() => matchMedia('print').matches)
   useEffect(() => {
     // The sheets are laid out as soon as the event has been handled.
     const follow = ({ type }: Event) => flushSync(() => setIsPrinting(type === 'beforeprint'))

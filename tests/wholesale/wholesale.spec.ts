@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from '../support/fixtures.ts'
+import { extractText } from 'unpdf'
+import { connect, expect, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { loseNextResponse } from '../support/lost-response.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
@@ -136,4 +137,19 @@ test('a buying store accepts a sourcing quote, and can’t pay without a process
   await expect(page.getByRole('row', { name: /Sidama green coffee.*Sidama Highland/ })).toContainText('240')
   await press(page, 'Pay into escrow')
   await shows(page, 'Escrow needs a payment processor')
+})
+
+test('a phone prints all buyers, and not only those in view', async ({ page }) => {
+  const { id: store_id, ...owner } = await openStore()
+  const service = connect(keys().service)
+  await service.from('stores').update({ b2b_enabled: true }).eq('id', store_id).throwOnError()
+  const customers = Array.from({ length: 120 }, (_, at) => ({ store_id, name: `Café ${at}` }))
+  const { data } = await service.from('customers').insert(customers).select('id').throwOnError()
+  const accounts = data.map(({ id }) => ({ store_id, customer_id: id, payment_terms: 'net30' }))
+  await service.from('b2b_buyer_accounts').insert(accounts).throwOnError()
+  await page.setViewportSize({ width: 390, height: 800 })
+  await signIn(page, owner, '/b2b/buyers')
+  await shows(page, 'Café')
+  const { text } = await extractText(new Uint8Array(await page.pdf()), { mergePages: true })
+  expect(new Set(text.match(/Café \d+/g)).size).toBe(120)
 })
