@@ -925,6 +925,9 @@ begin
   perform from b2b_buyer_accounts where store_id = store order by id for no key update;
   update b2b_invoices set status = 'overdue' where store_id = store and status in ('issued', 'partially_paid') and due_date < today;
   update b2b_quotes set status = 'expired' where store_id = store and status = 'sent' and valid_until < today;
+  -- The buyer still waits for an offer that holds.
+  update b2b_rfqs r set status = 'open' where store_id = store and status = 'quoted'
+    and (select bool_and(q.status = 'expired') from b2b_quotes q where q.rfq_id = r.id);
   perform app.settle_credit(id) from b2b_buyer_accounts a where store_id = store and not on_hold and exists (
     select from b2b_invoices where buyer_account_id = a.id and status = 'overdue' and due_date < today - 30);
 end $$;

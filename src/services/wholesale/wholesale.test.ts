@@ -337,7 +337,7 @@ test('a quote can be sent until the day it expires and accepted in its currency,
   expect(await orders.acceptWholesaleQuote(seller.id, id)).toMatchObject({ already_accepted: false })
 })
 
-test('a quote at a wrong price can be withdrawn, and its request quoted anew', async () => {
+test('a quote that was withdrawn or has expired leaves its request to be quoted anew', async () => {
   await sql(
     'insert into b2b_rfqs (store_id, buyer_account_id, line_items) values ($1, $2, $3)',
     account,
@@ -354,6 +354,12 @@ test('a quote at a wrong price can be withdrawn, and its request quoted anew', a
   const wrong = await quote(0.3)
   for (const _ of [1, 2]) await orders.withdrawWholesaleQuote(seller.id, wrong.id)
   await expect(orders.acceptWholesaleQuote(seller.id, wrong.id)).rejects.toThrow('is expired')
+  await quote(3.5)
+  expect(await request()).toBeUndefined()
+  await sql(`update b2b_quotes set valid_until = current_date - 3 where store_id = $1 and status = 'sent'`)
+  await runJobs(backend, { schedules: [ageWholesale] })
+  await moveClock(backend, '1 day')
+  await runJobs(backend, { schedules: [ageWholesale] })
   const right = await quote(4)
   await orders.acceptWholesaleQuote(seller.id, right.id)
   await expect(orders.withdrawWholesaleQuote(seller.id, right.id)).rejects.toThrow('is accepted')
