@@ -594,6 +594,7 @@ declare
   goods_value numeric;
   shipped_value numeric;
   is_tax_on_top boolean;
+  rate numeric := (select default_tax_rate from tax_settings where store_id = po.store_id);
 begin
   select sum(l.line_total), sum(worth),
     'Not delivered: ' || string_agg(format('%s × %s', units, l.name), ', ' order by place) filter (where units > 0),
@@ -605,7 +606,10 @@ begin
     join app.left_to_ship(array[po.id]) using (variant_id),
     round(l.line_total * (l.quantity - units) / l.quantity, 2) worth;
   is_tax_on_top := po.total > goods_value;
-  po.tax_amount := coalesce(round(po.tax_amount * shipped_value / nullif(goods_value, 0), 2), 0);
+  -- Taxed as a new order for the same goods would be, unless the order's tax was another.
+  po.tax_amount := case po.tax_amount when app.tax_of(goods_value, rate, not is_tax_on_top)
+    then app.tax_of(shipped_value, rate, not is_tax_on_top)
+    else coalesce(round(po.tax_amount * shipped_value / nullif(goods_value, 0), 2), 0) end;
   po.total := shipped_value + case when is_tax_on_top then po.tax_amount else 0 end;
   return po;
 end $$;

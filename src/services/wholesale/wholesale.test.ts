@@ -279,6 +279,21 @@ test.each([
   })
 })
 
+test('the part of an order that shipped is taxed as an order for it would be', async () => {
+  await sql('update tax_settings set default_tax_rate = 16, prices_include_tax = false where store_id = $1')
+  const quote = await orders.createWholesaleQuote(seller.id, {
+    id: newId(),
+    buyer_account_id: account,
+    line_items: [{ variant_id: cup, quantity: 33, unit_price: 1.01 }],
+  })
+  const { purchase_order_id: orderId } = await orders.acceptWholesaleQuote(seller.id, quote.id)
+  const { invoice_id: id } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(22), key: 'first' })
+  await orders.voidWholesaleInvoice(seller.id, { id })
+  // 16 % of 22.22, not two thirds of 5.33.
+  expect(await standing()).toMatchObject({ 1101: 25.78, 2101: 3.56, 4001: 22.22 })
+})
+
 test('what other confirmed orders still await is not there for the next', async () => {
   const first = await acceptedOrder(300)
   const second = await acceptedOrder(250)
