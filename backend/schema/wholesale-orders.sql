@@ -323,26 +323,35 @@ begin
   return account;
 end $$;
 
-/** Brings an account in line with its open invoices. It is on hold while one is more than 30 days late. */
+/** Nothing has been delivered on credit where an order waits for its payment before it ships. */
+create function app.awaits_payment_first(invoice b2b_invoices) returns boolean language sql stable set search_path = public as $$
+  select exists (select from b2b_purchase_orders
+    where id = invoice.purchase_order_id and requires_payment and status in ('issued', 'confirmed'))
+$$;
+
+/** Brings an account in line with its open invoices. It is on hold while one for goods on credit is more than 30 days late. */
 create function app.settle_credit(account_id uuid) returns void language sql set search_path = public as $$
   update b2b_buyer_accounts a set (credit_used, on_hold) = (
     select coalesce(sum(amount - amount_paid), 0),
-      coalesce(min(due_date) < app.store_day(a.store_id) - 30, false)
-    from b2b_invoices where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue'))
+      coalesce(min(due_date) filter (where not app.awaits_payment_first(i)) < app.store_day(a.store_id) - 30, false)
+    from b2b_invoices i where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue'))
   where id = account_id
 $$;
 
 create function app.require_credit(account b2b_buyer_accounts, amount numeric) returns void
 language plpgsql set search_path = public as $$
+declare
+  owed numeric := account.credit_used + amount - (select coalesce(sum(i.amount - i.amount_paid), 0) from b2b_invoices i
+    where i.buyer_account_id = account.id and i.status in ('issued', 'partially_paid', 'overdue') and app.awaits_payment_first(i));
 begin
   -- Not its status: that is set to inactive by itself, after a year without retail purchases.
   if exists (select from customers where id = account.customer_id and deleted_at is not null) then
     raise exception 'This account takes no more orders on credit: its customer was deleted.';
   end if;
   if account.on_hold then raise exception 'This account is on hold until its overdue invoices are paid.'; end if;
-  if account.credit_used + amount > account.credit_limit then
+  if owed > account.credit_limit then
     raise exception 'credit_limit_exceeded: % would be owed against a limit of %.',
-      app.money_text(account.store_id, account.credit_used + amount), app.money_text(account.store_id, account.credit_limit);
+      app.money_text(account.store_id, owed), app.money_text(account.store_id, account.credit_limit);
   end if;
 end $$;
 
@@ -813,6 +822,8 @@ declare
   earlier numeric;
   most numeric;
   payment uuid;
+  today date;
+  paid_on date;
 begin
   perform app.lock_buyer((select buyer_account_id from b2b_invoices i where i.id = invoice_id));
   select * into invoice from b2b_invoices i where i.id = invoice_id;
@@ -838,15 +849,20 @@ begin
     raise exception 'No more than % was paid by %.', app.money_text(invoice.store_id, most), method;
   end if;
 
-  insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference)
-  values (invoice.store_id, invoice.id, change, method, reference) returning id into payment;
+  if invoice.status = 'paid' then
+    -- What had been paid in time is owed anew, not late. What was late already is as late as when it was paid.
+    today := app.store_day(invoice.store_id);
+    paid_on := (select app.store_day(invoice.store_id, max(p.created_at)) from b2b_payments p
+      where p.invoice_id = invoice.id and p.amount > 0);
+    invoice.due_date := least(greatest(invoice.due_date, today), invoice.due_date + (today - paid_on));
+  end if;
+  insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference, created_at)
+  values (invoice.store_id, invoice.id, change, method, reference, app.now()) returning id into payment;
   update b2b_invoices i set amount_paid = i.amount_paid + change,
-    status = app.invoice_status(i.amount, i.amount_paid + change,
-      i.status <> 'paid' and i.due_date < app.store_day(i.store_id)),
+    status = app.invoice_status(i.amount, i.amount_paid + change, invoice.due_date < app.store_day(i.store_id)),
     -- The buyer's word has been checked, and may be given again for what is still owed.
     payment_claimed_at = null,
-    -- What had been paid is owed anew, not late.
-    due_date = case i.status when 'paid' then greatest(i.due_date, app.store_day(i.store_id)) else i.due_date end
+    due_date = invoice.due_date
   where i.id = invoice.id;
   if direction = 1 then perform app.use_for_invoice(invoice.store_id, reference); end if;
   perform app.post_transfer(invoice.store_id, case direction when 1 then 'B2B_PAYMENT' else 'B2B_REFUND' end, payment,

@@ -589,6 +589,37 @@ test.each([
   expect(backend.mails.map(({ text }) => text)).toContainEqual(expect.stringContaining(expected.mail ?? ''))
 })
 
+test('an order that waits for its payment takes none of the credit, and its lateness holds nobody', async () => {
+  const orderAndConfirm = async (checkout_policy: string) => {
+    await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy })
+    const { purchase_order_id } = await order(cups(300))
+    await orders.confirmWholesalePurchaseOrder(seller.id, purchase_order_id)
+  }
+  await orderAndConfirm('pay_now')
+  await orderAndConfirm('terms')
+  await expect(orderAndConfirm('terms')).rejects.toThrow(
+    '$1,530.00 would be owed against a limit of $1,000.00',
+  )
+  await sql(
+    `update b2b_invoices set due_date = app.store_day($1) - 31 where store_id = $1 and online_order_id is not null`,
+  )
+  await sql('select app.settle_credit(id) from b2b_buyer_accounts where store_id = $1')
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
+})
+
+test('money that was entered on the wrong overdue invoice and taken back leaves it as late as it was', async () => {
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(
+    seller.id,
+    await acceptedOrder(100),
+  )
+  await sql('update b2b_invoices set due_date = app.store_day($1) - 31 where store_id = $1')
+  const money = { invoiceId, amount: 255 }
+  await orders.recordWholesaleInvoicePayment(seller.id, { ...money, reference: 'wrong' })
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { ...money, reference: 'back' })
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ overdue: 1, buyers_on_hold: 1 })
+})
+
 test('a suspended supplier takes no direct orders, and buyer and operator see what is open', async () => {
   await order()
   await sql('update stores set is_active = false where id = $1')
