@@ -329,29 +329,27 @@ create function app.awaits_payment_first(invoice b2b_invoices) returns boolean l
     where id = invoice.purchase_order_id and requires_payment and status in ('issued', 'confirmed'))
 $$;
 
-/** Brings an account in line with its open invoices. It is on hold while one for goods on credit is more than 30 days late. */
+/** Brings an account in line with its open invoices for goods on credit. It is on hold while one is more than 30 days late. */
 create function app.settle_credit(account_id uuid) returns void language sql set search_path = public as $$
   update b2b_buyer_accounts a set (credit_used, on_hold) = (
     select coalesce(sum(amount - amount_paid), 0),
-      coalesce(min(due_date) filter (where not app.awaits_payment_first(i)) < app.store_day(a.store_id) - 30, false)
-    from b2b_invoices i where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue'))
+      coalesce(min(due_date) < app.store_day(a.store_id) - 30, false)
+    from b2b_invoices i where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue')
+      and not app.awaits_payment_first(i))
   where id = account_id
 $$;
 
 create function app.require_credit(account b2b_buyer_accounts, amount numeric) returns void
 language plpgsql set search_path = public as $$
-declare
-  owed numeric := account.credit_used + amount - (select coalesce(sum(i.amount - i.amount_paid), 0) from b2b_invoices i
-    where i.buyer_account_id = account.id and i.status in ('issued', 'partially_paid', 'overdue') and app.awaits_payment_first(i));
 begin
   -- Not its status: that is set to inactive by itself, after a year without retail purchases.
   if exists (select from customers where id = account.customer_id and deleted_at is not null) then
     raise exception 'This account takes no more orders on credit: its customer was deleted.';
   end if;
   if account.on_hold then raise exception 'This account is on hold until its overdue invoices are paid.'; end if;
-  if owed > account.credit_limit then
+  if account.credit_used + amount > account.credit_limit then
     raise exception 'credit_limit_exceeded: % would be owed against a limit of %.',
-      app.money_text(account.store_id, owed), app.money_text(account.store_id, account.credit_limit);
+      app.money_text(account.store_id, account.credit_used + amount), app.money_text(account.store_id, account.credit_limit);
   end if;
 end $$;
 

@@ -222,7 +222,7 @@ test('a paid order that can’t be delivered is given back and ended, and its bu
   await Promise.all([move('Refund', 530, 'cash'), move('Refund', 530, 'cash')])
   expect(await orders.getInvoiceReceipts(seller.id, invoiceId)).toEqual([{ method: 'bank', amount: 1000 }])
   await move('Refund', 1000, 'bank')
-  expect(await standing()).toEqual({ 1101: 1530, 4001: 1530, credit: 1530, stock: 500 })
+  expect(await standing()).toEqual({ 1101: 1530, 4001: 1530, credit: 0, stock: 500 })
   // Money that was paid in time and given back isn't late.
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
 
