@@ -184,7 +184,7 @@ select app.members('b2b_payments', '{view_b2b}');
 comment on column b2b_rfqs.line_items is '{{ variant_id: string; quantity: number }[]}';
 comment on column b2b_fulfillments.line_items is '{{ variant_id: string; quantity: number }[]}';
 comment on column b2b_quotes.line_items is
-  '{{ variant_id: string; quantity: number; unit_price: number; name: string | null; sku: string | null }[]}';
+  '{{ variant_id: string; quantity: number; unit_price: number; name?: string | null; sku?: string | null }[]}';
 comment on column b2b_purchase_orders.line_items is
   '{{ variant_id: string; quantity: number; name: string | null; sku: string | null }[]}';
 
