@@ -370,7 +370,7 @@ test('a store gets one mail with the facts of an order that is paid, and none of
   expect((await toStore()).at(-1)?.subject).toMatch(/^Order shipped, partially refunded: MKT/)
 })
 
-test('a store whose orders the marketplace ships is told to send nothing', async () => {
+test('a store whose orders the marketplace ships is told to send nothing, and offers no pickup', async () => {
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const address = `${randomUUID()}@store.test`
   await sql(`update stores set email = $2, fulfillment_mode = 'operator' where id = $1`, seller.id, address)
@@ -378,6 +378,9 @@ test('a store whose orders the marketplace ships is told to send nothing', async
   await runJobs(backend)
   const mail = backend.mails.find(({ to }) => to === address)
   expect(mail?.text).toContain('The marketplace ships this order, so send nothing yourself')
+  expect((await checkout.quote([seller.item])).stores).toMatchObject([
+    { refusal: 'Duka does not offer pickup.', refused: 'method', takes_pickup: false },
+  ])
 })
 
 test.each([
@@ -1414,7 +1417,7 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   await operator.rpc('marketplace_refund_mark_sent', { p_refund_id: part.p_refund_id }).throwOnError()
   expect(await listed()).toMatchObject([{ amount: 1000 }, { amount: 1000 }])
 
-  await sql('update stores set is_active = true where id = $1', seller.id)
+  await sql(`update stores set is_active = true, fulfillment_mode = 'merchant' where id = $1`, seller.id)
   const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }
   expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
 

@@ -206,6 +206,10 @@ declare
   refused_items uuid[];
   method_refusal text;
 begin
+  -- The marketplace sends the goods, so nobody can hand them over at the store. One without a place gets no deliveries.
+  if shop.fulfillment_mode = 'operator' and shop.allow_delivery is not false and shop.latitude is not null then
+    shop.allow_pickup := false;
+  end if;
   if shop.is_active and not shop.is_master_store then
     status := check_store_is_open(store, app.now());
     threshold := validate_order_threshold(store, goods.subtotal, method);
