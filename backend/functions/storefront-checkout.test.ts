@@ -596,6 +596,22 @@ test('who pays later for an order that its store prepares pays for that one, and
   expect(await seller.stock()).toBe(0)
 })
 
+test('who corrects their address for the last one, which their store has set aside, still gets it', async () => {
+  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const contact = { ...checkout.contact, phone: '0722 999 999' }
+  const corrected = await checkout.place([seller.item], { contact })
+  await checkout.pay(corrected)
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid', customer_phone: '0722 999 999' },
+  ])
+  expect(await seller.stock()).toBe(0)
+})
+
 test('who has received an order, and pays the store for it, can order the same again on the next day', async () => {
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const { orders } = await checkout.place([seller.item])
