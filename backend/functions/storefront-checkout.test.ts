@@ -1044,6 +1044,28 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ['signed in', false],
+  ['signed in', true],
+  ['a guest', false],
+  ['a guest', true],
+])(
+  'what a shopper (%s, lapsed: %s) has paid to the store itself is sold again only after a word',
+  async (who, isLapsed) => {
+    await sql(`update deployment_config set mode = 'standard'`)
+    const { seller, token } = await openBag()
+    const openDevice = () => openCheckout(who === 'a guest' ? undefined : token)
+    const phone = openDevice()
+    const { orders } = await phone.place([seller.item])
+    await seller.change(orders[0].id, { payment_status: 'paid', payment_method: 'cash' }).throwOnError()
+    if (isLapsed) await runLater()
+    for (const device of who === 'a guest' ? [phone] : [phone, openDevice()])
+      expect((await device.place([seller.item])).code).toBe('already_paid')
+    // The browser has dropped its key.
+    expect((await openDevice().place([seller.item], {}, true)).is_paid).toBe(false)
+  },
+)
+
 test('a page from before an update, which says nothing of what it has heard, can pay after one word', async () => {
   const { seller, token } = await openBag()
   const phone = openCheckout(token)

@@ -533,7 +533,7 @@ begin
   update app.shop_checkouts set held_for = shopper where request_key = p_key and status = 'open' and held_for is null;
   return array(select i.variant_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
     join online_orders o on o.id = l.order_id join online_order_items i on i.order_id = o.id
-    where c.request_key = p_key and c.status = 'paid' and app.is_bought(o));
+    where c.request_key = p_key and app.is_bought(o));
 end $$;
 select app.callable('keep_checkout_hold');
 
