@@ -370,7 +370,7 @@ test('a store gets one mail with the facts of an order that is paid, and none of
   expect((await toStore()).at(-1)?.subject).toMatch(/^Order shipped, partially refunded: MKT/)
 })
 
-test('a store whose orders the marketplace ships is told to send nothing', async () => {
+test('a store whose orders the marketplace ships is told to send nothing, and offers no pickup', async () => {
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const address = `${randomUUID()}@store.test`
   await sql(`update stores set email = $2, fulfillment_mode = 'operator' where id = $1`, seller.id, address)
@@ -378,6 +378,9 @@ test('a store whose orders the marketplace ships is told to send nothing', async
   await runJobs(backend)
   const mail = backend.mails.find(({ to }) => to === address)
   expect(mail?.text).toContain('The marketplace ships this order, so send nothing yourself')
+  expect((await checkout.quote([seller.item])).stores).toMatchObject([
+    { refusal: 'Duka does not offer pickup.', refused: 'method', takes_pickup: false },
+  ])
 })
 
 test.each([
@@ -590,6 +593,22 @@ test('who pays later for an order that its store prepares pays for that one, and
   await runJobs(backend)
   expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
   expect(await seller.orders()).toMatchObject([{ order_status: 'processing', payment_status: 'paid' }])
+  expect(await seller.stock()).toBe(0)
+})
+
+test('who corrects their address for the last one, which their store has set aside, still gets it', async () => {
+  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const contact = { ...checkout.contact, phone: '0722 999 999' }
+  const corrected = await checkout.place([seller.item], { contact })
+  await checkout.pay(corrected)
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid', customer_phone: '0722 999 999' },
+  ])
   expect(await seller.stock()).toBe(0)
 })
 
@@ -1025,6 +1044,28 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ['signed in', false],
+  ['signed in', true],
+  ['a guest', false],
+  ['a guest', true],
+])(
+  'what a shopper (%s, lapsed: %s) has paid to the store itself is sold again only after a word',
+  async (who, isLapsed) => {
+    await sql(`update deployment_config set mode = 'standard'`)
+    const { seller, token } = await openBag()
+    const openDevice = () => openCheckout(who === 'a guest' ? undefined : token)
+    const phone = openDevice()
+    const { orders } = await phone.place([seller.item])
+    await seller.change(orders[0].id, { payment_status: 'paid', payment_method: 'cash' }).throwOnError()
+    if (isLapsed) await runLater()
+    for (const device of who === 'a guest' ? [phone] : [phone, openDevice()])
+      expect((await device.place([seller.item])).code).toBe('already_paid')
+    // The browser has dropped its key.
+    expect((await openDevice().place([seller.item], {}, true)).is_paid).toBe(false)
+  },
+)
+
 test('a page from before an update, which says nothing of what it has heard, can pay after one word', async () => {
   const { seller, token } = await openBag()
   const phone = openCheckout(token)
@@ -1414,7 +1455,7 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   await operator.rpc('marketplace_refund_mark_sent', { p_refund_id: part.p_refund_id }).throwOnError()
   expect(await listed()).toMatchObject([{ amount: 1000 }, { amount: 1000 }])
 
-  await sql('update stores set is_active = true where id = $1', seller.id)
+  await sql(`update stores set is_active = true, fulfillment_mode = 'merchant' where id = $1`, seller.id)
   const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }
   expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
 
