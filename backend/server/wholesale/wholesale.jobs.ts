@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
+import { queueMail } from '../mail/mail.jobs.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
 import { endSilence, followPayment } from './escrow.ts'
@@ -61,7 +62,7 @@ export const expireSupplierInvites = defineSchedule({
 export const paymentClaimedJob = defineJob({
   name: 'wholesale.payment-claimed',
   payload: z.object({ invoiceId: z.string() }),
-  run: async ({ invoiceId }, { backend }) => {
+  run: async ({ invoiceId }, { backend, jobId }) => {
     const [claim] = await backend.database.query<
       Record<'email' | 'store_id' | 'number' | 'buyer' | 'balance', string> & { agency_id: string | null }
     >(
@@ -74,7 +75,8 @@ export const paymentClaimedJob = defineJob({
     )
     if (!claim) return
     const { origin, letterhead } = await agencyOrPlatformSender(backend, claim.agency_id)
-    await backend.sendMail(
+    await queueMail(
+      backend.database,
       renderMail({
         ...letterhead,
         to: claim.email,
@@ -85,6 +87,7 @@ export const paymentClaimedJob = defineJob({
         ],
         button: { label: 'Open invoices', url: `${origin}${pageInStore(claim.store_id, '/b2b/invoices')}` },
       }),
+      { key: `payment-claimed-${jobId}` },
     )
   },
 })
