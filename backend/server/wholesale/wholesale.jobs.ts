@@ -39,10 +39,11 @@ export const checkHolds = defineSchedule({
   run: async ({ backend: { database, settings } }) => {
     if (!settings.platformStripeKey) return
     const followedEscrows = await database.query<{ storeId: string; escrowId: string }>(
-      // A payment page closes after a day. Older orders don't say when theirs was opened, nor does a restored backup.
+      // A payment page closes after a day, and the processor may be out of reach for days. Older orders don't say when theirs
+      // was opened, nor does a restored backup.
       `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows
        where status = 'held' or decision <> status or status = 'pending_payment'
-         and coalesce(payment_opened_at, created_at + interval '30 days') > app.now() - interval '3 days'`,
+         and coalesce(payment_opened_at, created_at + interval '30 days') > app.now() - interval '8 days'`,
     )
     for (const one of followedEscrows)
       await checkHoldJob.enqueue(database, one, { key: one.escrowId, storeId: one.storeId })
