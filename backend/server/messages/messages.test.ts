@@ -116,6 +116,30 @@ test.each([
   },
 )
 
+test.each([
+  [21659, "The 'From' number +15551234567 is not a Twilio phone number", 'waiting', ['sms']],
+  [21211, "The 'To' number is not a valid phone number", 'failed', []],
+])('a text that Twilio refuses with code %i: %s', async (code, message, status, sentLater) => {
+  const shop = await openShop(backend, 'Buoy')
+  const { call } = connectorOf(backend, shop, 'notifications-config')
+  const connect = () =>
+    call('save_twilio', { account_sid: 'AC1', auth_token: valid, from_number: '+15551234567' })
+  await connect()
+  sent.length = 0
+  outside.failNext(Response.json({ code, message, status: 400 }, { status: 400 }))
+  await backend.database.query(
+    `select app.queue_template($1, 'customer_welcome', null, '+15557654321', '{"customer_name": "Kim"}')`,
+    [shop.id],
+  )
+  await runJobs(backend, { mayFail: true })
+  const { activity } = await call('recent_activity')
+  expect(activity).toMatchObject([{ status, error: expect.stringContaining(message) }])
+  await connect()
+  await moveClock(backend, '1 hour')
+  await runJobs(backend)
+  expect(sent).toEqual(sentLater)
+})
+
 test('a mail that was sent is not repeated because there was no room to note it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const shop = await openShop(backend, 'Full')
