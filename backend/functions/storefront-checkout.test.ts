@@ -783,6 +783,17 @@ test.each([null, 'sk_live_1', 'sk_test_mistyped'])(
   },
 )
 
+test('operators are told once a day that the processor refuses the platform’s key', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const seller = await openSeller()
+  backend.settings.platformPaystackSecretKey = 'sk_test_mistyped'
+  for (const _ of ['first', 'second']) await openCheckout().place([seller.item])
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === operator.email)).toMatchObject([
+    { subject: 'Nobody can pay in the storefront' },
+  ])
+})
+
 test.each(['down', 'busy', 'hang'] as const)(
   'an order is soon placed with a key that the processor can’t be asked about: %s',
   async (failure) => {

@@ -56,6 +56,22 @@ async function findTransaction(backend: Backend, reference: string) {
   }
 }
 
+/** Until somebody sets another key nobody can buy, so operators are told, once a day. */
+const tellOfRefusedKey = ({ database }: Backend) =>
+  database.query(
+    `select app.mail_operators('money_movement', $1::text::jsonb)
+     where auth.attempt('refused payment key', 1, interval '1 day') = 0`,
+    [
+      JSON.stringify({
+        subject: 'Nobody can pay in the storefront',
+        text: [
+          'The payment processor refuses the platform’s secret key, so the checkout takes no orders.',
+          'Set PLATFORM_PAYSTACK_SECRET_KEY to a valid key and start the program again.',
+        ],
+      }),
+    ],
+  )
+
 /** A shopper is waiting, and an answer that comes later still counts for the next one. */
 const LONGEST_KEY_CHECK_MS = 3000
 
@@ -76,6 +92,7 @@ export async function requireAcceptedKey(backend: Backend, reference: string): P
     console.error(
       'A payment was refused: the payment processor does not accept PLATFORM_PAYSTACK_SECRET_KEY.',
     )
+    await tellOfRefusedKey(backend)
     throw notSetUp()
   }
 }
