@@ -1,3 +1,4 @@
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 
 export interface CustomerFilters {
@@ -24,7 +25,7 @@ export function filterCustomers(
 /** Still active, though their last purchase is more than a calendar year ago. */
 export function hasLapsed(
   { status, last_purchase }: Pick<CustomerWithRfm, 'status' | 'last_purchase'>,
-  now = new Date(),
+  now = new Date(serverNow()),
 ) {
   const cutOff = new Date(now)
   cutOff.setFullYear(now.getFullYear() - 1)
