@@ -37,15 +37,16 @@ export type ConflictType = 'none' | 'minor_changes' | 'major_changes'
 
 const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
-/** Rows that repeat the SKU of an earlier one, whatever its case. */
-function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
-  const skus = new Set<string>()
-  const repeatedSkus = new Set<number>()
-  for (const { number, record } of rows) {
+/** Rows that repeat the SKU of an earlier one, whatever its case, and where the merchant finds that. */
+function findDuplicateSkuRows(rows: readonly ImportRow[]): Map<number, number> {
+  const firstRows = new Map<string, number>()
+  const repeatedSkus = new Map<number, number>()
+  for (const { number, shownNumber, record } of rows) {
     const sku = plain(record.sku)
     if (!sku) continue
-    if (skus.has(sku)) repeatedSkus.add(number)
-    skus.add(sku)
+    const firstRow = firstRows.get(sku)
+    if (firstRow === undefined) firstRows.set(sku, shownNumber)
+    else repeatedSkus.set(number, firstRow)
   }
   return repeatedSkus
 }
@@ -75,7 +76,8 @@ export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already
 
 interface Checked
   extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
-  isDuplicate: boolean
+  /** The row that has the SKU first, as the merchant's spreadsheet numbers it. */
+  duplicateOf?: number
   /** The row adds to a product that has its name and category already. */
   isContinued: boolean
   isCategory: (id: string) => boolean
@@ -83,8 +85,9 @@ interface Checked
 
 /** Why a row can't be imported. For existing products, required cells may be empty. */
 function validateRowForImport(row: Checked): string | null {
-  const { record, unreadable, shortened, existing, changedFields, isDuplicate, isContinued, isCategory } = row
-  if (isDuplicate) return 'Duplicate SKU within this file'
+  const { record, unreadable, shortened, existing, changedFields, duplicateOf, isContinued, isCategory } = row
+  if (duplicateOf !== undefined)
+    return `Duplicate SKU within this file. If this is another batch, add its stock to that in row ${duplicateOf}`
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
   if (!existing && !isContinued && !record.name) missingNames.push('name')
@@ -280,7 +283,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     }
     const problem = validateRowForImport({
       ...checkedRow,
-      isDuplicate: duplicates.has(row.number),
+      duplicateOf: duplicates.get(row.number),
       isContinued: existing ? !leads : knownProducts.has(group),
       isCategory: (id) => categoryIds.has(id),
     })
