@@ -30,6 +30,14 @@ const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES)
   return undefined
 }
 
+/** Clothes shops and pharmacies have their own words for it. */
+const nameColumnOf = (headers: readonly string[]): number | undefined => {
+  const column = headers.findIndex((header) =>
+    / (style|model|drug|medicine) name $/.test(headerWords(header)),
+  )
+  return columnFor(headers, 'name') ?? (column < 0 ? undefined : column)
+}
+
 /**
  * Whether a column is a field of the store's own, and no more than that. One called "Size" or "Colour" names the sizes of the
  * products all the same where these differ in it, as in a list from elsewhere.
@@ -42,7 +50,7 @@ export function isOwnField(
   const header = headers[column] ?? ''
   if (!ownFields.has(header.trim().toLowerCase())) return false
   if (columnsNamed([header], MERGED_ATTRIBUTES).length === 0) return true
-  const nameColumn = columnFor(headers, 'name') ?? -1
+  const nameColumn = nameColumnOf(headers) ?? -1
   const sizes = new Map<string, string>()
   return rows.every((cells) => {
     const [product, size = ''] = [cells[nameColumn]?.trim().toLowerCase(), cells[column]?.trim()]
@@ -91,7 +99,7 @@ const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
  */
 export function groupByName(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
-  const nameColumn = columnFor(headers, 'name')
+  const nameColumn = nameColumnOf(headers)
   const attributes = attributeColumns(file, ownFields)
   const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
   if (nameColumn === undefined || !attributes.length || isGrouped) return file
