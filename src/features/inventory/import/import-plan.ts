@@ -1,6 +1,7 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
+import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
 import { productsWithNewSizes } from './rows/new-sizes'
@@ -157,6 +158,14 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow)
   }
 }
 
+/** A category that the store lacks is the product's subcategory since the file first came. */
+function withoutSubcategory(row: JoinedRow, existing: InventoryItem | null): JoinedRow {
+  const category = plain(lastCategoryIn(row.record.category_id ?? ''))
+  if (!category || category !== plain(existing?.subcategory_name)) return row
+  const given = new Set([...row.given].filter((target) => target !== 'category_id'))
+  return { ...row, given, record: { ...row.record, category_id: undefined } }
+}
+
 const NOT_FOR_SALE = {
   existing: null,
   changedFields: [],
@@ -243,7 +252,9 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const takenNames = new Set(items.map(({ name }) => plain(name)))
   const ownerOf = codeOwners(items, productOf)
   const pricesOfSizes = pricesSoldAsOne(items)
-  return rows.map((row, index) => {
+  return rows.map((readRow, index) => {
+    const existing = readRow.role === 'goods' ? existingOf(readRow) : null
+    const row = withoutSubcategory(readRow, existing)
     const { record, given, role } = row
     const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))
@@ -253,7 +264,6 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       const problem = isLost ? 'The picture has no web address' : null
       return { ...row, group, leads: false, problem, ...NOT_FOR_SALE }
     }
-    const existing = existingOf(row)
     const changes = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []
