@@ -203,8 +203,8 @@ when ((old.deleted_at is null) <> (new.deleted_at is null) and new.balance > 0 a
 execute function app.post_gift_card_deletion();
 
 /**
- * The figures above the list: of the live cards, or of the deleted ones that can still be restored. A card past its last
- * day keeps its status, but is no longer active.
+ * The figures above the list: of the live cards, or of the deleted ones that can still be restored. What was spent of a
+ * card stays redeemed when it is deleted. A card past its last day keeps its status, but is no longer active.
  */
 create function gift_card_figures(p_store_id uuid, p_deleted boolean default false) returns jsonb
 language plpgsql stable set search_path = public as $$
@@ -214,7 +214,8 @@ begin
   perform app.require(p_store_id, 'view_gift_cards');
   return (
     select jsonb_build_object(
-      'issued', count(*), 'redeemedValue', coalesce(sum(value - balance), 0),
+      'issued', count(*), 'redeemedValue', case when p_deleted then coalesce(sum(value - balance), 0) else (
+        select coalesce(sum(value - balance), 0) from gift_cards where store_id = p_store_id and environment = 'production') end,
       'activeCards', count(*) filter (where is_active),
       'activeValue', coalesce(sum(balance) filter (where is_active), 0),
       'activeRules', (select count(*) from gift_card_automation_rules r where r.store_id = p_store_id and r.status = 'active'))
@@ -228,7 +229,10 @@ comment on function gift_card_figures is '{{
   issued: number; redeemedValue: number; activeCards: number; activeValue: number; activeRules: number
 }}';
 
-/** Of one store, or without one of every store where the caller may see these figures. */
+/**
+ * Of one store, or without one of every store where the caller may see these figures. A deleted card counts with what was
+ * spent of it.
+ */
 create function gift_card_analytics(p_store_id uuid default null) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -239,20 +243,23 @@ begin
   end if;
   return (
     with cards as (
-      select * from gift_cards where store_id = any (store_ids) and environment = 'production' and deleted_at is null
+      select *, deleted_at is null as is_live, case when deleted_at is null then value else value - balance end as issued
+      from gift_cards where store_id = any (store_ids) and environment = 'production'
     ), redemptions as (
       select sum((redemption ->> 'amount_used')::numeric) as amount
       from sales s, jsonb_array_elements(app.read_list(s.used_gift_cards)) redemption
       where s.store_id = any (store_ids) and s.used_gift_cards <> '[]' group by s.id
     )
     select jsonb_build_object(
-      'totalIssued', count(*), 'totalValue', coalesce(sum(value), 0), 'totalRemaining', coalesce(sum(balance), 0),
+      'totalIssued', count(*) filter (where is_live), 'totalValue', coalesce(sum(issued), 0),
+      'totalRemaining', coalesce(sum(balance) filter (where is_live), 0),
       'totalRedeemed', coalesce(sum(value - balance), 0),
-      'redemptionRate', case when sum(value) > 0 then sum(value - balance) / sum(value) * 100 else 0 end,
+      'redemptionRate', case when sum(issued) > 0 then sum(value - balance) / sum(issued) * 100 else 0 end,
       'averageRedemptionAmount', (select coalesce(avg(amount), 0) from redemptions where amount > 0),
-      'mostPopularDenomination',
-        coalesce((select value from cards group by value order by count(*) desc, min(created_at) limit 1), 0),
-      'expiringCount', count(*) filter (where status = 'active' and expiry_date <= app.store_day(store_id) + 30))
+      'mostPopularDenomination', coalesce((
+        select value from cards where is_live group by value order by count(*) desc, min(created_at) limit 1), 0),
+      'expiringCount',
+        count(*) filter (where is_live and status = 'active' and expiry_date <= app.store_day(store_id) + 30))
     from cards);
 end $$;
 select app.callable('gift_card_analytics');

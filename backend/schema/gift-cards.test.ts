@@ -144,13 +144,14 @@ test('a change that cannot be posted is not made', async () => {
   expect(data).toEqual([{ value: 100, balance: 30 }])
 })
 
-test('the figures cover live cards, redemptions and automation rules, for the store’s own staff only', async () => {
+test('the figures cover live cards, what deleted ones have paid, and automation rules, for the store’s own staff only', async () => {
   const { id, token } = await openShop(backend, 'Counted')
   await backend.database.query(
     `with cards as (
        insert into gift_cards (store_id, code, value, balance, status, expiry_date, deleted_at) values
          ($1, 'A', 100, 40, 'active', app.store_day($1) - 7, null), ($1, 'B', 100, 100, 'inactive', app.store_day($1), null),
-         ($1, 'C', 200, 160, 'active', null, null), ($1, 'D', 900, 900, 'active', null, now())
+         ($1, 'C', 200, 160, 'active', null, null), ($1, 'D', 900, 900, 'active', null, now()),
+         ($1, 'E', 100, 0, 'active', null, now())
      ), rule as (insert into gift_card_automation_rules (store_id, name, threshold, reward) values ($1, 'Thanks', 10, 5) returning id)
      insert into sales (store_id, total, payment_method, used_gift_cards, applied_automation_rules)
      select $1, 1, 'cash', jsonb_build_array(jsonb_build_object('amount_used', used)), jsonb_build_array(jsonb_build_object('id', id, 'reward', 5))
@@ -160,13 +161,15 @@ test('the figures cover live cards, redemptions and automation rules, for the st
   for (const [procedure, figures] of [
     [
       'gift_card_figures',
-      { issued: 3, activeCards: 1, activeValue: 160, redeemedValue: 100, activeRules: 1 },
+      { issued: 3, activeCards: 1, activeValue: 160, redeemedValue: 200, activeRules: 1 },
     ],
     [
       'gift_card_analytics',
       {
-        totalValue: 400,
-        redemptionRate: 25,
+        totalIssued: 3,
+        totalValue: 500,
+        totalRemaining: 300,
+        redemptionRate: 40,
         averageRedemptionAmount: 50,
         mostPopularDenomination: 100,
         expiringCount: 1,

@@ -228,7 +228,10 @@ comment on function report_top_customers is '{{
   averageOrderValue: number; lastPurchase: string; lifetimeValue: number
 }[]}';
 
-/** The running counters of offers and gift cards. They cover all time; only `transactions` has a window. */
+/**
+ * The running counters of offers and gift cards. They cover all time, and what deleted ones have given; only `transactions`
+ * has a window.
+ */
 create function report_marketing_totals(p_store_id uuid, p_from timestamptz, p_to timestamptz, p_channel text)
 returns jsonb language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off as $$
@@ -240,26 +243,27 @@ begin
     'transactions', (select count(*) from app.counted_sales(p_store_id, p_from, p_to, p_channel)),
     'promotions', (
       select jsonb_build_object(
-        'totalActive', count(*) filter (where status = 'active' and coalesce(end_date >= today, true)),
+        'totalActive', count(*) filter (where status = 'active' and coalesce(end_date >= today, true) and deleted_at is null),
         'totalRevenue', coalesce(sum(attributed_revenue), 0),
         'totalDiscount', coalesce(sum(total_discount_given), 0),
         'transactionCount', coalesce(sum(usage_count), 0),
         'topPerformer', coalesce(
-          nullif((array_agg(name order by coalesce(total_discount_given, 0) desc, created_at))[1], ''), 'None'))
-      from promotions where store_id = p_store_id and environment = 'production' and deleted_at is null),
+          nullif((array_agg(name order by coalesce(total_discount_given, 0) desc, created_at) filter (where deleted_at is null))[1], ''), 'None'))
+      from promotions where store_id = p_store_id and environment = 'production'),
     'campaigns', (
-      select jsonb_build_object('totalActive', count(*) filter (where status = 'active' and end_date >= today),
+      select jsonb_build_object('totalActive', count(*) filter (where status = 'active' and end_date >= today and deleted_at is null),
         'totalRevenue', coalesce(sum(revenue), 0),
         'totalDiscount', coalesce(sum(budget_spent), 0),
         'transactionCount', coalesce(sum(conversions), 0),
         'topPerformer', coalesce(
-          nullif((array_agg(name order by coalesce(budget_spent, 0) desc, created_at))[1], ''), 'None'))
-      from campaigns where store_id = p_store_id and environment = 'production' and deleted_at is null),
+          nullif((array_agg(name order by coalesce(budget_spent, 0) desc, created_at) filter (where deleted_at is null))[1], ''), 'None'))
+      from campaigns where store_id = p_store_id and environment = 'production'),
     'giftCards', (
-      select jsonb_build_object('totalIssued', count(*), 'totalValue', coalesce(sum(value), 0),
+      select jsonb_build_object('totalIssued', count(*) filter (where deleted_at is null),
+        'totalValue', coalesce(sum(case when deleted_at is null then value else value - balance end), 0),
         'totalRedeemed', coalesce(sum(value - balance), 0),
         'usageInTransactions', coalesce(sum(redemption_count), 0))
-      from gift_cards where store_id = p_store_id and environment = 'production' and deleted_at is null));
+      from gift_cards where store_id = p_store_id and environment = 'production'));
 end $$;
 select app.callable('report_marketing_totals');
 comment on function report_marketing_totals is '{{

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import type { ComponentProps } from 'react'
+import type { ComponentProps, KeyboardEvent } from 'react'
 import { cn } from '@/ui/cn'
 import { useFieldControl } from '@/ui/field'
 import { grouped } from '@/ui/grouped'
@@ -19,6 +19,20 @@ export interface SelectProps extends Omit<ComponentProps<'select'>, 'size' | 'mu
   /** Shown while `value` is empty; it cannot be chosen again. */
   placeholder?: string
   size?: 'sm' | 'md' | 'lg'
+  /** The choice is saved as soon as it is made, without a button. */
+  savesAtOnce?: boolean
+}
+
+/**
+ * Where a closed list would take the next choice at once, as on Windows, the key opens it: somebody who only scrolls or
+ * goes down a table would change the record.
+ */
+function openList(event: KeyboardEvent<HTMLSelectElement>) {
+  const { key, ctrlKey, metaKey, altKey, currentTarget } = event
+  const picks = /^(Arrow|Page|Home|End|.$)/.test(key) && !ctrlKey && !metaKey && !altKey
+  if (!picks || !('showPicker' in currentTarget)) return
+  event.preventDefault()
+  currentTarget.showPicker()
 }
 
 /** The device's own select box, for up to some twenty choices; `SearchableSelect` takes longer lists. */
@@ -29,6 +43,7 @@ export function Select({
   onChange,
   placeholder,
   size,
+  savesAtOnce,
   className,
   ...rest
 }: SelectProps) {
@@ -36,6 +51,7 @@ export function Select({
   return (
     <div className={cn('relative w-full min-w-0', className)}>
       <select
+        onKeyDown={savesAtOnce ? openList : undefined}
         {...rest}
         {...control}
         value={value}

@@ -90,7 +90,7 @@ function show(request: ToastRequest) {
 }
 
 /** Under the bar of a page or the header of a drawer. On phones a dialog begins there: then at the top, above it. */
-const TOP = '[--notice-top:4.25rem] max-sm:in-[:root:has([data-sheet])]:[--notice-top:0.5rem]'
+const TOP = 'print:hidden [--notice-top:4.25rem] max-sm:in-[:root:has([data-sheet])]:[--notice-top:0.5rem]'
 const OFFSET = { top: 'calc(var(--notice-top) + var(--safe-top))' }
 
 /** In one pile at the top, where people neither read nor press next. */

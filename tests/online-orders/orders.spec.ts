@@ -410,7 +410,10 @@ test('whoever packs an order sees the unit that it has by now, and prints all of
   await client
     .rpc('update_online_order', { p_store_id: id, p_order_id: order.id, p_changes: changes })
     .throwOnError()
-  await signIn(page, store, `/orders?order=${order.id}`)
+  await signIn(page, store, '/orders')
+  // It comes some seconds after the page, which is then hidden from screen readers part by part.
+  await expect(page.getByRole('region', { name: 'Notices' })).toBeAttached()
+  await page.getByRole('button', { name: `View order ${order.order_number}` }).click()
   const phone = page.getByRole('dialog').getByRole('row', { name: 'Phone' })
   await expect(phone).toContainText('IMEI-1')
 

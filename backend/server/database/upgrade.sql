@@ -395,6 +395,15 @@ begin
   ) units where f.id = units.id;
 end $$;
 
+-- Unpaid orders that ship only once they are paid counted against their buyers' credit.
+do $$
+begin
+  if to_regproc('app.awaits_payment_first') is null then return; end if;
+  perform app.settle_credit(id) from public.b2b_buyer_accounts a where exists (
+    select from public.b2b_invoices i where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue')
+      and app.awaits_payment_first(i));
+end $$;
+
 -- What operators did in a store that isn't theirs bore their addresses.
 do $$
 begin

@@ -25,7 +25,7 @@ const categoryOf = (expense: ListedExpense) => expense.category_name ?? 'Uncateg
 
 export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const { formatPrice } = useCurrency()
-  const { confirmDelete, dialog } = useConfirmDialog()
+  const { confirm, confirmDelete, dialog } = useConfirmDialog()
   const [editedExpense, setEditedExpense] = useState<ListedExpense | null>(null)
   const mayChange = usePermissions().mayDo('change_expenses')
 
@@ -46,7 +46,17 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
     errorToast: 'Failed to restore expense. Please try again.',
   })
 
-  const statusChip = ({ id, status, deleted_at }: ListedExpense) => {
+  const askToPay = async ({ id, amount, description }: ListedExpense) => {
+    const isPaid = await confirm({
+      title: `Mark ${formatPrice(amount)} as paid?`,
+      message: `${description || 'The expense'} will be paid in your books, and cannot go back to pending.`,
+      confirmLabel: 'Mark as paid',
+    })
+    if (isPaid) changeStatus.mutate({ id, status: 'paid' })
+  }
+
+  const statusChip = (expense: ListedExpense) => {
+    const { id, status, deleted_at } = expense
     const chip = <StatusBadge tone={status === 'paid' ? 'success' : 'warning'}>{status}</StatusBadge>
     if (status === 'paid' || deleted_at || !mayChange) return chip
     return (
@@ -56,7 +66,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
         aria-label={`${status}: mark as paid`}
         className="focus-ring tap rounded-full hover:opacity-75 disabled:opacity-50"
         disabled={changeStatus.pendingInput?.id === id}
-        onClick={() => changeStatus.mutate({ id, status: 'paid' })}
+        onClick={() => askToPay(expense)}
       >
         {chip}
       </button>

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { calledOff } from '@/foundation/backend/error-toast'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
@@ -41,14 +42,11 @@ interface VariantsSave {
 const success = (title: string, description: string) => ({ title, description, variant: 'success' as const })
 
 const failure = (title: string) => (error: Error) => {
-  if (error instanceof UnclearCountError || error instanceof SaveWithdrawnError) return false
+  if (error instanceof UnclearCountError) return false
   return error instanceof DuplicateSkuError
     ? { title: 'Duplicate SKU Error', description: error.message }
     : { title: 'Error', description: `${title} ${reasonOf(error)}` }
 }
-
-/** The keeper was asked about something and went back to the form. */
-class SaveWithdrawnError extends Error {}
 
 /** The barcodes that a save gives to variants, or to single units of them. */
 const newCodes = (variants: readonly Partial<VariantFields>[]) =>
@@ -78,7 +76,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       confirmLabel: 'Save anyway',
       cancelLabel: 'Back',
     })
-    if (!isSure) throw new SaveWithdrawnError()
+    if (!isSure) throw calledOff('Another product has this barcode.')
   }
 
   const saveOnce = useRef(createEditorSaves({ askCounts, checkCodes }))

@@ -1,4 +1,3 @@
-import type { KeyboardEvent } from 'react'
 import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
 import { ORDER_STATUSES, PAYMENT_STATUSES, statusOptions } from '@/services/online-orders/order-statuses'
 import { Select } from '@/ui/select'
@@ -19,18 +18,6 @@ interface StatusSelectProps {
   label?: string
 }
 
-/**
- * Where a closed list would take the next status at once, as on Windows, the key opens it: somebody who only scrolls or
- * goes down the table would move the order.
- */
-function openList(event: KeyboardEvent<HTMLSelectElement>) {
-  const { key, ctrlKey, metaKey, altKey, currentTarget } = event
-  const picks = /^(Arrow|Page|Home|End|.$)/.test(key) && !ctrlKey && !metaKey && !altKey
-  if (!picks || !('showPicker' in currentTarget)) return
-  event.preventDefault()
-  currentTarget.showPicker()
-}
-
 /** Moves an order on: the next step asks what to tell the customer. */
 export function OrderStatusSelect({ order, moves, label }: StatusSelectProps) {
   return (
@@ -41,7 +28,7 @@ export function OrderStatusSelect({ order, moves, label }: StatusSelectProps) {
       options={statusOptions(ORDER_STATUSES)}
       value={order.order_status ?? 'pending'}
       disabled={!moves.mayHandle || moves.isShippedByMarketplace || moves.busyId === order.id}
-      onKeyDown={openList}
+      savesAtOnce
       onValueChange={(status) => moves.moveOrder(order, status)}
     />
   )
@@ -56,7 +43,7 @@ export function PaymentStatusSelect({ order, moves, label }: StatusSelectProps) 
       options={statusOptions(PAYMENT_STATUSES)}
       value={order.payment_status ?? 'pending'}
       disabled={!moves.mayHandle || moves.busyId === order.id}
-      onKeyDown={openList}
+      savesAtOnce
       onValueChange={(status) => moves.movePayment(order, status)}
     />
   )

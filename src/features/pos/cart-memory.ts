@@ -41,6 +41,26 @@ export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined 
 /** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
 
+/** The carts that were sold last in this browser. A tab that was duplicated holds the other's cart and its key. */
+const SOLD_CARTS = namespacedKey(storageNamespace(), 'sold_carts')
+const MOST_SOLD_CARTS = 100
+
+function soldCarts(): string[] {
+  try {
+    return JSON.parse(localStorage.getItem(SOLD_CARTS) ?? '[]')
+  } catch {
+    return []
+  }
+}
+
+export const isSoldCart = (checkoutKey: string) => soldCarts().includes(checkoutKey)
+
+export function noteSoldCart(checkoutKey: string): void {
+  try {
+    localStorage.setItem(SOLD_CARTS, JSON.stringify([checkoutKey, ...soldCarts()].slice(0, MOST_SOLD_CARTS)))
+  } catch {}
+}
+
 /** Sales that didn't fit into session storage, or found none: they last until a reload. */
 const unstoredSales = new Map<string, KeptSale>()
 
@@ -63,9 +83,9 @@ export function useSaleMemory() {
 
   function recall(): KeptSale {
     try {
-      return (
-        unstoredSales.get(owner) ?? JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
-      )
+      const sale: KeptSale = unstoredSales.get(owner) ??
+        JSON.parse(sessionStorage.getItem(key(owner)) ?? 'null') ?? { cart: [] }
+      return sale.checkoutKey && isSoldCart(sale.checkoutKey) ? withoutLines(sale) : sale
     } catch {
       return { cart: [] }
     }

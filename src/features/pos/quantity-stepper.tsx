@@ -2,6 +2,7 @@ import { Minus, Plus } from 'lucide-react'
 import { type Ref, useState } from 'react'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
+import { parseMoney } from '@/ui/money-text'
 
 export interface QuantityStepperProps {
   /** The accessible name of the item. */
@@ -25,7 +26,7 @@ export function QuantityStepper({ name, quantity, stock, onChange, onDone, field
     setTypedText(figure === String(quantity) ? null : figure)
   }
   function settle() {
-    const number = typedText === null ? quantity : Number(typedText)
+    const number = typedText === null ? quantity : (parseMoney(typedText, 2) ?? Number.NaN)
     setTypedText(null)
     if (typedText !== '' && number !== quantity) onChange(number)
   }

@@ -6,10 +6,10 @@ import type { Role } from '@/foundation/backend/records'
 import { useBranding } from '@/foundation/deployment/use-branding'
 import { settings } from '@/foundation/runtime/settings'
 import { useStoreId } from '@/foundation/store/use-store'
-import type { StoreUser } from '@/foundation/users/user-service'
-import { editedFields } from '@/shared/forms/edited-fields'
+import { getUsersByStore, type StoreUser } from '@/foundation/users/user-service'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { emailAddress, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { getLandingPath, NO_PAGE_PATH } from '@/shared/navigation/landing'
@@ -37,6 +37,7 @@ interface UserFormModalProps {
 }
 
 export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFormModalProps) {
+  const storeId = useStoreId()
   const add = useAddUser(roles)
   const update = useUpdateUser()
   const { isAgency } = useBranding()
@@ -52,9 +53,11 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
       avatar: user?.avatar ?? '',
     },
     onSubmit: async (values) => {
-      await (user
-        ? update.mutateAsync({ ...editedFields(values, user), id: user.id })
-        : add.mutateAsync(values))
+      if (user) {
+        const readAgain = async () =>
+          (await getUsersByStore(storeId)).find(({ id }) => id === user.id) ?? user
+        await update.mutateAsync({ ...(await mergedEdits(values, user, readAgain)), id: user.id })
+      } else await add.mutateAsync(values)
       onClose()
     },
   })
@@ -65,7 +68,7 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
   const [checkedEmail, setCheckedEmail] = useState('')
   const isNewAddress = !user && email.includes('@')
   const account = useQuery({
-    ...accountQuery(useStoreId(), email),
+    ...accountQuery(storeId, email),
     enabled: isNewAddress && email === checkedEmail,
   })
   const existingUser = isNewAddress ? account.data?.user : undefined

@@ -36,9 +36,16 @@ export function showErrorToast(error: unknown, message?: ErrorToast): void {
   }
 }
 
-/** Whether the error has been through `showErrorToast`, so that it isn't reported twice. */
+/** Whether the error has been through `showErrorToast`, so that it isn't reported twice, or is a `calledOff`. */
 export const isErrorHandled = (error: unknown) =>
   typeof error === 'object' && error !== null && handled.has(error)
+
+/** Stops a write that the person has just called off, which is no failure to report. */
+export function calledOff(reason: string): Error {
+  const error = new Error(reason)
+  handled.add(error)
+  return error
+}
 
 /** For `errorToast`: the backend's explanation, under this title unless it is about permissions. */
 export const explainedAs = (fallbackTitle: string) => (error: Error) => {

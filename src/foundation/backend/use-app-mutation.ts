@@ -1,6 +1,6 @@
 import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-query'
 import { isUnanswered } from '@/foundation/backend/backend-errors'
-import { type ErrorToast, showErrorToast } from '@/foundation/backend/error-toast'
+import { type ErrorToast, isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
 import { type ToastRequest, toast } from '@/ui/toast'
 
 /** A string is the title of a success toast; an object is shown as it stands. */
@@ -74,6 +74,7 @@ export function useAppMutation<Input = void, Result = unknown>({
       if (message) toast(typeof message === 'string' ? { title: message, variant: 'success' } : message)
     },
     onError: (error, input) => {
+      if (isErrorHandled(error)) return onError?.(error, input)
       const message = typeof errorToast === 'function' ? errorToast(error, input) : errorToast
       const isDoubtful = (invalidates.length > 0 || onUnanswered !== undefined) && isUnanswered(error)
       if (isDoubtful) onUnanswered?.()

@@ -53,6 +53,7 @@ export function CapabilitiesCard({ store, disabled }: { store: Merchant; disable
               options={POSITIONS}
               value={store.vendor_type ?? ''}
               disabled={busy}
+              savesAtOnce
               onValueChange={(value) => {
                 const chosenType = VENDOR_TYPES.find((type) => type === value)
                 if (chosenType) position.mutate(chosenType)
@@ -78,6 +79,7 @@ export function CapabilitiesCard({ store, disabled }: { store: Merchant; disable
             options={MODES}
             value={store.fulfillment_mode ?? 'merchant'}
             disabled={busy}
+            savesAtOnce
             onValueChange={(mode) => fulfillment.mutate(mode === 'operator' ? mode : 'merchant')}
           />
         </div>

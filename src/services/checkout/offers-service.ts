@@ -6,6 +6,7 @@ import {
   estimateCampaignDiscount,
   type GiftCardAutomationRule,
   isWithinOfferHours,
+  lacksGifts,
 } from '@/services/checkout/offers'
 import {
   getActiveCampaignsForChannel,
@@ -53,7 +54,7 @@ export async function detectEligibleOffers(
   const [promotions, campaigns, automationRules, giftCards] = await Promise.all([
     getActivePromotionsForSubtotal(subtotal, storeId).then((candidates) =>
       keep(
-        candidates.filter((promotion) => isWithinOfferHours(promotion)),
+        candidates.filter((promotion) => isWithinOfferHours(promotion) && !lacksGifts(cart, promotion)),
         async ({ id }) => (await computePromotionDiscount(id, storeId, promotionCart)).eligible,
       ),
     ),

@@ -78,6 +78,10 @@ export function buildFreeItems(cart: CartItem[], promotions: Promotion[]): FreeI
     )
 }
 
+/** Whether a "buy one, get one" has nothing to give: none of its free products is in the cart. */
+export const lacksGifts = (cart: CartItem[], promotion: Promotion): boolean =>
+  promotion.type === 'bogo' && buildFreeItems(cart, [promotion]).length === 0
+
 /** The offers that apply, given the ids that the cashier left selected. */
 export function applySelectedOffers(
   offers: Pick<EligibleOffers, 'promotions' | 'campaigns'>,

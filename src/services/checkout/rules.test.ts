@@ -7,6 +7,7 @@ import {
   buildFreeItems,
   estimateCampaignDiscount,
   isWithinOfferHours,
+  lacksGifts,
   resolveOfferConflicts,
 } from './offers.ts'
 import { isFailedStatus, isPaidStatus, paymentEmail, paymentReference } from './payment-links.ts'
@@ -96,6 +97,9 @@ test('a gift is a free line that names the variant in the cart, once its conditi
   ])
   expect(free(1)).toEqual([])
   expect(free(2, [promotion('tenth')])).toEqual([])
+  const tea = line('tea', { quantity: 2 })
+  expect([lacksGifts([tea, line('cup')], gift), lacksGifts([tea], gift)]).toEqual([false, true])
+  expect(lacksGifts([tea], promotion('tenth'))).toBe(false)
 })
 
 test('of several sizes the cheapest is free, whichever was scanned first', () => {

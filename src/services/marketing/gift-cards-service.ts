@@ -46,7 +46,7 @@ export async function getRedeemableGiftCardByCode(code: string, storeId: string)
   return isUsable ? card : null
 }
 
-/** The cards to offer a customer, the largest balance first. Those that hold a refund or store credit never expire. */
+/** The cards to offer a customer: the one that expires first, and of those that never do, as store credit, the fullest. */
 export async function getActiveGiftCardsForCustomer(
   customerId: string,
   storeId: string,
@@ -58,6 +58,7 @@ export async function getActiveGiftCardsForCustomer(
       .eq('status', 'active')
       .gt('balance', 0)
       .or(`expiry_date.is.null,expiry_date.gte.${offerDay()}`)
+      .order('expiry_date', { ascending: true, nullsFirst: false })
       .order('balance', { ascending: false })
       .limit(DEFAULT_QUERY_CAP),
   )

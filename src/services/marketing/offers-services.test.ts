@@ -257,6 +257,7 @@ describe('gift cards', () => {
       [shop.id],
     )
     const card = await issue({ customer_id: customer?.id, expiry_date: day(9), balance: 30 })
+    await issue({ customer_id: customer?.id, expiry_date: day(8), balance: 20 })
     await issue({ customer_id: customer?.id, expiry_date: day(9), balance: 35 })
     await issue({ customer_id: customer?.id, expiry_date: day(-1) })
     // Store credit comes on such a card.
@@ -271,18 +272,18 @@ describe('gift cards', () => {
         )
       )[0]?.balance ?? 0
     const before = await owed()
-    expect(await offered()).toEqual([40, 35, 30])
+    expect(await offered()).toEqual([20, 35, 30, 40])
     expect((await cards.getGiftCards(shop.id))[0]).toMatchObject({
       customers: { name: 'Ada' },
       stores: { id: shop.id },
     })
 
     await deletion.deleteGiftCard(card.id, shop.id)
-    expect([await offered(), await owed()]).toEqual([[40, 35], before - 30])
+    expect([await offered(), await owed()]).toEqual([[20, 35, 40], before - 30])
     expect(await cards.getGiftCardById(card.id, shop.id)).toBeNull()
     await expect(deletion.deleteGiftCard(card.id, shop.id)).rejects.toThrow('may already have been removed')
     await deletion.restoreGiftCard(card.id, shop.id)
-    expect([await offered(), await owed()]).toEqual([[40, 35, 30], before])
+    expect([await offered(), await owed()]).toEqual([[20, 35, 30, 40], before])
     await expect(deletion.restoreGiftCard(card.id, shop.id)).rejects.toThrow('may already be back')
   })
 })

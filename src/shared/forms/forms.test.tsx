@@ -15,6 +15,7 @@ import {
 } from '@/shared/forms/fields'
 import { Form, InnerForm } from '@/shared/forms/form'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import {
   emailAddress,
   moneyAmount,
@@ -137,6 +138,18 @@ test('submits once at a time, and after a failure says so once and keeps the val
   expect(input('Customer').value).toBe('Ada')
   await submit()
   expect(save).toHaveBeenCalledTimes(2)
+})
+
+test('going back from the question about a colleague’s edit is reported as no failure', async () => {
+  const record = { note: 'seen' }
+  await openInvoice(async () => {
+    await mergedEdits({ note: 'mine' }, record, async () => ({ note: 'theirs' }))
+  })
+  await fill('Customer', 'Ada')
+  await fill('Price 0', '2')
+  await submit()
+  expect(takeToasts()).toEqual([])
+  expect(input('Customer').value).toBe('Ada')
 })
 
 test('marks what a dialog cannot be sent without', async () => {

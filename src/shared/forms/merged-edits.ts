@@ -1,3 +1,4 @@
+import { calledOff } from '@/foundation/backend/error-toast'
 import { editedFields, isSameValue } from '@/shared/forms/edited-fields'
 
 export type ConflictChoice = 'mine' | 'theirs'
@@ -37,7 +38,7 @@ export async function mergedEdits<Fields extends object>(
     )
     if (disputedFields.length === 0) break
     const choice = await ask(disputedFields)
-    if (!choice) throw new Error('Somebody else has changed this meanwhile, so nothing was saved.')
+    if (!choice) throw calledOff('Somebody else has changed this meanwhile, so nothing was saved.')
     if (choice === 'theirs') for (const name of disputedFields) delete editedValues[name]
     lastRead = storedRecord
   }

@@ -117,6 +117,7 @@ export function FieldOwnershipTab({
                       disabled={isPending}
                       options={OWNERS}
                       value={owners[key]}
+                      savesAtOnce
                       onValueChange={(owner) =>
                         ownership.mutate({
                           id: source.id,

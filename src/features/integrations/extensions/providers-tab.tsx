@@ -58,6 +58,7 @@ export function ProvidersTab({ extensions, selections }: ExtensionList) {
                   ]}
                   value={chosenId ?? ''}
                   disabled={isBusy}
+                  savesAtOnce
                   onValueChange={(id) => select.mutate({ interface: iface, extension_id: id || null })}
                 />
                 {isBusy && <Spinner />}

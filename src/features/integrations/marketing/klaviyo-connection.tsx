@@ -54,6 +54,7 @@ function ListPicker({ storeId, listId }: { storeId: string; listId: string | nul
           ...lists.map(({ id, name }) => ({ value: id, label: name })),
         ]}
         value={save.pendingInput ?? listId ?? ''}
+        savesAtOnce
         onValueChange={(id) => save.mutate(id)}
         disabled={save.isPending || lists.length === 0}
       />

@@ -63,6 +63,7 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
           <Select
             options={SYNC_FREQUENCY_OPTIONS}
             value={String(shownChannel.sync_frequency_hours ?? DEFAULT_SYNC_HOURS)}
+            savesAtOnce
             onValueChange={(hours) => save({ sync_frequency_hours: Number(hours) })}
           />
         </Field>

@@ -4,9 +4,9 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { DeliveryPricing, type DeliveryPricingTier } from '@/services/online-store/delivery-pricing'
-import { editedFields } from '@/shared/forms/edited-fields'
 import { MoneyField, NumberField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
 import { tierSchema } from './delivery-price-schemas'
@@ -22,10 +22,12 @@ export function TierDialog({ tier, priority, onClose }: TierDialogProps) {
   const { currencyCode } = useCurrency()
   const [id] = useState(newId)
   const save = useStoreMutation({
-    mutationFn: (storeId, fields: z.output<typeof tierSchema>) =>
-      tier
-        ? DeliveryPricing.updatePricingTier(tier.id, storeId, editedFields(fields, tier))
-        : DeliveryPricing.createPricingTier({ ...fields, id, store_id: storeId }),
+    mutationFn: async (storeId, fields: z.output<typeof tierSchema>) => {
+      if (!tier) return DeliveryPricing.createPricingTier({ ...fields, id, store_id: storeId })
+      const readAgain = async () =>
+        (await DeliveryPricing.getPricingTiers(storeId)).find((one) => one.id === tier.id) ?? tier
+      return DeliveryPricing.updatePricingTier(tier.id, storeId, await mergedEdits(fields, tier, readAgain))
+    },
     invalidates: [['delivery-tiers']],
     onSuccess: onClose,
     successToast: tier ? 'Tier updated successfully' : 'Tier created successfully',

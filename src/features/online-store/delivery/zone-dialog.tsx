@@ -9,9 +9,9 @@ import { DeliveryPricing, type DeliveryZone } from '@/services/online-store/deli
 import { storeLocationQuery } from '@/services/online-store/location-service'
 import type { Place } from '@/services/online-store/places-service'
 import { readZoneShape, ZONE_COLORS, type ZoneShape } from '@/services/online-store/zone-shapes'
-import { editedFields } from '@/shared/forms/edited-fields'
 import { FieldError, MoneyField, NumberField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { PlaceSearch } from '@/shared/places/place-search'
 import { lazyPart } from '@/ui/lazy-part'
@@ -37,12 +37,16 @@ export function ZoneDialog({ zone, zones, onClose }: ZoneDialogProps) {
   const schema = zoneSchema(!zone)
   const [id] = useState(newId)
   const save = useStoreMutation({
-    mutationFn: (storeId, fields: z.output<typeof schema>) => {
+    mutationFn: async (storeId, fields: z.output<typeof schema>) => {
       if (!zone) return DeliveryPricing.createDeliveryZone({ ...fields, id, store_id: storeId })
-      const storedZone = { ...zone, zone_polygon: readZoneShape(zone.zone_polygon) }
+      const withShape = (row: DeliveryZone) => ({ ...row, zone_polygon: readZoneShape(row.zone_polygon) })
+      const readAgain = async () =>
+        withShape((await DeliveryPricing.getDeliveryZones(storeId)).find((one) => one.id === zone.id) ?? zone)
+      const seenZone = withShape(zone)
       // Without a shape on the map, the zone keeps its own.
-      const zoneToSave = { ...fields, zone_polygon: fields.zone_polygon ?? storedZone.zone_polygon }
-      return DeliveryPricing.updateDeliveryZone(zone.id, storeId, editedFields(zoneToSave, storedZone))
+      const zoneToSave = { ...fields, zone_polygon: fields.zone_polygon ?? seenZone.zone_polygon }
+      const edits = await mergedEdits(zoneToSave, seenZone, readAgain)
+      return DeliveryPricing.updateDeliveryZone(zone.id, storeId, edits)
     },
     invalidates: [['delivery-zones']],
     onSuccess: onClose,

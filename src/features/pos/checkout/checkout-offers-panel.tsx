@@ -14,6 +14,8 @@ import type { Offers } from './use-offers'
 const worthOf = (promotion: Promotion, formatPrice: (amount: number) => string) =>
   ({ bundle: 'Bundle Deal', bogo: 'BOGO' })[promotion.type ?? ''] ?? promotionFigure(promotion, formatPrice)
 
+const CROWDED_OUT = ' (not applied: another offer counts the same products)'
+
 interface OfferChoiceProps {
   title: string
   offers: { id: string; label: string }[]
@@ -97,6 +99,8 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
   const { giftCard, automationRule, appliedPromotions, appliedCampaigns } = chosen
   const cards = giftCard && !found.giftCards.some(({ id }) => id === giftCard.id) ? [giftCard] : []
   const giftCards = [...found.giftCards, ...cards]
+  const crowdedOut = ({ id }: Promotion) =>
+    offers.selectedPromotions.includes(id) && !appliedPromotions.some((applied) => applied.id === id)
   const isEmpty =
     !giftCards.length && !found.promotions.length && !found.campaigns.length && !found.automationRules.length
   const judgement =
@@ -160,7 +164,7 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
             title={`Available Promotions (${appliedPromotions.length} applied)`}
             offers={found.promotions.map((one) => ({
               id: one.id,
-              label: `${one.name} - ${worthOf(one, formatPrice)}`,
+              label: `${one.name} - ${worthOf(one, formatPrice)}${crowdedOut(one) ? CROWDED_OUT : ''}`,
             }))}
             selected={offers.selectedPromotions}
             onChange={offers.setSelectedPromotions}

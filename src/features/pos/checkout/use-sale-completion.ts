@@ -17,7 +17,7 @@ import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { useNotify } from '@/ui/use-notify'
-import { type TenderedSale, useSaleMemory } from '../cart-memory'
+import { isSoldCart, noteSoldCart, type TenderedSale, useSaleMemory } from '../cart-memory'
 import { giftsInStock, holdsUnit, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useNamedUnits, withSoldUnits } from '../unscanned-units'
@@ -29,6 +29,9 @@ const PRINT_TIMEOUT_MS = 10_000
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
 
 const GIFT_OUT_OF_STOCK = 'This sale could not be completed: a free item is out of stock.'
+
+const SOLD_IN_ANOTHER_TAB =
+  'This cart was sold in another tab. For another customer, go back and scan the goods again.'
 
 /** The codes of units that the backend could not sell. */
 const goneUnits = (message: string) =>
@@ -124,6 +127,9 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
     if (!storeId) return setError({ text: 'No store selected.' })
     setError(null)
     try {
+      // It would be answered with the sale that there is, and another customer's money be missing in the books.
+      if (isSoldCart(details.checkoutKey))
+        throw Object.assign(new Error(SOLD_IN_ANOTHER_TAB), { code: REFUSED })
       const { unscannedUnits, ...sold } = await commit(storeId, { ...sale, details })
       // Its answer may come after the cashier has gone Back and begun another sale.
       const { checkoutKey, givenUp } = memory.recall()
@@ -132,6 +138,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         const othersPayments = givenUp?.filter(({ isFromEarlierCart }) => isFromEarlierCart)
         memory.keep({ cart: [], givenUp: othersPayments?.map((payment) => ({ ...payment, heldNote: '' })) })
       }
+      noteSoldCart(details.checkoutKey)
       catalogue.takeSold([
         ...cart,
         ...details.freeItems.map(({ variantId, quantity }) => ({ variant_id: variantId, quantity })),

@@ -82,6 +82,8 @@ function RatePanel({ currency, base, isFetching }: CurrencyProps) {
           }
           onValueChange={setDraft}
           onBlur={commit}
+          // Or scrolling the page would change the rate, and with it all prices in that currency.
+          onWheel={({ currentTarget }) => currentTarget.blur()}
           onKeyDown={(event) => event.key === 'Enter' && commit()}
         />
       </Field>

@@ -166,6 +166,7 @@ export function AssignmentBar({ rules, state, onEdit }: OverridesProps) {
         className="w-56"
         value=""
         disabled={assign.isPending}
+        savesAtOnce
         onValueChange={(id) => id && assign.mutate(id)}
         options={[
           { value: '', label: assign.isPending ? 'Assigning...' : 'Assign to existing rule...' },

@@ -77,7 +77,7 @@ export function SalesOverviewView({
 function PaymentMethods({ methods }: { methods: PaymentMethodRow[] }) {
   const { formatPrice } = useCurrency()
   return (
-    <Card title="Payment Methods">
+    <Card title="Payment Methods" description="What sales brought in, before refunds.">
       {methods.length === 0 && <EmptyState title="No payments in this period" className="py-6" />}
       <FigureRows>
         {methods.map(({ method, revenue, percentage, count }) => (

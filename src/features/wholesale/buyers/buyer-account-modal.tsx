@@ -4,12 +4,12 @@ import {
   type B2BBuyerAccount,
   createBuyerAccount,
   customerLabel,
+  listBuyerAccounts,
   requestCreditLimitChange,
   updateBuyerAccount,
 } from '@/services/wholesale/buyers-service'
 import { paymentTermsLabel } from '@/services/wholesale/payment-terms'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
-import { differences } from '@/shared/forms/differences'
 import {
   CheckboxField,
   MoneyField,
@@ -19,6 +19,7 @@ import {
   TextField,
 } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { failureToast } from '@/shared/wholesale/failure-toast'
@@ -53,11 +54,14 @@ type BuyerAccountInput = z.output<typeof schema>
 async function editAccount(
   storeId: string,
   account: B2BBuyerAccount,
-  { customer_id, credit_limit, ...fields }: BuyerAccountInput,
+  { customer_id, ...fields }: BuyerAccountInput,
 ): Promise<ToastRequest | string> {
-  const changes = differences(fields, account)
+  // A first try may have been saved without an answer, and a colleague may have set other terms since.
+  const readAgain = async () =>
+    (await listBuyerAccounts(storeId)).find(({ id }) => id === account.id) ?? account
+  const { credit_limit, ...changes } = await mergedEdits(fields, account, readAgain)
   if (Object.keys(changes).length > 0) await updateBuyerAccount(storeId, { ...changes, id: account.id })
-  if (credit_limit === account.credit_limit) return 'Buyer updated'
+  if (credit_limit === undefined) return 'Buyer updated'
   try {
     const answer = await requestCreditLimitChange(storeId, { accountId: account.id, limit: credit_limit })
     if (!answer.pending_confirmation) return 'Buyer updated'

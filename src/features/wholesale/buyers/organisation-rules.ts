@@ -1,11 +1,11 @@
 import * as z from 'zod'
-import { roundToCents } from '@/foundation/money/money'
 import { failureToast } from '@/shared/wholesale/failure-toast'
+import { parseMoney } from '@/ui/money-text'
 
 /** Null, which is no limit, for a blank text or one that is no amount. */
 function parseAmountToCents(text: string): number | null {
-  const amount = text.trim() ? Number(text) : Number.NaN
-  return Number.isFinite(amount) && amount >= 0 ? Math.round(roundToCents(amount) * 100) : null
+  const amount = parseMoney(text, 2)
+  return amount !== null && amount >= 0 ? Math.round(amount * 100) : null
 }
 
 export const centsToAmountText = (cents: number | null) => (cents === null ? '' : String(cents / 100))

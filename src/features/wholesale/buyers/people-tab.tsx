@@ -113,6 +113,7 @@ export function PeopleTab({
                 options={BUYER_ROLES}
                 value={person.role}
                 disabled={isBusy || !person.is_active}
+                savesAtOnce
                 onValueChange={(value) => update.mutate({ id: person.id, role: role.parse(value) })}
               />
             ),

@@ -142,6 +142,7 @@ export function ThrottleControls({
             value={config.mode}
             options={MODE_OPTIONS}
             disabled={save.isPending}
+            savesAtOnce
             onValueChange={(mode) => void changeMode(mode)}
           />
         </Field>
