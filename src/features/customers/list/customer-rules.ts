@@ -1,5 +1,6 @@
 import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
+import { matchesPhone } from '@/services/customers/matches-phone'
 
 export interface CustomerFilters {
   search: string
@@ -15,7 +16,9 @@ export function filterCustomers(
 ) {
   const searchText = search.toLowerCase()
   const isFound = ({ name, email, phone }: CustomerWithRfm) =>
-    !searchText.trim() || [name, email, phone].some((text) => text?.toLowerCase().includes(searchText))
+    !searchText.trim() ||
+    [name, email, phone].some((text) => text?.toLowerCase().includes(searchText)) ||
+    matchesPhone(phone, search)
   const isChosen = (customer: CustomerWithRfm) =>
     (status === 'all' || customer.status === status) &&
     (segment === 'all' || customer.rfm_segment === segment)
