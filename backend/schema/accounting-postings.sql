@@ -438,29 +438,36 @@ create trigger follow_prepaid after update of deleted_at, budget_type on campaig
 /**
  * What the ledger is to know of a variant's new stock. A fall is written off; a rise that stays within what was written
  * off since the last delivery takes it back, and a larger one is a delivery. A lower count on the day of a delivery
- * corrects that first: it was mistyped, or not all of it arrived whole.
+ * corrects that first: it was mistyped, or not all of it arrived whole. A higher one on that day takes such a correction
+ * back too.
  */
 create function app.stock_change(variant product_variants, before integer, after integer, is_count boolean default false)
 returns jsonb language plpgsql set search_path = public as $$
 declare
+  change integer := after - before;
   today date := app.store_day(variant.store_id);
-  is_found boolean;
+  missing integer;
   delivered_today integer;
-  mistaken integer := 0;
+  corrected_today integer;
+  is_new boolean;
+  of_delivery integer;
 begin
-  if after = before then return '[]'; end if;
-  select after - before between 1 and written_off, case delivered_on when today then delivered else 0 end
-  into is_found, delivered_today from inventory_tracking where variant_id = variant.id;
-  if is_count then mistaken := greatest(0, least(before - after, delivered_today)); end if;
+  if change = 0 then return '[]'; end if;
+  select written_off, case delivered_on when today then delivered else 0 end, case delivered_on when today then corrected else 0 end
+  into missing, delivered_today, corrected_today from inventory_tracking where variant_id = variant.id;
+  is_new := change > missing + corrected_today;
+  of_delivery := case when is_new then change when change > 0 then greatest(0, change - missing)
+    when is_count then greatest(change, -delivered_today) else 0 end;
   update inventory_tracking set
-    written_off = case when after < before or is_found then written_off + before - after - mistaken else 0 end,
-    delivered = delivered_today - mistaken + case when after < before or is_found then 0 else after - before end,
+    written_off = case when is_new then 0 else missing - change + of_delivery end,
+    delivered = delivered_today + of_delivery,
+    corrected = case when is_new then 0 else corrected_today - of_delivery end,
     delivered_on = today
   where variant_id = variant.id;
   return (select jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
     'unit_cost', coalesce(variant.cost_price, 0), 'quantity', units, 'is_opening', before = 0, 'is_correction', is_correction))
-    from (values (-mistaken, false), (after - before + mistaken, after < before or is_found)) change (units, is_correction)
+    from (values (of_delivery, false), (change - of_delivery, true)) part (units, is_correction)
     where units <> 0);
 end $$;
 

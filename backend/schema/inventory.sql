@@ -70,6 +70,8 @@ create table inventory_tracking (
   written_off integer not null default 0,
   -- Units that counts have taken for deliveries, on the store's day on which they last did.
   delivered integer not null default 0,
+  -- Units that lower counts have taken off these again on that day.
+  corrected integer not null default 0,
   delivered_on date,
   -- How often it has gone up, or goods sold online have left the shelf: an equal count may be of other goods.
   raises integer not null default 0,
@@ -156,7 +158,7 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
-select app.fixed('inventory_tracking', 'written_off', 'delivered', 'delivered_on', 'raises');
+select app.fixed('inventory_tracking', 'written_off', 'delivered', 'corrected', 'delivered_on', 'raises');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');

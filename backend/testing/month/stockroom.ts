@@ -23,22 +23,25 @@ export async function openStockroom(month: Month): Promise<Business> {
 
   /** Units that counts have found missing since the last delivery. */
   const missingUnits = new Map<Article, number>()
-  const arrivals = new Map<Article, { day: number; units: number }>()
+  const arrivals = new Map<Article, { day: number; units: number; corrected: number }>()
 
   /**
    * Up to as many units count as found again, and more as delivered. What a count takes off on the day of a delivery had not
-   * all arrived.
+   * all arrived, unless a later count that day finds it.
    */
   function change(article: Article, units: number) {
     const missingCount = missingUnits.get(article) ?? 0
     const arrival = arrivals.get(article)
-    const arrivedToday = arrival?.day === month.day ? arrival.units : 0
-    const delivered = units > missingCount ? units : -Math.max(0, Math.min(-units, arrivedToday))
+    const today = arrival?.day === month.day ? arrival : { units: 0, corrected: 0 }
+    const isNew = units > missingCount + today.corrected
+    const found = Math.max(0, units - missingCount)
+    const delivered = isNew ? units : units > 0 ? found : Math.max(units, -today.units)
     article.stock += units
     tally.delivered += delivered * article.cost
     tally.writtenOff -= (units - delivered) * article.cost
-    missingUnits.set(article, units > missingCount ? 0 : missingCount - units + delivered)
-    arrivals.set(article, { day: month.day, units: arrivedToday + delivered })
+    missingUnits.set(article, isNew ? 0 : missingCount - units + delivered)
+    const corrected = isNew ? 0 : today.corrected - delivered
+    arrivals.set(article, { day: month.day, units: today.units + delivered, corrected })
   }
 
   for (const { name, price, cost, isCoded } of RANGE) {

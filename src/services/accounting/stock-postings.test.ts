@@ -73,6 +73,22 @@ test('a count that was entered too high and is corrected on the same day is no l
   expect(await ledger()).toEqual([50, -100, 50])
 })
 
+test('a count that was mistyped and corrected on the day of a delivery changes nothing', async () => {
+  const { variantIds } = await addLamp({ stock: 100 })
+  await endDay()
+  const count = (stock: number) => products.updateInventoryTracking(variantIds[0] ?? '', { stock }, shop.id)
+  await count(150)
+  await count(15)
+  expect(await ledger()).toEqual([150, -1000, 850])
+  await count(150)
+  expect(await ledger()).toEqual([1500, -1500, 0])
+  // It is still known what came in that day, and a later delivery is none of what was missing.
+  await count(140)
+  expect(await ledger()).toEqual([1400, -1400, 0])
+  await count(240)
+  expect(await ledger()).toEqual([2400, -2400, 0])
+})
+
 test('units under their own codes count like any others', async () => {
   const { variantIds } = await addLamp({ tracking_mode: 'barcode', scannedBarcodes: ['A', 'B'] })
   const { id } = await units.addUnitBarcode('C', variantIds[0] ?? '', shop.id)
