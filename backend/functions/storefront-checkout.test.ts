@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeKeys } from '../server/keys.ts'
 import { signLink } from '../server/link-token.ts'
-import type { VerifiedTransaction } from '../server/payments/paystack.ts'
+import type { RefundList, VerifiedTransaction } from '../server/payments/paystack.ts'
 import { announceAbandonedCarts } from '../server/shopping/carts.jobs.ts'
 import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { orderLink } from '../server/storefront/order-link.ts'
@@ -19,6 +19,7 @@ let paystack: StandIn
 const paid = new Map<string, { amount: number; currency: string; paidAt?: string }>()
 const refunded: unknown[] = []
 let refusesRefunds = false
+let refundList: Partial<RefundList['data'][number]>[] = []
 
 const sql = (text: string, ...values: unknown[]) =>
   backend.database.query<Record<string, unknown>>(text, values)
@@ -39,6 +40,7 @@ beforeAll(async () => {
       refusesRefunds
         ? Response.json({ message: 'Balance too low' }, { status: 400 })
         : { data: refunded.push(json) },
+    'GET /refund': () => ({ data: refundList }),
   })
   backend.settings.providerUrls.paystack = paystack.url
 })
@@ -370,7 +372,7 @@ test('a store gets one mail with the facts of an order that is paid, and none of
   expect((await toStore()).at(-1)?.subject).toMatch(/^Order shipped, partially refunded: MKT/)
 })
 
-test('a store whose orders the marketplace ships is told to send nothing', async () => {
+test('a store whose orders the marketplace ships is told to send nothing, and offers no pickup', async () => {
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const address = `${randomUUID()}@store.test`
   await sql(`update stores set email = $2, fulfillment_mode = 'operator' where id = $1`, seller.id, address)
@@ -378,6 +380,9 @@ test('a store whose orders the marketplace ships is told to send nothing', async
   await runJobs(backend)
   const mail = backend.mails.find(({ to }) => to === address)
   expect(mail?.text).toContain('The marketplace ships this order, so send nothing yourself')
+  expect((await checkout.quote([seller.item])).stores).toMatchObject([
+    { refusal: 'Duka does not offer pickup.', refused: 'method', takes_pickup: false },
+  ])
 })
 
 test.each([
@@ -593,6 +598,22 @@ test('who pays later for an order that its store prepares pays for that one, and
   expect(await seller.stock()).toBe(0)
 })
 
+test('who corrects their address for the last one, which their store has set aside, still gets it', async () => {
+  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const contact = { ...checkout.contact, phone: '0722 999 999' }
+  const corrected = await checkout.place([seller.item], { contact })
+  await checkout.pay(corrected)
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid', customer_phone: '0722 999 999' },
+  ])
+  expect(await seller.stock()).toBe(0)
+})
+
 test('who has received an order, and pays the store for it, can order the same again on the next day', async () => {
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const { orders } = await checkout.place([seller.item])
@@ -780,6 +801,17 @@ test.each([null, 'sk_live_1', 'sk_test_mistyped'])(
     expect(await seller.orders()).toEqual([])
   },
 )
+
+test('operators are told once a day that the processor refuses the platform’s key', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const seller = await openSeller()
+  backend.settings.platformPaystackSecretKey = 'sk_test_mistyped'
+  for (const _ of ['first', 'second']) await openCheckout().place([seller.item])
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === operator.email)).toMatchObject([
+    { subject: 'Nobody can pay in the storefront' },
+  ])
+})
 
 test.each(['down', 'busy', 'hang'] as const)(
   'an order is soon placed with a key that the processor can’t be asked about: %s',
@@ -1025,6 +1057,28 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ['signed in', false],
+  ['signed in', true],
+  ['a guest', false],
+  ['a guest', true],
+])(
+  'what a shopper (%s, lapsed: %s) has paid to the store itself is sold again only after a word',
+  async (who, isLapsed) => {
+    await sql(`update deployment_config set mode = 'standard'`)
+    const { seller, token } = await openBag()
+    const openDevice = () => openCheckout(who === 'a guest' ? undefined : token)
+    const phone = openDevice()
+    const { orders } = await phone.place([seller.item])
+    await seller.change(orders[0].id, { payment_status: 'paid', payment_method: 'cash' }).throwOnError()
+    if (isLapsed) await runLater()
+    for (const device of who === 'a guest' ? [phone] : [phone, openDevice()])
+      expect((await device.place([seller.item])).code).toBe('already_paid')
+    // The browser has dropped its key.
+    expect((await openDevice().place([seller.item], {}, true)).is_paid).toBe(false)
+  },
+)
+
 test('a page from before an update, which says nothing of what it has heard, can pay after one word', async () => {
   const { seller, token } = await openBag()
   const phone = openCheckout(token)
@@ -1209,13 +1263,19 @@ test.each([
   expect(toldOfSecond).toHaveLength(Number(isSentBack))
 })
 
-test('a refund that the processor refuses is tried for days, and operators are told', async () => {
+test.each([
+  ['no refund yet', '', 1],
+  ['one that needs attention', 'needs-attention', 1],
+  ['one whose answer was lost', 'pending', 0],
+])('of a refund that the processor refuses while it lists %s', async (_, status, letters) => {
   const operator = await addOperator(backend, ['money_movement'])
   const seller = await openSeller()
   const checkout = openCheckout()
   const placed = await checkout.place([seller.item])
   vi.spyOn(console, 'error').mockImplementation(() => {})
   refusesRefunds = true
+  refundList = [{ transaction_reference: placed.reference, amount: 100, transaction_amount: 100, status }]
+  if (!status) refundList = []
   await checkout.pay(placed, { amount: 100 })
   for (let hour = 0; hour < 12; hour++) {
     await runJobs(backend, { mayFail: true })
@@ -1223,9 +1283,14 @@ test('a refund that the processor refuses is tried for days, and operators are t
   }
   refusesRefunds = false
   await runJobs(backend)
-  expect(refunded).toContainEqual({ transaction: placed.reference })
-  const mails = backend.mails.filter(({ subject }) => subject.includes(placed.reference))
-  expect(mails).toMatchObject([{ to: operator.email, text: expect.stringContaining('Balance too low') }])
+  const isTriedAgain = refunded.some((refund) => Object(refund).transaction === placed.reference)
+  expect(isTriedAgain).toBe(letters > 0)
+  const mails = backend.mails.filter(
+    ({ to, subject }) => to === operator.email && subject.includes(placed.reference),
+  )
+  expect(mails.map(({ text }) => text)).toEqual(
+    Array(letters).fill(expect.stringContaining('Balance too low')),
+  )
 })
 
 const band = (max_amount: number | null, commission_value: number) => ({
@@ -1414,7 +1479,7 @@ test('the operator finds what is to be refunded also outside a marketplace, and 
   await operator.rpc('marketplace_refund_mark_sent', { p_refund_id: part.p_refund_id }).throwOnError()
   expect(await listed()).toMatchObject([{ amount: 1000 }, { amount: 1000 }])
 
-  await sql('update stores set is_active = true where id = $1', seller.id)
+  await sql(`update stores set is_active = true, fulfillment_mode = 'merchant' where id = $1`, seller.id)
   const undo = { p_store_id: seller.id, p_order_id: reduced.id, p_changes: { payment_status: 'paid' } }
   expect((await merchant.rpc('update_online_order', undo)).error?.message).toContain('cannot be taken back')
 

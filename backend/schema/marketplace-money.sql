@@ -803,7 +803,7 @@ begin
     raise exception 'This order was refunded. Cancel it instead.';
   end if;
 
-  -- Before the move, whose mail names the tracking number.
+  -- Before the move, whose mail names them.
   update online_orders set tracking_number = coalesce(p_tracking_number, tracking_number),
     carrier = coalesce(p_carrier, carrier)
   where id = p_order_id and target = 'shipped';

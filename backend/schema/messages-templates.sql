@@ -70,7 +70,7 @@ language sql set search_path = public as $$
     'order_id', o.id, 'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
     'order_total', app.order_amount(o, s, o.total_amount),
     'refund_amount', case when refunded is not null then app.order_amount(o, s, refunded) end,
-    'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery,
+    'carrier', o.carrier, 'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery,
     'delivery_address', case when o.fulfillment_method is distinct from 'pickup' then nullif(concat_ws(', ',
       nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')), '') end,
     'pickup_address', case when o.fulfillment_method = 'pickup'

@@ -442,15 +442,15 @@ begin
     select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
       'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity,
       'unit_price', (l.paid + gift_charge.amount) / l.quantity,
-      'returnable_quantity', l.quantity - earlier_returns.units, 'unit_codes', app.codes_left(l.id))
+      'returnable_quantity', floor(l.quantity - earlier_returns.units), 'unit_codes', app.codes_left(l.id))
       order by l.name, l.id), '[]')
     from app.paid_lines(p_store_id, false, p_sale_id) l
-    -- Deleted ones too: what a store no longer sells can still come back.
-    join product_variants v on v.id = l.variant_id
-    join products p on p.id = v.product_id
+    -- Deleted ones too: what a store no longer sells can still come back. The typed lines of an invoice have none.
+    left join product_variants v on v.id = l.variant_id
+    left join products p on p.id = v.product_id
     cross join app.claimed(l.id) earlier_returns
     cross join app.charged_for_gift(l.id) gift_charge
-    where l.quantity > earlier_returns.units);
+    where l.quantity >= earlier_returns.units + 1);
 end $$;
 select app.callable('list_returnable_sale_items');
 comment on function list_returnable_sale_items is '{{

@@ -97,11 +97,17 @@ create constraint trigger emit_removed after delete on shopping_carts initially 
   when (old.environment = 'production' and app.has_consumer(old.store_id, 'cart.updated'))
   execute function app.emit_cart();
 
-/** Has paid for a cart's line without the shop's page hearing of it, say on a phone after the payment window had closed. */
+/**
+ * Has paid for a cart's line without the shop's page hearing of it, say on a phone after the payment window had closed, or
+ * to the store itself.
+ */
 create function app.unheard_checkouts(line shopping_carts) returns setof app.shop_checkouts language sql stable as $$
   select k.* from app.shop_checkouts k
-  where k.shopper_id = line.customer_id and k.status = 'paid' and k.created_at >= line.created_at and exists (
-    select from jsonb_array_elements(k.request -> 'items') item where (item ->> 'variant_id')::uuid = line.variant_id)
+  where k.shopper_id = line.customer_id and k.created_at >= line.created_at and exists (
+      select from jsonb_array_elements(k.request -> 'items') item where (item ->> 'variant_id')::uuid = line.variant_id)
+    and (k.status = 'paid' or exists (
+      select from app.orders_of_checkout(k.id) o join online_order_items i on i.order_id = o.id
+      where app.is_bought(o) and i.variant_id = line.variant_id))
 $$;
 
 /** Announces up to `most` carts that have been idle for a day, each once. Returns how many. */

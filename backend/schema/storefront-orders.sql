@@ -206,6 +206,10 @@ declare
   refused_items uuid[];
   method_refusal text;
 begin
+  -- The marketplace sends the goods, so nobody can hand them over at the store. One without a place gets no deliveries.
+  if shop.fulfillment_mode = 'operator' and shop.allow_delivery is not false and shop.latitude is not null then
+    shop.allow_pickup := false;
+  end if;
   if shop.is_active and not shop.is_master_store then
     status := check_store_is_open(store, app.now());
     threshold := validate_order_threshold(store, goods.subtotal, method);
@@ -529,7 +533,7 @@ begin
   update app.shop_checkouts set held_for = shopper where request_key = p_key and status = 'open' and held_for is null;
   return array(select i.variant_id from app.shop_checkouts c join app.checkout_orders l on l.checkout_id = c.id
     join online_orders o on o.id = l.order_id join online_order_items i on i.order_id = o.id
-    where c.request_key = p_key and c.status = 'paid' and app.is_bought(o));
+    where c.request_key = p_key and app.is_bought(o));
 end $$;
 select app.callable('keep_checkout_hold');
 
@@ -609,29 +613,15 @@ begin
 end $$;
 
 /**
- * Cancels the orders of an unpaid checkout, which gives their stock back. The shopper was never told of them. What a store
+ * Cancels the unpaid orders of a checkout, which gives their stock back. The shopper was never told of them. What a store
  * has taken up stays, since it may be paid on delivery; if its shopper orders some of the same goods anew (`replaced_by`),
- * they hear that it is cancelled. Unless replaced, the checkout counts as abandoned. If the shopper's payment was declined,
- * the stores hear it.
+ * they hear that it is cancelled. If the shopper's payment was declined, the stores hear it.
  */
-create function app.release_checkout(
-  checkout uuid, replaced_by jsonb default null, is_declined boolean default false
-) returns void language plpgsql set search_path = public as $$
+create function app.cancel_unpaid_orders(checkout uuid, replaced_by jsonb, is_declined boolean) returns void
+language plpgsql set search_path = public as $$
 declare
-  holding uuid[];
   unpaid online_orders;
 begin
-  update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
-  if not found then return; end if;
-  perform app.lock_checkout_orders(array[checkout]);
-  holding := array(select id from app.orders_of_checkout(checkout)
-    where stock_taken and payment_status in ('pending', 'failed'));
-  update stock_reservations r set updated_at = app.now(), status = case when replaced_by is not null then 'released'
-    -- The merchant has taken the money in another way.
-    when exists (select from app.orders_of_checkout(checkout) o
-      where o.store_id = r.store_id and o.payment_status not in ('pending', 'failed')) then 'completed'
-    else 'expired' end
-  where session_id = checkout::text and status = 'active';
   for unpaid in select * from app.orders_of_checkout(checkout)
     where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered')
   loop
@@ -642,6 +632,30 @@ begin
         where i.order_id = unpaid.id) then 'cancelled' end, case when is_declined then 'failed' end);
   end loop;
   perform set_config('app.order_messages_muted', '', true);
+end $$;
+
+/** Ends an unpaid checkout. Unless replaced, it counts as abandoned. One that has ended can still be replaced. */
+create function app.release_checkout(
+  checkout uuid, replaced_by jsonb default null, is_declined boolean default false
+) returns void language plpgsql set search_path = public as $$
+declare
+  holding uuid[];
+begin
+  update app.shop_checkouts set status = 'released' where id = checkout and status = 'open';
+  if not found then
+    perform app.cancel_unpaid_orders(checkout, replaced_by, false) where replaced_by is not null;
+    return;
+  end if;
+  perform app.lock_checkout_orders(array[checkout]);
+  holding := array(select id from app.orders_of_checkout(checkout)
+    where stock_taken and payment_status in ('pending', 'failed'));
+  update stock_reservations r set updated_at = app.now(), status = case when replaced_by is not null then 'released'
+    -- The merchant has taken the money in another way.
+    when exists (select from app.orders_of_checkout(checkout) o
+      where o.store_id = r.store_id and o.payment_status not in ('pending', 'failed')) then 'completed'
+    else 'expired' end
+  where session_id = checkout::text and status = 'active';
+  perform app.cancel_unpaid_orders(checkout, replaced_by, is_declined);
   perform app.count_unpaid_time(checkout, holding);
   update marketplace_order_groups set payment_status = 'failed'
   where id = (select group_id from app.shop_checkouts where id = checkout);
@@ -730,8 +744,12 @@ begin
   end if;
   perform pg_advisory_xact_lock(hashtext('checkout ' || key));
   perform pg_advisory_xact_lock(hashtext('checkouts of ' || shopper));
-  unpaid_checkouts := array(select id from app.shop_checkouts
-    where status = 'open' and (request_key = key or held_for = shopper) order by id for update);
+  unpaid_checkouts := array(select id from app.shop_checkouts c
+    where status = 'open' and (request_key = key or held_for = shopper)
+      -- What a store has taken up outlasts its hold. The same goods with another address are no second order.
+      or status = 'released' and request_key = key and c.request -> 'items' = place_checkout.request -> 'items'
+        and app.now() - interval '1 day' < (select min(created_at) from app.checkout_payments where checkout_id = c.id)
+    order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
   if app.is_bought_cart(checkout, request -> 'items') then
     return app.describe_checkout(checkout.id);

@@ -183,6 +183,8 @@ select app.members('b2b_payments', '{view_b2b}');
 
 comment on column b2b_rfqs.line_items is '{{ variant_id: string; quantity: number }[]}';
 comment on column b2b_fulfillments.line_items is '{{ variant_id: string; quantity: number }[]}';
+comment on column b2b_quotes.line_items is
+  '{{ variant_id: string; quantity: number; unit_price: number; name?: string | null; sku?: string | null }[]}';
 comment on column b2b_purchase_orders.line_items is
   '{{ variant_id: string; quantity: number; name: string | null; sku: string | null }[]}';
 
@@ -321,12 +323,19 @@ begin
   return account;
 end $$;
 
-/** Brings an account in line with its open invoices. It is on hold while one is more than 30 days late. */
+/** Nothing has been delivered on credit where an order waits for its payment before it ships. */
+create function app.awaits_payment_first(invoice b2b_invoices) returns boolean language sql stable set search_path = public as $$
+  select exists (select from b2b_purchase_orders
+    where id = invoice.purchase_order_id and requires_payment and status in ('issued', 'confirmed'))
+$$;
+
+/** Brings an account in line with its open invoices for goods on credit. It is on hold while one is more than 30 days late. */
 create function app.settle_credit(account_id uuid) returns void language sql set search_path = public as $$
   update b2b_buyer_accounts a set (credit_used, on_hold) = (
     select coalesce(sum(amount - amount_paid), 0),
       coalesce(min(due_date) < app.store_day(a.store_id) - 30, false)
-    from b2b_invoices where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue'))
+    from b2b_invoices i where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue')
+      and not app.awaits_payment_first(i))
   where id = account_id
 $$;
 
@@ -592,6 +601,7 @@ declare
   goods_value numeric;
   shipped_value numeric;
   is_tax_on_top boolean;
+  rate numeric := (select default_tax_rate from tax_settings where store_id = po.store_id);
 begin
   select sum(l.line_total), sum(worth),
     'Not delivered: ' || string_agg(format('%s × %s', units, l.name), ', ' order by place) filter (where units > 0),
@@ -603,7 +613,10 @@ begin
     join app.left_to_ship(array[po.id]) using (variant_id),
     round(l.line_total * (l.quantity - units) / l.quantity, 2) worth;
   is_tax_on_top := po.total > goods_value;
-  po.tax_amount := coalesce(round(po.tax_amount * shipped_value / nullif(goods_value, 0), 2), 0);
+  -- Taxed as a new order for the same goods would be, unless the order's tax was another.
+  po.tax_amount := case po.tax_amount when app.tax_of(goods_value, rate, not is_tax_on_top)
+    then app.tax_of(shipped_value, rate, not is_tax_on_top)
+    else coalesce(round(po.tax_amount * shipped_value / nullif(goods_value, 0), 2), 0) end;
   po.total := shipped_value + case when is_tax_on_top then po.tax_amount else 0 end;
   return po;
 end $$;
@@ -807,6 +820,8 @@ declare
   earlier numeric;
   most numeric;
   payment uuid;
+  today date;
+  paid_on date;
 begin
   perform app.lock_buyer((select buyer_account_id from b2b_invoices i where i.id = invoice_id));
   select * into invoice from b2b_invoices i where i.id = invoice_id;
@@ -832,15 +847,20 @@ begin
     raise exception 'No more than % was paid by %.', app.money_text(invoice.store_id, most), method;
   end if;
 
-  insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference)
-  values (invoice.store_id, invoice.id, change, method, reference) returning id into payment;
+  if invoice.status = 'paid' then
+    -- What had been paid in time is owed anew, not late. What was late already is as late as when it was paid.
+    today := app.store_day(invoice.store_id);
+    paid_on := (select app.store_day(invoice.store_id, max(p.created_at)) from b2b_payments p
+      where p.invoice_id = invoice.id and p.amount > 0);
+    invoice.due_date := least(greatest(invoice.due_date, today), invoice.due_date + (today - paid_on));
+  end if;
+  insert into b2b_payments (store_id, invoice_id, amount, payment_method, payment_reference, created_at)
+  values (invoice.store_id, invoice.id, change, method, reference, app.now()) returning id into payment;
   update b2b_invoices i set amount_paid = i.amount_paid + change,
-    status = app.invoice_status(i.amount, i.amount_paid + change,
-      i.status <> 'paid' and i.due_date < app.store_day(i.store_id)),
+    status = app.invoice_status(i.amount, i.amount_paid + change, invoice.due_date < app.store_day(i.store_id)),
     -- The buyer's word has been checked, and may be given again for what is still owed.
     payment_claimed_at = null,
-    -- What had been paid is owed anew, not late.
-    due_date = case i.status when 'paid' then greatest(i.due_date, app.store_day(i.store_id)) else i.due_date end
+    due_date = invoice.due_date
   where i.id = invoice.id;
   if direction = 1 then perform app.use_for_invoice(invoice.store_id, reference); end if;
   perform app.post_transfer(invoice.store_id, case direction when 1 then 'B2B_PAYMENT' else 'B2B_REFUND' end, payment,
@@ -923,6 +943,9 @@ begin
   perform from b2b_buyer_accounts where store_id = store order by id for no key update;
   update b2b_invoices set status = 'overdue' where store_id = store and status in ('issued', 'partially_paid') and due_date < today;
   update b2b_quotes set status = 'expired' where store_id = store and status = 'sent' and valid_until < today;
+  -- The buyer still waits for an offer that holds.
+  update b2b_rfqs r set status = 'open' where store_id = store and status = 'quoted'
+    and (select bool_and(q.status = 'expired') from b2b_quotes q where q.rfq_id = r.id);
   perform app.settle_credit(id) from b2b_buyer_accounts a where store_id = store and not on_hold and exists (
     select from b2b_invoices where buyer_account_id = a.id and status = 'overdue' and due_date < today - 30);
 end $$;

@@ -112,6 +112,7 @@ test('seller and buyer take an order from request to payment', async ({ page, br
   expect((await mailTo(buyer.email, '1,900.00')).text).toContain('200 × Cup')
 
   await page.getByRole('tab', { name: 'Quotes' }).click()
+  await expect(row(page)).toContainText(/200 × Cup.*KSh 9.50 each/)
   await press(page, 'Accept → PO')
   await expect(page.getByText('PO-00001', { exact: true })).toBeVisible()
   await expect(await look(buying, 'Purchase Orders')).toContainText('issued')

@@ -21,6 +21,7 @@ const orderNews = (label: string, news: string, addition = '', emailAddition = a
     'order_total',
     'order_items',
     'refund_amount',
+    'carrier',
     'tracking_number',
     'estimated_delivery',
     'delivery_address',
@@ -32,7 +33,7 @@ const orderNews = (label: string, news: string, addition = '', emailAddition = a
   sms: `{{store_name}}: your order {{order_number}} ${news}.${addition && `\n${addition}`}`,
 })
 
-const TRACKING = 'Tracking number: {{tracking_number}}'
+const TRACKING = 'Carrier: {{carrier}}\nTracking number: {{tracking_number}}'
 const REFUND = 'Refund: {{refund_amount}}'
 
 export const TRIGGERS = {

@@ -81,7 +81,7 @@ async function checkShares(
 const alreadyPaid = (items: string) =>
   new HttpError(
     'already_paid',
-    `Your earlier payment for ${items} went through, and its confirmation comes by email. Remove that from your cart unless you want it again.`,
+    `Your earlier payment for ${items} went through, so that is ordered already. Remove it from your cart unless you want it again.`,
     409,
   )
 
@@ -99,7 +99,7 @@ async function refuseBoughtItems(
   const [bought] = await backend.database.query<{ items: string | null }>(
     `select string_agg(distinct i.product_name, ', ') as items
      from app.shop_checkouts c, app.orders_of_checkout(c.id) o join online_order_items i on i.order_id = o.id
-     where request_key = $1 and status = 'paid' and app.is_bought(o)
+     where request_key = $1 and app.is_bought(o)
        and (not app.is_bought_cart(c, $3::text::jsonb) or ${IS_OF_ANOTHER} or app.now() - interval '1 hour' >
          (select max(created_at) from app.checkout_payments where checkout_id = c.id))
        and exists (select from jsonb_array_elements($3::text::jsonb) wanted

@@ -21,6 +21,10 @@ const { approvedTotals } = await import('./return-rules')
 const { markRefundSent, refundsQuery } = await import('@/services/payments/refunds-service')
 const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { addUnitBarcode } = await import('@/services/products/barcode-units')
+const { getCollectionWithItems, recordCollectionPayment, saveCollection } = await import(
+  '@/services/receivables/receivables-service'
+)
+const { getStoreDay } = await import('@/services/reports/report-periods')
 const { deleteProduct, restoreProduct } = await import('@/services/products/product-service')
 
 const sql = <Row = { id: string }>(text: string, ...values: unknown[]) =>
@@ -197,6 +201,33 @@ test('one of two discounted, taxed units moves stock, cash and books once, by wh
 
 const productOf = async (variant: string) =>
   (await sql('select product_id as id from product_variants where id = $1', variant))[0]?.id ?? ''
+
+test('work that was invoiced and paid is given back without any goods', async () => {
+  const { id, customer, approved, books } = await setUp()
+  const invoice = crypto.randomUUID()
+  await saveCollection(id, {
+    id: invoice,
+    customer_id: customer,
+    issue_date: '2026-01-01',
+    due_date: '2026-01-15',
+    tax_rate: 10,
+    items: [{ is_product: false, description: 'Fitting', quantity: 2.5, unit_price: 50 }],
+  })
+  await recordCollectionPayment(id, {
+    id: crypto.randomUUID(),
+    collection_id: invoice,
+    amount: 137.5,
+    payment_date: getStoreDay('UTC', { daysAgo: 1 }),
+    payment_method: 'Cash',
+  })
+  const sale = (await getCollectionWithItems(id, invoice)).sale_id ?? ''
+  const [work] = await listReturnableSaleItems(id, sale)
+  expect(work).toMatchObject({ product_name: 'Fitting', unit_price: 55, returnable_quantity: 2 })
+  const returnId = await approved(sale, 2)
+  await decide.processReturn(id, returnId, 'refund')
+  expect(await books('^RETURN')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })
+  expect(await listReturnableSaleItems(id, sale)).toEqual([])
+})
 
 test('a unit that an offer gave away comes back at the cost that its sale booked', async () => {
   const { id, kettle, sellKettles, approved, books } = await setUp()
@@ -555,6 +586,20 @@ test('refunds of both halves come to what was charged in another currency, to th
   expect(
     await sql('select charged::float from refunds where store_id = $1 order by charged desc', id),
   ).toEqual([{ charged: 50 }, { charged: 49.99 }])
+})
+
+test('refunds of a sale from before the store changed its currency name the one that was paid', async () => {
+  const { id, approved, ...shop } = await setUp()
+  await sql(`insert into store_currencies (store_id, currency_code, is_default) values ($1, 'USD', true)`, id)
+  await refundByCard({ id, approved, ...shop })
+  const charged = () =>
+    sql('select charged::float, charged_currency as currency from refunds where store_id = $1', id)
+  expect(await charged()).toEqual([{ charged: null, currency: null }])
+  await sql(`select app.rebase_currencies($1, 'USD', 'KES', null, null, 0.0077)`, id)
+  const [sale] = await sql<{ id: string }>('select id from sales where store_id = $1', id)
+  await decide.processReturn(id, await approved(sale?.id ?? ''), 'refund')
+  const paid = { charged: 55, currency: 'USD' }
+  expect(await charged()).toEqual([paid, paid])
 })
 
 test('a refund that the provider refuses is paid in cash, also in the books', async () => {

@@ -441,7 +441,7 @@ test.each([
   expect(await seller.books()).toEqual({ 1105: 185, 4004: 200, 6017: 15, ...books })
 })
 
-test('the operator ships the paid orders that it fulfils, and the shopper is told the tracking number', async () => {
+test('the operator ships the paid orders that it fulfils, and the shopper is told who brings them', async () => {
   const {
     countWaitingOrders,
     listFulfillmentQueue,
@@ -473,7 +473,10 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
   expect(await ours.stock()).toBe(7)
   await runJobs(backend)
   expect(backend.mails.filter(({ text }) => text?.includes('KE-7781'))).toMatchObject([
-    { to: 'wanjiru@buyer.test' },
+    {
+      to: 'wanjiru@buyer.test',
+      text: expect.stringContaining('Carrier: Boda Express\nTracking number: KE-7781'),
+    },
   ])
   const shopper = await openShop(backend, 'Shopper')
   await sql(

@@ -25,7 +25,7 @@ async function listWholesaleQuotes(storeId: string) {
   await setStoreContext(storeId)
   const rows = backendClient
     .from('b2b_quotes')
-    .select('id, buyer_account_id, rfq_id, status, total, valid_until, created_at')
+    .select('id, buyer_account_id, rfq_id, status, line_items, total, valid_until, created_at')
     .match(inStore(storeId))
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
 }

@@ -222,7 +222,7 @@ test('a paid order that can’t be delivered is given back and ended, and its bu
   await Promise.all([move('Refund', 530, 'cash'), move('Refund', 530, 'cash')])
   expect(await orders.getInvoiceReceipts(seller.id, invoiceId)).toEqual([{ method: 'bank', amount: 1000 }])
   await move('Refund', 1000, 'bank')
-  expect(await standing()).toEqual({ 1101: 1530, 4001: 1530, credit: 1530, stock: 500 })
+  expect(await standing()).toEqual({ 1101: 1530, 4001: 1530, credit: 0, stock: 500 })
   // Money that was paid in time and given back isn't late.
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
 
@@ -277,6 +277,21 @@ test.each([
     credit: owed,
     stock: 460,
   })
+})
+
+test('the part of an order that shipped is taxed as an order for it would be', async () => {
+  await sql('update tax_settings set default_tax_rate = 16, prices_include_tax = false where store_id = $1')
+  const quote = await orders.createWholesaleQuote(seller.id, {
+    id: newId(),
+    buyer_account_id: account,
+    line_items: [{ variant_id: cup, quantity: 33, unit_price: 1.01 }],
+  })
+  const { purchase_order_id: orderId } = await orders.acceptWholesaleQuote(seller.id, quote.id)
+  const { invoice_id: id } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(22), key: 'first' })
+  await orders.voidWholesaleInvoice(seller.id, { id })
+  // 16 % of 22.22, not two thirds of 5.33.
+  expect(await standing()).toMatchObject({ 1101: 25.78, 2101: 3.56, 4001: 22.22 })
 })
 
 test('what other confirmed orders still await is not there for the next', async () => {
@@ -337,7 +352,7 @@ test('a quote can be sent until the day it expires and accepted in its currency,
   expect(await orders.acceptWholesaleQuote(seller.id, id)).toMatchObject({ already_accepted: false })
 })
 
-test('a quote at a wrong price can be withdrawn, and its request quoted anew', async () => {
+test('a quote that was withdrawn or has expired leaves its request to be quoted anew', async () => {
   await sql(
     'insert into b2b_rfqs (store_id, buyer_account_id, line_items) values ($1, $2, $3)',
     account,
@@ -354,6 +369,12 @@ test('a quote at a wrong price can be withdrawn, and its request quoted anew', a
   const wrong = await quote(0.3)
   for (const _ of [1, 2]) await orders.withdrawWholesaleQuote(seller.id, wrong.id)
   await expect(orders.acceptWholesaleQuote(seller.id, wrong.id)).rejects.toThrow('is expired')
+  await quote(3.5)
+  expect(await request()).toBeUndefined()
+  await sql(`update b2b_quotes set valid_until = current_date - 3 where store_id = $1 and status = 'sent'`)
+  await runJobs(backend, { schedules: [ageWholesale] })
+  await moveClock(backend, '1 day')
+  await runJobs(backend, { schedules: [ageWholesale] })
   const right = await quote(4)
   await orders.acceptWholesaleQuote(seller.id, right.id)
   await expect(orders.withdrawWholesaleQuote(seller.id, right.id)).rejects.toThrow('is accepted')
@@ -566,6 +587,37 @@ test.each([
   })
   await runJobs(backend)
   expect(backend.mails.map(({ text }) => text)).toContainEqual(expect.stringContaining(expected.mail ?? ''))
+})
+
+test('an order that waits for its payment takes none of the credit, and its lateness holds nobody', async () => {
+  const orderAndConfirm = async (checkout_policy: string) => {
+    await buyers.updateBuyerAccount(seller.id, { id: account, checkout_policy })
+    const { purchase_order_id } = await order(cups(300))
+    await orders.confirmWholesalePurchaseOrder(seller.id, purchase_order_id)
+  }
+  await orderAndConfirm('pay_now')
+  await orderAndConfirm('terms')
+  await expect(orderAndConfirm('terms')).rejects.toThrow(
+    '$1,530.00 would be owed against a limit of $1,000.00',
+  )
+  await sql(
+    `update b2b_invoices set due_date = app.store_day($1) - 31 where store_id = $1 and online_order_id is not null`,
+  )
+  await sql('select app.settle_credit(id) from b2b_buyer_accounts where store_id = $1')
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
+})
+
+test('money that was entered on the wrong overdue invoice and taken back leaves it as late as it was', async () => {
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(
+    seller.id,
+    await acceptedOrder(100),
+  )
+  await sql('update b2b_invoices set due_date = app.store_day($1) - 31 where store_id = $1')
+  const money = { invoiceId, amount: 255 }
+  await orders.recordWholesaleInvoicePayment(seller.id, { ...money, reference: 'wrong' })
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { ...money, reference: 'back' })
+  expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ overdue: 1, buyers_on_hold: 1 })
 })
 
 test('a suspended supplier takes no direct orders, and buyer and operator see what is open', async () => {

@@ -1,8 +1,8 @@
 export interface GoodsLine {
   variant_id: string
   quantity: number
-  name: string | null
-  sku: string | null
+  name?: string | null
+  sku?: string | null
 }
 
 export const lineLabel = (line: GoodsLine) => line.name || line.sku || `${line.variant_id.slice(0, 8)}…`

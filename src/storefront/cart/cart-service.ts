@@ -9,7 +9,7 @@ import { tellLess } from './tell-less'
 
 const SESSION_KEY = 'marketplace_session_id'
 const CART_TIMEOUT_MS = 15_000
-const PAID_ALREADY = 'Your payment for it went through, and the confirmation comes by email.'
+const PAID_ALREADY = 'Your payment for it went through, so it is ordered already.'
 
 interface CartValidationResult {
   valid: boolean

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
-import { useStoreId } from '@/foundation/store/use-store'
+import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import {
@@ -95,6 +95,7 @@ function Section({
 
 function LocationForm({ stored }: { stored: StoreLocation }) {
   const timeZone = useStoreTimezone()
+  const { store } = useCurrentStore()
   const save = useStoreMutation({
     mutationFn: LocationService.updateStoreLocation,
     invalidates: [['store-location']],
@@ -211,7 +212,11 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
               form={form}
               name="allow_pickup"
               label="Allow In-Store Pickup"
-              hint="Customers can pick up orders from your store, at the address under Settings → General"
+              hint={
+                store?.fulfillment_mode === 'operator'
+                  ? 'Not offered while the marketplace delivers your orders'
+                  : 'Customers can pick up orders from your store, at the address under Settings → General'
+              }
               onValueChange={() => keepOneMethod('allow_pickup')}
             />
           </div>

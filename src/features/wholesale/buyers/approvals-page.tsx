@@ -3,6 +3,7 @@ import { BadgeCheck } from 'lucide-react'
 import { useState } from 'react'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -59,7 +60,7 @@ const REFUSALS = {
 
 const subjectOf = (row: B2BApproval) => APPROVAL_SUBJECT_LABELS[row.subject_type] ?? row.subject_type
 const daysWaited = (row: B2BApproval) =>
-  Math.max(0, Math.floor((Date.now() - Date.parse(row.requested_at)) / DAY_MS))
+  Math.max(0, Math.floor((serverNow() - Date.parse(row.requested_at)) / DAY_MS))
 const waitOf = (row: B2BApproval) => ['Today', '1 day'][daysWaited(row)] ?? `${daysWaited(row)} days`
 
 export default function B2BApprovalsPage() {

@@ -14,6 +14,7 @@ import { firstStep } from '@/shared/lists/first-step'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { B2bStatusBadge } from '@/shared/wholesale/b2b-status-badge'
 import { failureToast } from '@/shared/wholesale/failure-toast'
+import { OrderGoods } from '@/shared/wholesale/order-goods'
 import { heightFor, PageFrame } from '@/shared/wholesale/page-frame'
 import { Button, buttonStyles } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
@@ -162,6 +163,17 @@ export default function B2BQuotesPage() {
                     trailing={statusOf}
                     columns={[
                       buyer,
+                      {
+                        key: 'goods',
+                        header: 'Goods',
+                        className: 'min-w-32 whitespace-normal xl:min-w-40',
+                        cell: (row) => (
+                          <OrderGoods
+                            lines={row.line_items}
+                            detailOf={(line) => `${formatPrice(line.unit_price)} each`}
+                          />
+                        ),
+                      },
                       { key: 'total', header: 'Total', numeric: true, cell: (row) => formatPrice(row.total) },
                       status,
                       {

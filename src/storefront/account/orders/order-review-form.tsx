@@ -50,6 +50,7 @@ export function OrderReviewForm({ form }: { form: ReturnType<typeof useOrderRevi
             onClick={() => form.setValue('rating', stars)}
           />
         ))}
+        {rating === 0 && <p className="text-ink-soft text-sm">Choose your stars to submit a review.</p>}
       </fieldset>
       <TextareaField
         form={form}
