@@ -450,7 +450,7 @@ declare
   arrived integer := 0;
 begin
   if units = 0 then return '[]'; end if;
-  select * into tracked from inventory_tracking where variant_id = variant.id;
+  select * into tracked from inventory_tracking where variant_id = variant.id for no key update;
   if tracked.delivered_on is distinct from today then
     tracked.delivered := 0;
     if is_count and units < 0 then tracked.undelivered := 0; end if;
