@@ -218,7 +218,10 @@ describe('updating', () => {
     const { id, sku, variantId } = await mug({}, { stock: 4, cost_price: 3 })
     await update(id, {}, { id: variantId, stock: 10 })
     // A lower count on the same day would correct the delivery.
-    await rows('update inventory_tracking set delivered_on = delivered_on - 1 where variant_id = $1', variantId)
+    await rows(
+      'update inventory_tracking set delivered_on = delivered_on - 1 where variant_id = $1',
+      variantId,
+    )
     await update(id, {}, { id: variantId, stock: 0 })
     await update(id, {}, { id: variantId, stock: 6 })
     const key = crypto.randomUUID()
