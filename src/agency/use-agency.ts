@@ -19,8 +19,8 @@ export function useMayRead(): (section: AgencySection) => boolean {
   return (section) => rights.includes('all') || rights.includes(section)
 }
 
-/** Whether the person may change what they read. Support requests take no more than reading them. */
-export function useMayChange(): (section: AgencySection) => boolean {
+/** Whether the person may change what they read: support requests take no more than that. */
+export function useIsManager(): boolean {
   const [member] = useAgency().agency.agency_members
-  return (section) => section === 'support' || member?.role === 'owner' || member?.role === 'admin'
+  return member?.role === 'owner' || member?.role === 'admin'
 }

@@ -40,6 +40,9 @@ async function tryEverySection(page: Page, own: string) {
         await expect(refusal).toBeHidden()
         const readOnly = page.getByText('Only an owner or admin can change it.')
         await expect(readOnly).toHaveCount(section === 'support' ? 0 : 1)
+        // What the backend would refuse is locked; on the Wholesale page that is inside its dialogs.
+        if (section !== 'support' && name !== 'Wholesale')
+          await expect(page.locator('main fieldset:disabled').first()).toBeAttached()
       } else await expect(refusal).toBeVisible()
     }
 }

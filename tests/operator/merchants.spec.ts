@@ -16,6 +16,8 @@ test('an operator suspends a store: its owner is mailed, the audit has it and vi
   await dialog.getByLabel('Reason').fill('Counterfeit watches')
   await dialog.getByRole('button', { name: 'Suspend' }).click()
   await expect(page.getByRole('button', { name: 'Reactivate' })).toBeVisible()
+  await page.getByRole('link', { name: 'Back to merchants' }).click()
+  await expect(page.getByText('Showing 1–1 of 1 merchants')).toBeVisible()
 
   await expect.poll(async () => (await mailTo(store.email)).text).toContain('Counterfeit watches')
   const audit = await connect(keys().service)

@@ -10,6 +10,7 @@ import { PageSkeleton } from '@/ui/page-skeleton'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SidewaysScroller } from '@/ui/sideways-scroller'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { AppearancePreview } from './appearance-preview'
 import {
@@ -76,7 +77,7 @@ function Appearance({ live, draft, history }: AgencyAppearance) {
 
   const applied = live ? `Applied (version ${live.version})` : 'The standard look'
   return (
-    <div className="flex flex-col gap-4">
+    <ManagersOnly className="flex flex-col gap-4">
       <PageHeader
         title="Appearance"
         description="Describe how your merchants' admin should look. You see it here first — nothing reaches them until you apply it."
@@ -128,7 +129,7 @@ function Appearance({ live, draft, history }: AgencyAppearance) {
       )}
       {dialog}
       {stepUpDialog}
-    </div>
+    </ManagersOnly>
   )
 }
 

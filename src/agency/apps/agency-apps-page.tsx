@@ -10,6 +10,7 @@ import { IconButton } from '@/ui/icon-button'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard, StatGrid } from '@/ui/stat-card'
+import { ManagersOnly } from '../managers-only'
 import { TitledCell } from '../titled-cell'
 import { useAgency } from '../use-agency'
 import { AgencyAppDialog } from './agency-app-dialog'
@@ -50,7 +51,7 @@ export default function AgencyAppsPage() {
     </Button>
   )
   return (
-    <div className="flex flex-col gap-4">
+    <ManagersOnly className="flex flex-col gap-4">
       <PageHeader
         title="Apps"
         description="The integrations you provide your merchants. Build one once and everyone you onboard can use it."
@@ -97,6 +98,6 @@ export default function AgencyAppsPage() {
       {editedApp !== undefined && (
         <AgencyAppDialog agencyId={agency.id} app={editedApp} onClose={() => setEditedApp(undefined)} />
       )}
-    </div>
+    </ManagersOnly>
   )
 }

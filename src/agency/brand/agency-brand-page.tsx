@@ -11,6 +11,7 @@ import { useSeen } from '@/shared/forms/use-seen'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Card } from '@/ui/card'
 import { PageHeader } from '@/ui/page-header'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { type BrandValues, brandSchema, brandValuesOf, brandWith } from './brand-form'
 
@@ -32,7 +33,7 @@ function BuilderPreview({ values }: { values: BrandValues }) {
   )
 }
 
-export default function AgencyBrandPage() {
+function BrandForm() {
   const { agency } = useAgency()
   const { mode } = useDeploymentConfig()
   const save = useAppMutation({
@@ -156,5 +157,13 @@ export default function AgencyBrandPage() {
       )}
       <SaveBar form={form} label="Save brand" />
     </Form>
+  )
+}
+
+export default function AgencyBrandPage() {
+  return (
+    <ManagersOnly>
+      <BrandForm />
+    </ManagersOnly>
   )
 }

@@ -15,6 +15,7 @@ import { StatCard, StatGrid } from '@/ui/stat-card'
 import { TabPanel, Tabs } from '@/ui/tabs'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { FailureNotice } from '../failure-notice'
+import { ManagersOnly } from '../managers-only'
 import { AgencySpecTemplatesTab } from '../specifications/agency-spec-templates-tab'
 import { useAgency } from '../use-agency'
 import { AgencyCategoryTemplateDialog } from './agency-category-template-dialog'
@@ -85,7 +86,7 @@ export default function AgencyCataloguePage() {
         description="The categories, starter subcategories and product specifications every store you onboard begins with."
         actions={
           query.data && (
-            <>
+            <ManagersOnly>
               {tab === 'categories' && seedButton()}
               {tab === 'categories' && (
                 <Button variant="primary" icon={<Plus />} onClick={() => setCategory(null)}>
@@ -97,7 +98,7 @@ export default function AgencyCataloguePage() {
                   Add subcategory
                 </Button>
               )}
-            </>
+            </ManagersOnly>
           )
         }
       />
@@ -118,7 +119,7 @@ export default function AgencyCataloguePage() {
             icon={<FolderTree />}
             title="Your catalogue is empty"
             description="Until you add categories here, stores you onboard are created with the standard set. Load that set to start from it, or add your own from scratch."
-            action={seedButton('primary')}
+            action={<ManagersOnly>{seedButton('primary')}</ManagersOnly>}
           />
         }
       >
@@ -153,7 +154,9 @@ export default function AgencyCataloguePage() {
                   primary={({ name }) => name}
                   secondary={({ category_name }) => category_name}
                   actions={(row) => (
-                    <IconButton label="Edit" icon={<Pencil />} onClick={() => setSubcategory(row)} />
+                    <ManagersOnly>
+                      <IconButton label="Edit" icon={<Pencil />} onClick={() => setSubcategory(row)} />
+                    </ManagersOnly>
                   )}
                 />
               </TabPanel>

@@ -6,6 +6,7 @@ import { IconButton } from '@/ui/icon-button'
 import type { DataListColumn } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { FailureNotice } from '../failure-notice'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import {
   type AgencyCategoryTemplate,
@@ -67,7 +68,7 @@ export function CategoriesTab({ categories, list, onEdit }: CategoriesTabProps) 
         primary={title}
         secondary={({ display_name }) => display_name && `Shown as ${display_name}`}
         actions={(category) => (
-          <>
+          <ManagersOnly>
             <IconButton label="Edit" icon={<Pencil />} onClick={() => onEdit(category)} />
             <IconButton
               label={category.is_enabled ? 'Switch off' : 'Switch on'}
@@ -75,7 +76,7 @@ export function CategoriesTab({ categories, list, onEdit }: CategoriesTabProps) 
               busy={toggle.pendingInput?.id === category.id}
               onClick={() => askToToggle(category)}
             />
-          </>
+          </ManagersOnly>
         )}
       />
       {dialog}

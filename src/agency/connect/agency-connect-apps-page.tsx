@@ -7,6 +7,7 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { StatCard, StatGrid } from '@/ui/stat-card'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { ConnectAppList } from './connect-app-list'
 import { agencyConnectClientsQuery } from './connect-apps-service'
@@ -20,9 +21,11 @@ export default function AgencyConnectAppsPage() {
   const [shownSecret, setShownSecret] = useState<ShownSecret | null>(null)
   const login = `"Login with ${agencyDisplayName(agency)}"`
   const registerButton = (
-    <Button variant="primary" icon={<Plus />} onClick={() => setIsRegistering(true)}>
-      Register app
-    </Button>
+    <ManagersOnly>
+      <Button variant="primary" icon={<Plus />} onClick={() => setIsRegistering(true)}>
+        Register app
+      </Button>
+    </ManagersOnly>
   )
   return (
     <div className="flex flex-col gap-4">

@@ -14,6 +14,7 @@ import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { FailureNotice } from '../failure-notice'
+import { ManagersOnly } from '../managers-only'
 import { TitledCell } from '../titled-cell'
 import { useAgency } from '../use-agency'
 import {
@@ -132,7 +133,7 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
         actions={(client) => {
           const disabled = change.pendingInput?.client_id === client.client_id
           return (
-            <>
+            <ManagersOnly>
               <IconButton
                 label="Rotate client secret"
                 icon={<KeyRound />}
@@ -145,7 +146,7 @@ export function ConnectAppList({ clients, onRotated }: ConnectAppListProps) {
                 disabled={disabled}
                 onClick={() => askToToggle(client)}
               />
-            </>
+            </ManagersOnly>
           )
         }}
         empty={<EmptyState icon={<SearchX />} title="No apps match your search." />}

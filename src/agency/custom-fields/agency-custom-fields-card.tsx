@@ -19,6 +19,7 @@ import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-li
 import { Skeleton } from '@/ui/skeleton'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { FailureNotice } from '../failure-notice'
+import { ManagersOnly } from '../managers-only'
 import { TitledCell } from '../titled-cell'
 import {
   type AgencyCustomFieldSummary,
@@ -157,9 +158,11 @@ export function AgencyCustomFieldsCard({ agencyId }: { agencyId: string }) {
       }
       actions={
         !isAdding && (
-          <Button icon={<Plus />} onClick={() => setForm({ isAdding: true, record })}>
-            Add a field
-          </Button>
+          <ManagersOnly>
+            <Button icon={<Plus />} onClick={() => setForm({ isAdding: true, record })}>
+              Add a field
+            </Button>
+          </ManagersOnly>
         )
       }
     >
@@ -181,12 +184,14 @@ export function AgencyCustomFieldsCard({ agencyId }: { agencyId: string }) {
               secondary={describe}
               actionsHeader="Actions"
               actions={(field) => (
-                <IconButton
-                  label={`Remove ${field.field_label}`}
-                  icon={<Trash2 />}
-                  busy={remove.pendingInput === field}
-                  onClick={() => askToRemove(field)}
-                />
+                <ManagersOnly>
+                  <IconButton
+                    label={`Remove ${field.field_label}`}
+                    icon={<Trash2 />}
+                    busy={remove.pendingInput === field}
+                    onClick={() => askToRemove(field)}
+                  />
+                </ManagersOnly>
               )}
             />
           )}

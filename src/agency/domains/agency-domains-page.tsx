@@ -13,6 +13,7 @@ import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
 import { PageHeader } from '@/ui/page-header'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import {
   type AgencyDomain,
@@ -141,7 +142,7 @@ export default function AgencyDomainsPage() {
   const query = useQuery(agencyDomainsQuery(agency.id))
   const includedDomain = query.data?.find(({ kind }) => kind === 'subdomain')
   return (
-    <div className="flex flex-col gap-4">
+    <ManagersOnly className="flex flex-col gap-4">
       <PageHeader
         title="Domains"
         description="Where your merchants and their customers reach your platform."
@@ -162,6 +163,6 @@ export default function AgencyDomainsPage() {
             .map((domain) => <CustomDomainCard key={domain.id} {...domain} />)
         }
       </QueryState>
-    </div>
+    </ManagersOnly>
   )
 }

@@ -7,6 +7,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { StatCard, StatGrid } from '@/ui/stat-card'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { type AgencyOnboardingWorkflow, onboardingQuery } from './onboarding-service'
 import { OnboardingWorkflowDialog } from './onboarding-workflow-dialog'
@@ -44,9 +45,11 @@ export default function AgencyOnboardingPage() {
   const [editing, setEditing] = useState<{ workflow?: AgencyOnboardingWorkflow } | null>(null)
   const selected = workflows.find(({ id }) => id === selectedId) ?? workflows[0]
   const newButton = (
-    <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
-      New workflow
-    </Button>
+    <ManagersOnly>
+      <Button variant="primary" icon={<Plus />} onClick={() => setEditing({})}>
+        New workflow
+      </Button>
+    </ManagersOnly>
   )
   return (
     <div className="flex flex-col gap-4">

@@ -24,8 +24,11 @@ const statusBadge = ({ enabled }: AgencyOnboardingStep) => (
   <StatusBadge tone={enabled ? 'success' : 'neutral'}>{enabled ? 'Active' : 'Paused'}</StatusBadge>
 )
 
+/** All of it for those who may not open the email to edit it. */
 const bodyLine = ({ body }: AgencyOnboardingStep) => (
-  <span className="line-clamp-1 whitespace-normal break-all text-ink-soft text-xs">{body}</span>
+  <span className="line-clamp-1 whitespace-normal break-all text-ink-soft text-xs [fieldset:disabled_&]:line-clamp-none [fieldset:disabled_&]:whitespace-pre-line [fieldset:disabled_&]:break-normal">
+    {body}
+  </span>
 )
 
 const subjectCell = (step: AgencyOnboardingStep) => (

@@ -5,6 +5,7 @@ import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { FailureNotice } from '../failure-notice'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import {
   type AgencyOnboardingTrigger,
@@ -57,7 +58,7 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
   }
 
   return (
-    <div className="flex flex-col gap-4">
+    <ManagersOnly className="flex flex-col gap-4">
       <FailureNotice error={toggle.error} fallback="Failed to update this workflow" />
       <FailureNotice error={remove.error} fallback="Failed to delete this workflow" />
       <div className="flex flex-wrap items-center gap-2">
@@ -73,6 +74,6 @@ export function WorkflowPanel({ workflow, trigger, onEdit }: Props) {
       </div>
       <WorkflowEmails workflow={workflow} contextKeys={trigger?.context_keys ?? []} />
       {dialog}
-    </div>
+    </ManagersOnly>
   )
 }

@@ -8,7 +8,7 @@ import { Sidebar, SidebarLink } from '@/shared/navigation/sidebar'
 import { EmptyState } from '@/ui/empty-state'
 import { Notice } from '@/ui/notice'
 import { sectionLabels } from '../team/team-roles'
-import { useAgency, useMayChange, useMayRead } from '../use-agency'
+import { useAgency, useIsManager, useMayRead } from '../use-agency'
 import { AGENCY_NAV_ITEMS } from './navigation'
 
 function ClosedSection({ name }: { name: string }) {
@@ -41,7 +41,7 @@ export function AgencyLayout() {
   const isActive = (to: string) =>
     to === '/agency' ? /^\/agency\/?$/.test(pathname) : isWithin(pathname, to)
   const mayRead = useMayRead()
-  const mayChange = useMayChange()
+  const isReader = !useIsManager()
   const section = AGENCY_NAV_ITEMS.find((item) => item.section && isActive(item.to))?.section
   const closed = section && !mayRead(section) && sectionLabels([section])
   return (
@@ -77,7 +77,11 @@ export function AgencyLayout() {
         </Sidebar>
       )}
     >
-      {closed ? <ClosedSection name={closed} /> : section && !mayChange(section) && <ReadOnlySection />}
+      {closed ? (
+        <ClosedSection name={closed} />
+      ) : (
+        section && section !== 'support' && isReader && <ReadOnlySection />
+      )}
     </ConsoleFrame>
   )
 }

@@ -14,6 +14,7 @@ import { Skeleton } from '@/ui/skeleton'
 import { ToggleSwitch } from '@/ui/toggle-switch'
 import { CopyField } from '../copy-field'
 import { FailureNotice } from '../failure-notice'
+import { ManagersOnly } from '../managers-only'
 import {
   type ApiTexts,
   agencyApiClientQuery,
@@ -123,13 +124,15 @@ export function ApiSpecificationCard({ agencyId }: { agencyId: string }) {
         </span>
       }
       actions={
-        <ToggleSwitch
-          aria-label="Publish your API specification"
-          checked={query.data?.enabled ?? false}
-          disabled={!query.data?.api_host}
-          busy={save.isPending}
-          onCheckedChange={(enabled) => save.mutate({ enabled })}
-        />
+        <ManagersOnly>
+          <ToggleSwitch
+            aria-label="Publish your API specification"
+            checked={query.data?.enabled ?? false}
+            disabled={!query.data?.api_host}
+            busy={save.isPending}
+            onCheckedChange={(enabled) => save.mutate({ enabled })}
+          />
+        </ManagersOnly>
       }
     >
       <div className="flex flex-col gap-3 text-ink-soft text-sm">
@@ -161,9 +164,11 @@ export function ApiSpecificationCard({ agencyId }: { agencyId: string }) {
                     onCancel={() => setIsEditing(false)}
                   />
                 ) : (
-                  <Button className="self-start" onClick={() => setIsEditing(true)}>
-                    Edit what it says
-                  </Button>
+                  <ManagersOnly>
+                    <Button className="self-start" onClick={() => setIsEditing(true)}>
+                      Edit what it says
+                    </Button>
+                  </ManagersOnly>
                 )}
               </>
             )

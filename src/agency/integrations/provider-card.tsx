@@ -7,6 +7,7 @@ import { Card } from '@/ui/card'
 import { IconButton } from '@/ui/icon-button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { FailureNotice } from '../failure-notice'
+import { ManagersOnly } from '../managers-only'
 import { AgencyIntegrationDialog } from './agency-integration-dialog'
 import {
   type AgencyIntegration,
@@ -55,19 +56,21 @@ export function ProviderCard({ agencyId, spec, existing }: ProviderCardProps) {
         <div className="flex items-center gap-2">
           <h3 className="font-semibold text-ink">{label}</h3>
           <span className="mr-auto">{statusOf(existing)}</span>
-          <IconButton
-            label={existing ? 'Edit' : 'Configure'}
-            icon={<Pencil />}
-            onClick={() => setIsEditing(true)}
-          />
-          {existing && (
+          <ManagersOnly>
             <IconButton
-              label="Disconnect"
-              icon={<Trash2 />}
-              busy={disconnect.isPending}
-              onClick={askToDisconnect}
+              label={existing ? 'Edit' : 'Configure'}
+              icon={<Pencil />}
+              onClick={() => setIsEditing(true)}
             />
-          )}
+            {existing && (
+              <IconButton
+                label="Disconnect"
+                icon={<Trash2 />}
+                busy={disconnect.isPending}
+                onClick={askToDisconnect}
+              />
+            )}
+          </ManagersOnly>
         </div>
         <p className="text-ink-soft">{summary}</p>
         {!existing && (

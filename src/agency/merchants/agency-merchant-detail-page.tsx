@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft } from 'lucide-react'
 import { Link, useParams } from 'react-router'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
@@ -7,14 +6,16 @@ import { formatAmount } from '@/foundation/money/format-amount'
 import { SelectField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { BackToList } from '@/shared/lists/back-to-list'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
 import { Button, buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { EmptyState } from '@/ui/empty-state'
-import { BACK_LINK, PageHeader } from '@/ui/page-header'
+import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, StatGrid } from '@/ui/stat-card'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { CommerceModelCard } from './commerce-model-card'
 import {
@@ -66,14 +67,9 @@ function StatusCard({ client }: { client: AgencyClient }) {
 
 function Detail({ client, store, consumption, conversion_request }: AgencyClientDetail) {
   return (
-    <div className="flex flex-col gap-4">
+    <ManagersOnly className="flex flex-col gap-4">
       <PageHeader
-        back={
-          <Link to="/agency/clients" className={BACK_LINK}>
-            <ArrowLeft aria-hidden="true" />
-            Merchants
-          </Link>
-        }
+        back={<BackToList to="/agency/clients">Merchants</BackToList>}
         title={client.name}
         description={[
           client.contact_email,
@@ -101,7 +97,7 @@ function Detail({ client, store, consumption, conversion_request }: AgencyClient
       )}
       <StatusCard client={client} />
       {store && <CommerceModelCard store={store} request={conversion_request} />}
-    </div>
+    </ManagersOnly>
   )
 }
 

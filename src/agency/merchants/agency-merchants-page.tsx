@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type AgencyInvitation, agencyInvitationsQuery } from '@/services/agencies/agency-service'
+import { FROM_LIST } from '@/shared/lists/back-to-list'
 import { QueryState } from '@/shared/lists/query-state'
 import { useListState } from '@/shared/lists/use-list-state'
 import { StatusBadge } from '@/ui/badge'
@@ -15,6 +16,7 @@ import { PaginationFooter } from '@/ui/pagination-footer'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { SearchField } from '@/ui/search-field'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { InviteMerchantCard } from './invite-merchant-card'
 import { agencyClientsQuery, type ListedClient } from './merchants-service'
@@ -27,6 +29,7 @@ const TABS = [
 const merchantLink = ({ id, name }: ListedClient) => (
   <Link
     to={`/agency/clients/${id}`}
+    {...FROM_LIST}
     className="focus-ring tap-around relative rounded-sm font-medium text-ink hover:underline"
   >
     {name}
@@ -53,7 +56,7 @@ const emailCell = ({ email }: AgencyInvitation) => (
 function Lists({ clients, pending }: { clients: ListedClient[]; pending: AgencyInvitation[] }) {
   const timeZone = useStoreTimezone()
   const [tab, setTab] = useState('merchants')
-  const list = useListState({ filters: { search: '' }, pageSize: 50 })
+  const list = useListState({ filters: { search: '' }, pageSize: 50, isKept: true })
   const { search } = list.filters
   const foundClients = clients.filter(({ name, contact_email }) =>
     matchesSearch([name, contact_email], search),
@@ -155,7 +158,9 @@ export default function AgencyMerchantsPage() {
         title="Merchants"
         description="Invite merchants onto your platform, and see who has yet to accept."
       />
-      <InviteMerchantCard agencyId={agency.id} />
+      <ManagersOnly>
+        <InviteMerchantCard agencyId={agency.id} />
+      </ManagersOnly>
       <QueryState query={invitations} errorTitle="Could not load your merchants">
         {(invited) => (
           <QueryState query={clients} errorTitle="Could not load your merchants">

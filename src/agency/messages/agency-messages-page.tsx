@@ -1,6 +1,11 @@
 import { BroadcastManager } from '@/shared/notices/broadcast-manager'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 
 export default function AgencyMessagesPage() {
-  return <BroadcastManager agencyId={useAgency().agency.id} />
+  return (
+    <ManagersOnly>
+      <BroadcastManager agencyId={useAgency().agency.id} />
+    </ManagersOnly>
+  )
 }

@@ -5,6 +5,7 @@ import { Badge, StatusBadge } from '@/ui/badge'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { removeRuleQuestion } from './remove-rule-question'
 import {
@@ -90,7 +91,7 @@ export function DefaultRulesList({
         actions={(rule) => {
           const busy = toggle.pendingInput?.id === rule.id || remove.pendingInput === rule.id
           return (
-            <>
+            <ManagersOnly>
               <IconButton
                 label={rule.enabled ? 'Stop giving this to new stores' : 'Give this to new stores again'}
                 icon={rule.enabled ? <Pause /> : <Play />}
@@ -104,7 +105,7 @@ export function DefaultRulesList({
                 disabled={busy}
                 onClick={() => askToRemove(rule)}
               />
-            </>
+            </ManagersOnly>
           )
         }}
       />

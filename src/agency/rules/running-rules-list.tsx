@@ -7,6 +7,7 @@ import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { toast, toastError } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { removeRuleQuestion } from './remove-rule-question'
 import {
@@ -106,7 +107,7 @@ export function RunningRulesList({ workflows }: { workflows: AgencyMerchantWorkf
         actions={(workflow) => {
           const busy = act.pendingInput?.workflow.workflow_id === workflow.workflow_id
           return (
-            <>
+            <ManagersOnly>
               <IconButton
                 label={workflow.enabled ? 'Pause it in their store' : 'Start it again'}
                 icon={workflow.enabled ? <Pause /> : <Play />}
@@ -119,7 +120,7 @@ export function RunningRulesList({ workflows }: { workflows: AgencyMerchantWorkf
                 disabled={busy}
                 onClick={() => askToRemove(workflow)}
               />
-            </>
+            </ManagersOnly>
           )
         }}
       />

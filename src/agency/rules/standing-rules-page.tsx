@@ -8,6 +8,7 @@ import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { DefaultRulesList } from './default-rules-list'
 import { RuleDialog } from './rule-dialog'
@@ -29,7 +30,7 @@ export default function StandingRulesPage() {
         title="Standing rules"
         description="What every store you onboard starts out doing. A merchant can pause or change any of these from their own settings — they belong to the store from the moment it is created."
         actions={
-          <>
+          <ManagersOnly>
             {handedOut > 0 && <Badge tone="success">{`${handedOut} handed out`}</Badge>}
             <Button
               variant="primary"
@@ -40,7 +41,7 @@ export default function StandingRulesPage() {
             >
               Add a rule
             </Button>
-          </>
+          </ManagersOnly>
         }
       />
       <Tabs
@@ -61,7 +62,11 @@ export default function StandingRulesPage() {
                 icon={<ListChecks />}
                 title="No standing rules yet"
                 description="Add the things you would set up by hand for every client anyway — keeping product pages searchable, watching for stock that stopped moving — and each new store starts with them already running."
-                action={<Button onClick={() => setEditing({})}>Add a rule</Button>}
+                action={
+                  <ManagersOnly>
+                    <Button onClick={() => setEditing({})}>Add a rule</Button>
+                  </ManagersOnly>
+                }
               />
             }
           >

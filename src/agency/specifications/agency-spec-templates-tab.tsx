@@ -7,6 +7,7 @@ import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import type { AgencyCategoryTemplate, AgencySpecTemplate } from '../catalogue/catalogue-service'
 import { statusBadge } from '../catalogue/template-parts'
+import { ManagersOnly } from '../managers-only'
 import { AgencySpecTemplateDialog } from './agency-spec-template-dialog'
 
 const COLUMNS: DataListColumn<AgencySpecTemplate>[] = [
@@ -36,7 +37,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
     </Button>
   )
   return (
-    <div className="flex flex-col gap-4">
+    <ManagersOnly className="flex flex-col gap-4">
       <div className="flex flex-col items-start justify-between gap-3 sm:flex-row">
         <p className="max-w-2xl text-ink-soft text-sm">
           What a merchant is asked to fill in for a product in each category. Categories without one here use
@@ -75,6 +76,6 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
           onClose={() => setEditedTemplate(undefined)}
         />
       )}
-    </div>
+    </ManagersOnly>
   )
 }

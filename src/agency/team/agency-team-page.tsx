@@ -11,6 +11,7 @@ import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { PageHeader } from '@/ui/page-header'
 import { TabPanel, Tabs } from '@/ui/tabs'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { InvitationsTab } from './invitations-tab'
 import { MembersTab } from './members-tab'
@@ -82,7 +83,9 @@ export default function AgencyTeamPage() {
         title="Team"
         description="The people who operate this agency. Owners manage its people, and admins manage merchants."
       />
-      <InviteMemberCard agencyId={agency.id} />
+      <ManagersOnly>
+        <InviteMemberCard agencyId={agency.id} />
+      </ManagersOnly>
       <Tabs label="Members and invitations" items={TABS} value={tab} onValueChange={setTab}>
         <TabPanel value={tab}>
           {tab === 'members' ? <MembersTab agencyId={agency.id} /> : <InvitationsTab agencyId={agency.id} />}

@@ -10,6 +10,7 @@ import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
 import { EmptyState } from '@/ui/empty-state'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { ManagersOnly } from '../managers-only'
 import { AGENCY_ROLE_LABELS } from './team-roles'
 import { resendAgencyInvitation, revokeAgencyInvitation } from './team-service'
 
@@ -86,7 +87,7 @@ export function InvitationsTab({ agencyId }: { agencyId: string }) {
             secondary={roleLabel}
             trailing={statusBadge}
             actionsHeader="Actions"
-            actions={actions}
+            actions={(row) => <ManagersOnly>{actions(row)}</ManagersOnly>}
           />
           {dialog}
         </>

@@ -11,6 +11,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
+import { ManagersOnly } from '../managers-only'
 import { RoleDialog } from './role-dialog'
 import { AGENCY_ROLE_LABELS, sectionLabels } from './team-roles'
 import { type AgencyMember, agencyMembersQuery, removeAgencyMember } from './team-service'
@@ -100,7 +101,7 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
             trailing={statusBadge}
             actionsHeader="Actions"
             actions={(member) => (
-              <>
+              <ManagersOnly>
                 <IconButton
                   label="Change this member's role"
                   icon={<Pencil />}
@@ -112,7 +113,7 @@ export function MembersTab({ agencyId }: { agencyId: string }) {
                   busy={remove.pendingInput?.id === member.id}
                   onClick={() => askToRemove(member)}
                 />
-              </>
+              </ManagersOnly>
             )}
           />
         )}

@@ -8,7 +8,7 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { DraftDialog } from '@/ui/draft-dialog'
 import { Notice } from '@/ui/notice'
-import { useAgency } from '../use-agency'
+import { useAgency, useIsManager } from '../use-agency'
 import {
   type ApplicantNotice,
   applicantNoticesQuery,
@@ -67,6 +67,7 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
     onSubmit: send.mutateAsync,
   })
   const isSent = notice.status === 'sent'
+  const isLocked = !useIsManager() || isSent
   const busy = save.isPending || send.isPending
   return (
     <DraftDialog
@@ -76,7 +77,7 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
       unsaved={form.formState.isDirty}
       bodyClassName="flex flex-col gap-4"
       footer={
-        !isSent && (
+        !isLocked && (
           <>
             <Button disabled={busy} onClick={form.handleSubmit((texts) => save.mutate(texts))}>
               Save for later
@@ -91,13 +92,13 @@ export function ApplicantNoticeDialog({ notice, onClose }: { notice: ApplicantNo
       {notice.status === 'failed' && notice.error && (
         <Notice tone="danger">This did not send last time. You can try again.</Notice>
       )}
-      <TextField form={form} name="subject" label="Subject" maxLength={200} disabled={isSent} />
+      <TextField form={form} name="subject" label="Subject" maxLength={200} disabled={isLocked} />
       <TextareaField
         form={form}
         name="body"
         label="Message"
         rows={12}
-        disabled={isSent}
+        disabled={isLocked}
         hint="Sent under your own brand and reply-to address. Reword it however you like."
       />
     </DraftDialog>

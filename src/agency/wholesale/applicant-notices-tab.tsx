@@ -10,6 +10,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { RadioGroup } from '@/ui/radio-group'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { ApplicantNoticeDialog } from './applicant-notice-dialog'
 import { type ApplicantNotice, applicantNoticesQuery, setApplicantNotificationMode } from './notices-service'
@@ -80,7 +81,9 @@ export function ApplicantNoticesTab() {
   const [open, setOpen] = useState<ApplicantNotice | null>(null)
   return (
     <div className="flex flex-col gap-4">
-      <NotificationModeCard />
+      <ManagersOnly>
+        <NotificationModeCard />
+      </ManagersOnly>
       <QueryState
         query={query}
         errorTitle="Failed to load messages"

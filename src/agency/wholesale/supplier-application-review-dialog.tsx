@@ -12,7 +12,7 @@ import { FormSkeleton } from '@/ui/form-skeleton'
 import { toastError } from '@/ui/toast'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useFileChooser } from '@/ui/use-file-chooser'
-import { useAgency } from '../use-agency'
+import { useAgency, useIsManager } from '../use-agency'
 import { applicationStatus } from './application-status'
 import {
   declineSupplierApplication,
@@ -38,7 +38,7 @@ export function SupplierApplicationReviewDialog({
   const requirements = useQuery(kybRequirementsQuery(application.country))
   const [storedDossier] = useState(() => dossierSchema.catch({}).parse(application.kyb_dossier))
   const [dossier, setDossier] = useState(storedDossier)
-  const editable = application.status === 'agency_review'
+  const editable = useIsManager() && application.status === 'agency_review'
   const invalidates = [wholesaleKey(agency.id)]
 
   const attach = useAppMutation({

@@ -180,7 +180,12 @@ export default function DeveloperDocsPage() {
       <Section title="Step 4 — Disconnecting a merchant">
         <p>
           Merchants can disconnect your app at any time from their store's Integrations panel. The keys stop
-          working at once, and you have nothing to do.
+          working at once, with the status 401, and you have nothing to do.
+        </p>
+        <p>
+          If we switch your app off, we mail you. Until it is on again, the keys of all your merchants are
+          refused in the same way: keep them, or everybody has to connect again. A new client secret changes
+          no keys. Only the exchange in step 2 and the call below take it.
         </p>
         <Notice title="Optional:">
           To end a connection from your side, for instance when a merchant cancels with you, revoke it with

@@ -1,17 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
-import { Link, useParams } from 'react-router'
+import { useParams } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { BackToList } from '@/shared/lists/back-to-list'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
 import { Notice } from '@/ui/notice'
-import { BACK_LINK, PageHeader } from '@/ui/page-header'
+import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { CapabilitiesCard } from './capabilities-card'
 import { type Enforcement, EnforcementDialog } from './enforcement-dialog'
@@ -25,12 +25,7 @@ const LISTING_STATUS_TONES = {
   not_required: 'neutral',
 } as const
 
-const BACK = (
-  <Link to="/super/merchants" className={BACK_LINK}>
-    <ArrowLeft aria-hidden="true" />
-    Back to merchants
-  </Link>
-)
+const BACK = <BackToList to="/super/merchants">Back to merchants</BackToList>
 
 function MerchantFacts({ store }: { store: Merchant }) {
   const zone = useStoreTimezone()

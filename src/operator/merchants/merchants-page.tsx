@@ -3,6 +3,7 @@ import { Ban, CalendarPlus, CircleCheck, Store } from 'lucide-react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { FROM_LIST } from '@/shared/lists/back-to-list'
 import { useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { VENDOR_TYPE_LABELS, VENDOR_TYPES } from '@/shared/options/vendor-types'
@@ -41,7 +42,11 @@ const columnsIn = (zone: string): DataListColumn<Merchant>[] => [
     mobile: 'hidden',
     className: 'whitespace-normal',
     cell: (store) => (
-      <Link to={pathOf(store)} className="focus-ring rounded-sm font-medium text-ink hover:underline">
+      <Link
+        to={pathOf(store)}
+        {...FROM_LIST}
+        className="focus-ring rounded-sm font-medium text-ink hover:underline"
+      >
         {store.store_name}
       </Link>
     ),
@@ -74,6 +79,7 @@ export default function MerchantsPage() {
   const list = useListState<MerchantListFilters>({
     filters: { search: '', status: linkedStatus },
     pageSize: 25,
+    isKept: true,
   })
   const { filters, setFilters } = list
 
@@ -143,7 +149,7 @@ export default function MerchantsPage() {
             primary={(store) => store.store_name}
             secondary={(store) => [store.store_code, emailOf(store)].filter(Boolean).join(' · ')}
             trailing={(store) => <MerchantStatusBadge store={store} />}
-            onRowClick={(store) => navigate(pathOf(store))}
+            onRowClick={(store) => navigate(pathOf(store), FROM_LIST)}
           />
         )}
       </PagedRows>

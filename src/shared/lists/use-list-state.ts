@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { pageRange, pageRows } from '@/ui/pagination'
 import type { SortOrder } from '@/ui/responsive-data-list'
 
@@ -8,12 +8,27 @@ export interface ListStateOptions<Filters> {
   sort?: SortOrder
   /** Left out for a list that shows all its rows. */
   pageSize?: number
+  /** For the main list of a page whose records open on pages of their own: going back finds it as it was left. */
+  isKept?: boolean
 }
 
 /** A list's filters, sort order and page. Changing a filter or the order goes back to the first page. */
 export function useListState<Filters extends object>(initial: ListStateOptions<Filters>) {
-  const { pageSize = Number.POSITIVE_INFINITY } = initial
-  const [state, setState] = useState({ filters: initial.filters, sort: initial.sort ?? null, page: 1 })
+  const { pageSize = Number.POSITIVE_INFINITY, isKept = false } = initial
+  const [state, setState] = useState(() => {
+    const kept: { filters: Filters; sort: SortOrder | null; page: number } | undefined =
+      isKept && window.history.state?.list
+    return kept || { filters: initial.filters, sort: initial.sort ?? null, page: 1 }
+  })
+  useEffect(() => {
+    if (!isKept) return
+    try {
+      // In the page's own entry of the history, so that a link to the page begins anew.
+      window.history.replaceState({ ...window.history.state, list: state }, '')
+    } catch {
+      // Safari refuses after a hundred in half a minute.
+    }
+  }, [isKept, state])
   const topRef = useRef<HTMLDivElement>(null)
   const setPage = (page: number) => setState((now) => ({ ...now, page }))
   const setFilters = (changes: Partial<Filters>) =>
