@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { checkHolds } from '../server/wholesale/wholesale.jobs.ts'
 import { openAgency } from '../testing/agencies.ts'
 import { openTestBackend, type TestBackend } from '../testing/backend.ts'
@@ -389,6 +389,20 @@ test('whatever the processor answers and whoever decides at once, each order’s
     expect(toldOfDisputes(who)).toBe(disputes.length)
   expect(toldOfDisputes('operator@example.test')).toBeGreaterThanOrEqual(2 * disputes.length)
 }, 240_000)
+
+test('a payment that nobody saw is found once the processor answers again, days later', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const escrow = await paidUnseen()
+  backend.settings.providerUrls.stripe = 'http://127.0.0.1:9'
+  await moveClock(backend, '70 hours')
+  for (let hour = 0; hour < 12; hour++) {
+    await moveClock(backend, '1 hour')
+    await runJobs(backend, { schedules: [checkHolds], mayFail: true })
+  }
+  backend.settings.providerUrls.stripe = processor.url
+  await follow()
+  expect(await rowOf(escrow)).toMatchObject({ status: 'held' })
+})
 
 test('a payment that the buyer’s bank has taken back goes to no supplier, until the bank returns it', async () => {
   const [won, lost] = [await heldEscrow(), await heldEscrow()]

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeKeys } from '../server/keys.ts'
 import { signLink } from '../server/link-token.ts'
-import type { VerifiedTransaction } from '../server/payments/paystack.ts'
+import type { RefundList, VerifiedTransaction } from '../server/payments/paystack.ts'
 import { announceAbandonedCarts } from '../server/shopping/carts.jobs.ts'
 import { refundPayment } from '../server/storefront/checkout-payments.ts'
 import { orderLink } from '../server/storefront/order-link.ts'
@@ -19,6 +19,7 @@ let paystack: StandIn
 const paid = new Map<string, { amount: number; currency: string; paidAt?: string }>()
 const refunded: unknown[] = []
 let refusesRefunds = false
+let refundList: Partial<RefundList['data'][number]>[] = []
 
 const sql = (text: string, ...values: unknown[]) =>
   backend.database.query<Record<string, unknown>>(text, values)
@@ -39,6 +40,7 @@ beforeAll(async () => {
       refusesRefunds
         ? Response.json({ message: 'Balance too low' }, { status: 400 })
         : { data: refunded.push(json) },
+    'GET /refund': () => ({ data: refundList }),
   })
   backend.settings.providerUrls.paystack = paystack.url
 })
@@ -801,6 +803,17 @@ test.each([null, 'sk_live_1', 'sk_test_mistyped'])(
   },
 )
 
+test('operators are told once a day that the processor refuses the platform’s key', async () => {
+  const operator = await addOperator(backend, ['money_movement'])
+  const seller = await openSeller()
+  backend.settings.platformPaystackSecretKey = 'sk_test_mistyped'
+  for (const _ of ['first', 'second']) await openCheckout().place([seller.item])
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === operator.email)).toMatchObject([
+    { subject: 'Nobody can pay in the storefront' },
+  ])
+})
+
 test.each(['down', 'busy', 'hang'] as const)(
   'an order is soon placed with a key that the processor can’t be asked about: %s',
   async (failure) => {
@@ -1251,13 +1264,19 @@ test.each([
   expect(toldOfSecond).toHaveLength(Number(isSentBack))
 })
 
-test('a refund that the processor refuses is tried for days, and operators are told', async () => {
+test.each([
+  ['no refund yet', '', 1],
+  ['one that needs attention', 'needs-attention', 1],
+  ['one whose answer was lost', 'pending', 0],
+])('of a refund that the processor refuses while it lists %s', async (_, status, letters) => {
   const operator = await addOperator(backend, ['money_movement'])
   const seller = await openSeller()
   const checkout = openCheckout()
   const placed = await checkout.place([seller.item])
   vi.spyOn(console, 'error').mockImplementation(() => {})
   refusesRefunds = true
+  refundList = [{ transaction_reference: placed.reference, amount: 100, transaction_amount: 100, status }]
+  if (!status) refundList = []
   await checkout.pay(placed, { amount: 100 })
   for (let hour = 0; hour < 12; hour++) {
     await runJobs(backend, { mayFail: true })
@@ -1265,9 +1284,14 @@ test('a refund that the processor refuses is tried for days, and operators are t
   }
   refusesRefunds = false
   await runJobs(backend)
-  expect(refunded).toContainEqual({ transaction: placed.reference })
-  const mails = backend.mails.filter(({ subject }) => subject.includes(placed.reference))
-  expect(mails).toMatchObject([{ to: operator.email, text: expect.stringContaining('Balance too low') }])
+  const isTriedAgain = refunded.some((refund) => Object(refund).transaction === placed.reference)
+  expect(isTriedAgain).toBe(letters > 0)
+  const mails = backend.mails.filter(
+    ({ to, subject }) => to === operator.email && subject.includes(placed.reference),
+  )
+  expect(mails.map(({ text }) => text)).toEqual(
+    Array(letters).fill(expect.stringContaining('Balance too low')),
+  )
 })
 
 const band = (max_amount: number | null, commission_value: number) => ({

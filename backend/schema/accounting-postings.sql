@@ -436,23 +436,32 @@ create trigger follow_prepaid after update of deleted_at, budget_type on campaig
 -- == stock ==
 
 /**
- * What the ledger is to know of a variant's new count. A fall is written off; a rise that stays within what counts have
- * written off since the last delivery takes it back, and a larger one is a delivery.
+ * What the ledger is to know of a variant's new stock. A fall is written off; a rise that stays within what was written
+ * off since the last delivery takes it back, and a larger one is a delivery. A lower count on the day of a delivery
+ * corrects that first: it was mistyped, or not all of it arrived whole.
  */
-create function app.stock_change(variant product_variants, before integer, after integer) returns jsonb
-language plpgsql set search_path = public as $$
+create function app.stock_change(variant product_variants, before integer, after integer, is_count boolean default false)
+returns jsonb language plpgsql set search_path = public as $$
 declare
+  today date := app.store_day(variant.store_id);
   is_found boolean;
+  delivered_today integer;
+  mistaken integer := 0;
 begin
   if after = before then return '[]'; end if;
-  select after - before between 1 and written_off into is_found from inventory_tracking where variant_id = variant.id;
-  update inventory_tracking
-  set written_off = case when after < before or is_found then written_off + before - after else 0 end
+  select after - before between 1 and written_off, case delivered_on when today then delivered else 0 end
+  into is_found, delivered_today from inventory_tracking where variant_id = variant.id;
+  if is_count then mistaken := greatest(0, least(before - after, delivered_today)); end if;
+  update inventory_tracking set
+    written_off = case when after < before or is_found then written_off + before - after - mistaken else 0 end,
+    delivered = delivered_today - mistaken + case when after < before or is_found then 0 else after - before end,
+    delivered_on = today
   where variant_id = variant.id;
-  return jsonb_build_array(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
+  return (select jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
-    'unit_cost', coalesce(variant.cost_price, 0), 'quantity', after - before, 'is_opening', before = 0,
-    'is_correction', after < before or is_found));
+    'unit_cost', coalesce(variant.cost_price, 0), 'quantity', units, 'is_opening', before = 0, 'is_correction', is_correction))
+    from (values (-mistaken, false), (after - before + mistaken, after < before or is_found)) change (units, is_correction)
+    where units <> 0);
 end $$;
 
 /**
@@ -591,7 +600,8 @@ begin
     group by t.variant_id order by t.variant_id
   loop
     units := case tg_op when 'INSERT' then restock.units else -restock.units end;
-    perform app.post_stock_changes(v.store_id, app.stock_change(v, restock.stock - units, restock.stock))
+    perform app.post_stock_changes(v.store_id,
+      app.stock_change(v, restock.stock - units, restock.stock, is_count => true))
     from product_variants v where v.id = restock.variant_id and v.tracking_mode = 'barcode';
   end loop;
   return null;

@@ -374,8 +374,8 @@ declare
   missing record := app.missing_postings(store, null, last_day);
 begin
   if app.is_closed(store, last_day) then return; end if;
-  if last_day > app.store_day(store) then
-    raise exception 'The books can''t be closed up to %: that day is still to come.', to_char(last_day, 'FMMonth FMDD, YYYY');
+  if last_day >= app.store_day(store) then
+    raise exception 'The books can''t be closed up to %: that day isn''t over yet.', to_char(last_day, 'FMMonth FMDD, YYYY');
   end if;
   if missing.failed_postings + missing.waiting_postings = 0 then return; end if;
   raise exception '%', format('The books still lack %s of the transactions up to %s. Under Sync Status, retry '

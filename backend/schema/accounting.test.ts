@@ -391,9 +391,12 @@ describe('a journal entry', () => {
       }
     })
 
-    test('waits for its last day', async () => {
-      const dayToCome = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10)
-      expect(await enter('CLOSING', dayToCome, { 6009: -10, 3002: 10 })).toContain('still to come')
+    test('waits until its last day is over', async () => {
+      const [{ today = '' } = {}] = await backend.database.query<{ today: string }>(
+        'select app.store_day($1)::text as today',
+        [shop.id],
+      )
+      expect(await enter('CLOSING', today, { 6009: -10, 3002: 10 })).toContain("that day isn't over yet")
     })
 
     test('waits for its sales and takes no figures from before, and later sales count today', async () => {

@@ -68,6 +68,9 @@ create table inventory_tracking (
   last_restocked date,
   -- Units that counts have taken off since the last delivery.
   written_off integer not null default 0,
+  -- Units that counts have taken for deliveries, on the store's day on which they last did.
+  delivered integer not null default 0,
+  delivered_on date,
   -- How often it has gone up, or goods sold online have left the shelf: an equal count may be of other goods.
   raises integer not null default 0,
   constraint inventory_tracking_store_id_variant_id_key unique (store_id, variant_id)
@@ -153,7 +156,7 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
-select app.fixed('inventory_tracking', 'written_off', 'raises');
+select app.fixed('inventory_tracking', 'written_off', 'delivered', 'delivered_on', 'raises');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');
@@ -509,7 +512,7 @@ begin
   perform app.note_stock(variant, before, after);
   if variant.tracking_mode = 'barcode' then return '[]'; end if;
   update inventory_tracking set last_restocked = current_date where variant_id = variant.id and after > before;
-  return app.stock_change(variant, before, after);
+  return app.stock_change(variant, before, after, is_count => true);
 end $$;
 
 /**
@@ -899,8 +902,9 @@ begin
       'is_default', new_row -> 'leads', 'created_at', clock_timestamp() + (new_row ->> 'place')::integer * interval '1 microsecond',
       'updated_at', null, 'deleted_at', null)) v;
 
-  insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
-  select id, store, greatest(0, coalesce(stock, 0)), coalesce(threshold, 0), case when stock > 0 then current_date end
+  insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked, delivered, delivered_on)
+  select id, store, greatest(0, coalesce(stock, 0)), coalesce(threshold, 0), case when stock > 0 then current_date end,
+    greatest(0, coalesce(stock, 0)), case when stock > 0 then app.store_day(store) end
   from jsonb_array_elements(new_rows) new_row
   cross join lateral jsonb_to_record((new_row -> 'variant') || jsonb_build_object('id', new_row -> 'id'))
     v (id uuid, stock integer, threshold integer);

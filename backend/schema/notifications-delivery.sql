@@ -33,6 +33,7 @@ $$;
 /**
  * Queues a message about an event. Those about one order are joined while they wait: an order that is placed and paid is
  * one piece of news. The checkout's orders wait for their payment, since most that stay unpaid were never meant.
+ * Nobody is told of an order that they have just moved on themselves, unless there was other news of it.
  */
 create function app.queue_alert(job text, alert jsonb, order_id text, reader text, store uuid) returns void
 language plpgsql set search_path = public as $$
@@ -43,6 +44,12 @@ declare
   is_unpaid boolean := alert ->> 'event' in ('order_received', 'high_value_order')
     and current_setting('app.order_messages_muted', true) = 'on';
 begin
+  if earlier is null and alert ->> 'event' = 'order_status_changed' and exists (
+    select from users u where u.id = app.user_id() and case when reader = 'mail'
+      then lower(u.email) = lower((app.merchant_contact(store)).email)
+      else exists (select from app.push_subscriptions b where b.id::text = reader and b.user_id = u.id) end) then
+    return;
+  end if;
   perform app.enqueue(job, alert || jsonb_build_object('earlier', coalesce(earlier, '[]')),
     case when is_unpaid then app.now() + interval '1 hour' end, topic, store);
 end $$;

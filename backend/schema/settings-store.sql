@@ -48,6 +48,9 @@ begin
   where store_id = store and currency_code <> code;
   update store_currencies set is_default = true, exchange_rate = 1, auto_conversion_rate = 1, manual_rate_override = null
   where store_id = store and currency_code = code;
+  -- What still has to be sent back was paid in the former one.
+  update refunds set charged = amount, charged_currency = previous
+  where store_id = store and sent_at is null and charged is null;
 end $$;
 
 /** Saves the store's details together with a change of currency, or neither. A null currency keeps the present one. */

@@ -19,6 +19,7 @@ import { getReceiptUrl } from '@/devices/receipt-url'
 import type { ThermalPrintSettings, ThermalReceipt } from '@/devices/thermal-receipt-data'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { knownPaymentLabel } from '@/services/payments/payment-methods'
 
 const LINE_WIDTHS: Record<string, number> = { '58mm': 32, '80mm': 42, a4: 80 }
@@ -133,7 +134,7 @@ export function buildTestReceipt(timeZone?: string): string[] {
     ESC_POS_TEXT_SIZE.NORMAL,
     escposNewLines(),
     escposText('Printer is working correctly'),
-    escposText(formatStoreDateTime(new Date(), timeZone)),
+    escposText(formatStoreDateTime(serverNow(), timeZone)),
     escposNewLines(),
     ESC_POS_ALIGN.LEFT,
     escposRule(),

@@ -3,6 +3,7 @@ import type { Database } from '@/foundation/backend/database'
 import { refreshCachesAfterSoftDelete } from '@/foundation/backend/edge-caches'
 import { PRODUCTION_PARTITIONED_TABLES } from '@/foundation/backend/production'
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 
 type Tables = Database['public']['Tables']
@@ -57,7 +58,7 @@ export async function listDeletedRows<Name extends SoftDeletableTable, Listed = 
   columns = '*',
 ): Promise<Listed[]> {
   await setStoreContext(storeId)
-  const oldest = new Date(Date.now() - RESTORE_WINDOW_DAYS * DAY_MS)
+  const oldest = new Date(serverNow() - RESTORE_WINDOW_DAYS * DAY_MS)
   const deletedRows = backendClient
     .from(table)
     .select(columns)

@@ -84,7 +84,7 @@ test('a past sale is found, its lines are read, and it goes into files', async (
   const workbook = await download(page, 'Download All')
   const sheets = Object.entries(read(workbook.bytes).Sheets)
   expect(sheets.map(([name, sheet]) => [name, utils.sheet_to_json(sheet)])).toMatchObject([
-    ['All Transactions', [{ Total: 250 }, { Total: 240 }]],
+    ['All Transactions', [{ Total: 250, Date: expect.any(Number) }, { Total: 240 }]],
     ['By User', [{ 'Processed By': 'Ada Owner' }, { 'Transaction ID': sale }]],
     ['User Analytics', [{ Transactions: 2, 'Total Sales': 490 }]],
     ['Marketing Analytics', []],

@@ -3,7 +3,8 @@ import { getCurrencySymbol } from '../../../src/foundation/money/currencies.ts'
 import { formatMoney } from '../../../src/foundation/money/money.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
-import { NotConnected } from '../oauth/connection.ts'
+import { NotConnected, tellRefused } from '../oauth/connection.ts'
+import { isRefusedAccount } from '../providers/provider-error.ts'
 import type { AdAccount, AdStore } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import { reportToGoogle, reportToMeta } from './conversions.ts'
@@ -35,7 +36,12 @@ const accountJob = (name: string, work: (account: AdAccount) => Promise<unknown>
   })
 
 export const rulesJob = accountJob('ads.rules', async (account) => {
-  await runRules(account)
+  await runRules(account).catch(async (error: unknown) => {
+    // The cap isn't kept meanwhile, and only the merchant can give the sign-in its rights back.
+    if (isRefusedAccount(error))
+      await tellRefused(account.backend, account.storeId, `${account.provider}-ads`)
+    throw error
+  })
   if (account.provider === 'google') await measureExperiments(account)
 })
 

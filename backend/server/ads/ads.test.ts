@@ -317,6 +317,25 @@ test('a budget whose raise was made without an answer is raised once a day all t
   expect(account.budget).toBe(11)
 })
 
+test.each([
+  ['google', { code: 403, status: 'PERMISSION_DENIED' }, 1],
+  ['meta', { code: 200 }, 1],
+  ['meta', { code: 4 }, 0],
+] as const)(
+  'a store whose %s account refuses its rules with %j is told so %i times a day',
+  async (platform, error, times) => {
+    const { shop, standIn } = await openStore(platform)
+    standIn.failNext(Response.json({ error }, { status: 403 }), 40)
+    for (const _ of ['first', 'second']) await later('1 hour', { mayFail: true })
+    const alerts = await backend.database.query(
+      `select record_id from transactional_notification_logs
+     where store_id = $1 and trigger_key = 'integration_disconnected'`,
+      [shop.id],
+    )
+    expect(alerts).toEqual(Array(times).fill({ record_id: `${platform}-ads` }))
+  },
+)
+
 test('a campaign without products goes by the margin of all sales, whatever gift cards paid of them', async () => {
   const { shop, account, call, sell } = await openStore('google')
   account.ad = 'PAUSED'

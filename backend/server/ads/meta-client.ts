@@ -1,4 +1,5 @@
 import type * as Sdk from 'facebook-nodejs-business-sdk'
+import { META_RATE_LIMITS } from '../channels/meta.ts'
 import { HttpError } from '../edge-function.ts'
 import { readCredential } from '../integrations/connector-settings.ts'
 import { expire, NotConnected } from '../oauth/connection.ts'
@@ -61,9 +62,10 @@ export async function callMeta<Answer>(
   try {
     return await callProvider<Answer>(backend, 'meta', `/${META_VERSION}/${path}`, { ...request, bearer })
   } catch (error) {
-    if (error instanceof ProviderError && Object(error.answer).error?.code === TOKEN_EXPIRED)
-      throw await expire({ backend, storeId, provider: 'meta_ads' })
-    throw error
+    if (!(error instanceof ProviderError)) throw error
+    const code = Object(error.answer).error?.code
+    if (code === TOKEN_EXPIRED) throw await expire({ backend, storeId, provider: 'meta_ads' })
+    throw META_RATE_LIMITS.includes(code) ? new ProviderError('provider_busy', error.message) : error
   }
 }
 

@@ -24,7 +24,7 @@ export const META_TOKEN = 'meta_channel_token'
 const INVALID_TOKEN = 190
 
 /** The Graph API's codes for "too many calls", which come with a 400 or 403. */
-const RATE_LIMITS = [4, 17, 32, 613, 80009, 80014]
+export const META_RATE_LIMITS = [4, 17, 32, 613, 80000, 80003, 80004, 80009, 80014]
 
 async function callMeta<Answer>(
   { backend, storeId, accountId }: Channel,
@@ -42,7 +42,7 @@ async function callMeta<Answer>(
     if (!(error instanceof ProviderError)) throw error
     const code = Object(error.answer).error?.code
     if (code === INVALID_TOKEN || error.providerStatus === 401) throw new NotConnected('meta_channel')
-    throw RATE_LIMITS.includes(code) ? new ProviderError('provider_busy', error.message) : error
+    throw META_RATE_LIMITS.includes(code) ? new ProviderError('provider_busy', error.message) : error
   }
 }
 

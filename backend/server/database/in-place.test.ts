@@ -80,8 +80,8 @@ test('an update changes what differs, and leaves the rows where they are', async
   await database.query(
     `with source as (insert into merchant_ingestion_sources (store_id, name) values ($1, 'Old'), ($1, 'Full') returning id, name)
      insert into app.imported_values (record_id, source_id, fields)
-     select gen_random_uuid(), id, '{"custom:bestand": "12", "custom:sell_price": "9", "custom:ek_netto": "3,20", "custom:web_price": "8"}'::jsonb from source
-     union all select gen_random_uuid(), id, '{"stock": 12, "price": 9, "cost_price": 3, "online_price": 8}' from source where name = 'Full'`,
+     select gen_random_uuid(), id, '{"custom:bestand": "12", "custom:sell_price": "9", "custom:ek_netto": "3,20", "custom:web_price": "8", "custom:reorder_level": "2"}'::jsonb from source
+     union all select gen_random_uuid(), id, '{"stock": 12, "price": 9, "cost_price": 3, "online_price": 8, "threshold": 2}' from source where name = 'Full'`,
     [shop.id],
   )
   const files = () =>
@@ -119,7 +119,13 @@ test('an update changes what differs, and leaves the rows where they are', async
       owed_to_shoppers: [5, 7],
       to_send_by_card: ['49.50 EUR'],
       own_fields: {
-        Old: { stock: 'merchant', price: 'merchant', cost_price: 'merchant', online_price: 'merchant' },
+        Old: {
+          stock: 'merchant',
+          price: 'merchant',
+          cost_price: 'merchant',
+          threshold: 'merchant',
+          online_price: 'merchant',
+        },
         Full: null,
       },
     },

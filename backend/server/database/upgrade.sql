@@ -418,7 +418,7 @@ begin
   where e.created_by = o.email and e.store_id <> all (o.own_stores);
 end $$;
 
--- Counts and prices under these names were taken for custom fields, so those of such products were entered here. They stay the
+-- Figures and barcodes under these names were taken for custom fields, so those of such products were entered here. They stay the
 -- store's own until that says otherwise under Field Ownership, and the stock also where it is sold out. The names of custom
 -- fields lack accented letters.
 do $$
@@ -436,6 +436,9 @@ begin
     ('cost_price', array['purchase_price', 'buying_price', 'wholesale_price', 'supply_price', 'unit_cost', 'cost_per_item',
       'buy_price', 'b_price', 'bp', 'b_p', 'cost_of_goods', 'cogs', 'einkaufspreis', 'ek_preis', 'ek_netto', 'ek',
       'prix_d_achat', 'co_t_d_achat', 'co_t', 'coste']),
+    ('threshold', array['min_stock', 'stock_minimum', 'minimum', 'low_stock', 'low_stock_amount', 'reorder_level', 'reorder_point',
+      'stock_alert_count', 'existencias_bajas', 'mindestbestand', 'meldebestand', 'seuil_d_alerte']),
+    ('barcode', array['variant_barcode', 'bar_code', 'scan_code', 'scancode', 'codigo_de_barras', 'strichcode', 'code_barres']),
     ('online_price', array['web_price', 'store_price', 'ecommerce_price']),
     ('online_sale_price', array['web_sale_price', 'discount_price', 'special_price'])
   loop

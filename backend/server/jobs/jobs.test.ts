@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openShop } from '../../testing/shops.ts'
-import { Continuation, defineJob, type JobContext, PermanentFailure } from './job.ts'
+import { Continuation, defineJob, type JobContext, PermanentFailure, WEEK_OF_ATTEMPTS } from './job.ts'
 import { claimJob, followClock, runClaimed } from './queue.ts'
 import { registryOf } from './registry.ts'
 import { defineSchedule, defineStoreSchedule } from './schedule.ts'
@@ -20,11 +20,11 @@ afterEach(async () => {
 })
 afterAll(() => backend.close())
 
-function counting(name: string, work: (n: number, context: JobContext) => unknown = () => {}) {
+function counting(name: string, work: (n: number, context: JobContext) => unknown = () => {}, attempts = 3) {
   const seen: number[] = []
   const job = defineJob({
     name,
-    attempts: 3,
+    attempts,
     payload: z.number(),
     async run(n, context) {
       seen.push(n)
@@ -111,6 +111,24 @@ test('a failing job is retried after growing delays, then goes to the error log'
   }
   expect(attempts).toEqual([1, 2, 2, 3, 3])
   expect(await logged(job.name)).toEqual([{ message: 'down' }])
+})
+
+test('a job that is tried for a week is in the error log after an hour, once', async () => {
+  let isDown = true
+  const work = () => (isDown ? Promise.reject(new Error('down')) : undefined)
+  const { job, seen, run } = counting('test.patient', work, WEEK_OF_ATTEMPTS)
+  await job.enqueue(backend.database, 1)
+  const entries = []
+  for (let hour = 0; hour < 20; hour++) {
+    await run()
+    entries.push((await logged(job.name)).length)
+    await moveClock(backend, '1 hour')
+  }
+  expect(entries).toEqual([...Array(7).fill(0), ...Array(13).fill(1)])
+  isDown = false
+  await run()
+  expect(seen).toHaveLength(21)
+  expect(await backend.database.query('select from app.jobs')).toEqual([])
 })
 
 test('a job that found the disk full runs once there is room, even a day later', async () => {

@@ -129,6 +129,8 @@ async function settle(
     })
   else if (isLastAttempt || failure instanceof PermanentFailure) await giveUp(database, claimed, failure)
   else {
+    // Some go on for a week, and operators may be able to help, as where the mail server refuses its password.
+    if (claimed.attempts === DEFAULT_ATTEMPTS) await enterInLog(database, claimed, failure)
     const afterSeconds = retryDelay(claimed.attempts, failure)
     await putBack(database, claimed, { afterSeconds, attempts: claimed.attempts, failure })
   }
@@ -177,13 +179,23 @@ async function putBack(
 }
 
 /** The payload stays out of the log: it may hold a customer's details or a link that signs somebody in. */
-async function giveUp(database: Queries, { id, lease, name }: ClaimedJob, failure: Error): Promise<void> {
-  logFailure(`job ${name}`, failure)
+async function enterInLog(
+  database: Queries,
+  { id, lease }: ClaimedJob,
+  failure: Error,
+  isOver = false,
+): Promise<void> {
+  const job = 'from app.jobs where id = $1 and lease = $2'
   await database.query(
-    `with failed as (delete from app.jobs where id = $1 and lease = $2 returning *)
+    `with failed as (${isOver ? `delete ${job} returning *` : `select * ${job}`})
      select log_system_error('job:' || name, $3, 'job_failed',
        jsonb_build_object('job_id', id, 'attempts', attempts, 'enqueued_at', created_at), store_id)
      from failed`,
     [id, lease, messageOf(failure)],
   )
+}
+
+async function giveUp(database: Queries, claimed: ClaimedJob, failure: Error): Promise<void> {
+  logFailure(`job ${claimed.name}`, failure)
+  await enterInLog(database, claimed, failure, true)
 }

@@ -38,7 +38,27 @@ test.each([
     { command: 'RCPT TO', responseCode: 554, response: '554 5.7.1 <ada@mail.example>: Relay access denied' },
     1,
   ],
+  [
+    'wants a login first',
+    { command: 'RCPT TO', responseCode: 550, response: '550 SMTP authentication is required.' },
+    1,
+  ],
   ['rejects the recipient', { command: 'RCPT TO', responseCode: 550, response: '550 5.1.1 No such user' }, 0],
+  [
+    'relays for the domain, which has no such recipient',
+    {
+      command: 'RCPT TO',
+      responseCode: 550,
+      response:
+        '550 5.1.1 <ada@mail.example>: Recipient address rejected: User unknown in relay recipient table',
+    },
+    0,
+  ],
+  [
+    'rejects an address whose domain relays',
+    { command: 'RCPT TO', responseCode: 550, response: '550 <ada@relay.example>: unknown user' },
+    0,
+  ],
 ])('queued mail while the server %s', async (_, answer, delivered) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await queueMail(backend.database, mail)

@@ -10,7 +10,7 @@ import {
   WEEK_OF_ATTEMPTS,
 } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
-import { hasProviderStatus } from '../providers/provider-error.ts'
+import { isAddressRefused } from '../messages/resend.ts'
 import { siteOf } from '../sites.ts'
 import { orderButton } from '../storefront/order-link.ts'
 import { orWait, takeMail } from './allowance.ts'
@@ -121,8 +121,7 @@ export const customerMessageJob = defineJob({
     }
     const delivery = deliver(context, (identity) => sendCustomerMessage(backend, storeId, message, identity))
     return delivery.catch(async (failure: unknown) => {
-      // Resend answers with 422 that it takes no such address.
-      if (!(failure instanceof PermanentFailure || hasProviderStatus(failure, 422))) throw failure
+      if (!(failure instanceof PermanentFailure || isAddressRefused(failure))) throw failure
       await returnToStore(backend, storeId, message)
     })
   },

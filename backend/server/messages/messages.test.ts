@@ -92,6 +92,54 @@ test.each(['Resend', 'the mail server'])(
   },
 )
 
+test.each([
+  ['Invalid `from` field. The email address needs to follow the `email@example.com` format.', 1],
+  ['Invalid `attachments` field.', 0],
+])(
+  'what Resend refuses for another reason than its address comes from the platform: %s',
+  async (message, alerts) => {
+    const shop = await openShop(backend, 'Stall')
+    await backend.database.query(`update stores set email = 'hello@stall.test' where id = $1`, [shop.id])
+    const sender = { api_key: valid, from_email: 'tea@stall.test' }
+    await connectorOf(backend, shop, 'notifications-config').call('save_resend', sender)
+    outside.failNext(Response.json({ name: 'validation_error', message }, { status: 422 }))
+    backend.mails.length = 0
+    await queueCustomerMessage(backend.database, shop.id, {
+      to: 'leo@mail.test',
+      subject: 'Your lamp',
+      text: [],
+    })
+    await runJobs(backend)
+    expect(backend.mails.filter(({ to }) => to === 'leo@mail.test')).toHaveLength(1)
+    const toStore = backend.mails.filter(({ to }) => to === 'hello@stall.test').map(({ subject }) => subject)
+    expect(toStore).toEqual(Array(alerts).fill(expect.stringContaining('Integration disconnected')))
+  },
+)
+
+test.each([
+  [21659, "The 'From' number +15551234567 is not a Twilio phone number", 'waiting', ['sms']],
+  [21211, "The 'To' number is not a valid phone number", 'failed', []],
+])('a text that Twilio refuses with code %i: %s', async (code, message, status, sentLater) => {
+  const shop = await openShop(backend, 'Buoy')
+  const { call } = connectorOf(backend, shop, 'notifications-config')
+  const connect = () =>
+    call('save_twilio', { account_sid: 'AC1', auth_token: valid, from_number: '+15551234567' })
+  await connect()
+  sent.length = 0
+  outside.failNext(Response.json({ code, message, status: 400 }, { status: 400 }))
+  await backend.database.query(
+    `select app.queue_template($1, 'customer_welcome', null, '+15557654321', '{"customer_name": "Kim"}')`,
+    [shop.id],
+  )
+  await runJobs(backend, { mayFail: true })
+  const { activity } = await call('recent_activity')
+  expect(activity).toMatchObject([{ status, error: expect.stringContaining(message) }])
+  await connect()
+  await moveClock(backend, '1 hour')
+  await runJobs(backend)
+  expect(sent).toEqual(sentLater)
+})
+
 test('a mail that was sent is not repeated because there was no room to note it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const shop = await openShop(backend, 'Full')

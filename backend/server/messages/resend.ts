@@ -2,7 +2,7 @@ import type { CreateEmailResponseSuccess, ErrorResponse, ListDomainsResponseSucc
 import type { Backend, Mail } from '../backend.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
+import { hasProviderStatus, isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
 import { switchOffSender } from './refused-sender.ts'
 
 export interface ResendSender {
@@ -17,6 +17,13 @@ const SENDING_ONLY: ErrorResponse['name'] = 'restricted_api_key'
 
 /** How it refuses all mail until the next day or month, with the status of a moment's rest. */
 const USED_UP: string[] = ['daily_quota_exceeded', 'monthly_quota_exceeded'] satisfies ErrorResponse['name'][]
+
+/** The field for which it refuses a mail, as in "Invalid `to` field."; null for another failure. */
+const refusedField = (error: unknown): string | null =>
+  hasProviderStatus(error, 422) ? (/[`'"](\w+)[`'"]/.exec(error.message)?.[1] ?? 'unknown') : null
+
+/** Whether it takes no such recipient. */
+export const isAddressRefused = (error: unknown) => refusedField(error) === 'to'
 
 export async function checkResendKey(backend: Backend, key: string): Promise<void> {
   await callProvider<ListDomainsResponseSuccess>(backend, 'resend', '/domains', { bearer: key }).catch(
@@ -69,7 +76,7 @@ export async function sendWithResend(
   })
 }
 
-/** Sends through the store's own account. False if it has none that Resend sends for now: the platform does then. */
+/** Sends through the store's own account. False if it has none that Resend sends this for: the platform does then. */
 export async function sendFromStore(
   backend: Backend,
   storeId: string,
@@ -83,8 +90,10 @@ export async function sendFromStore(
     return true
   } catch (error) {
     if (error instanceof ProviderError && USED_UP.includes(Object(error.answer).name)) return false
-    if (!isRefusedAccount(error)) throw error
-    await switchOffSender(backend, storeId, 'resend', sender.api_key)
+    const field = refusedField(error)
+    if (isRefusedAccount(error) || field === 'from' || field === 'reply_to')
+      await switchOffSender(backend, storeId, 'resend', sender.api_key)
+    else if (!field || field === 'to') throw error
     return false
   }
 }

@@ -4,7 +4,7 @@ import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { readConnectorSettings, readCredential } from '../integrations/connector-settings.ts'
 import { callProvider } from '../providers/call-provider.ts'
-import { isRefusedAccount } from '../providers/provider-error.ts'
+import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
 import { internationalNumber } from './phone-number.ts'
 import { switchOffSender, TextWaits } from './refused-sender.ts'
 
@@ -21,6 +21,9 @@ interface MessageList {
 
 /** Twilio's clock may be behind. */
 const CLOCK_SKEW_MS = 60_000
+
+/** Its codes for a sender's number that is none of the account's. */
+const REFUSED_NUMBERS = [21212, 21659, 21660]
 
 const accountPath = (sid: string) => `/2010-04-01/Accounts/${encodeURIComponent(sid)}`
 
@@ -65,7 +68,8 @@ export async function sendSms(
     }
     await callTwilio({ form })
   } catch (error) {
-    if (!isRefusedAccount(error)) throw error
+    const isOfSender = error instanceof ProviderError && REFUSED_NUMBERS.includes(Object(error.answer).code)
+    if (!isOfSender && !isRefusedAccount(error)) throw error
     await switchOffSender(backend, storeId, 'twilio', token)
     throw new TextWaits(error.message)
   }

@@ -124,6 +124,8 @@ const ACCOUNTING = {
     lines('r.error') +
     `app.quickbooks_entries r where r.store_id = $1 and r.entry_id = any (string_to_array($2, ',')::uuid[])`,
 }
+const UNREACHED_ADS =
+  'While your ad account refuses this connection, your rules and your monthly cap are not applied there, and its campaigns go on spending. If you are signed in, that sign-in may have lost its rights in the account.'
 /** Its record is the tab where it is connected. */
 const CONNECTION = {
   path: '/integrations',
@@ -133,6 +135,8 @@ const CONNECTION = {
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
   // What it costs meanwhile, and what else than the sign-in may be wrong.
   facts: `select fact from (values
+      ('google-ads', '${UNREACHED_ADS}'),
+      ('meta-ads', '${UNREACHED_ADS}'),
       ('api-keys', 'An app was switched off by whoever offers it, so what it kept in step, such as stock, may be out of date.'),
       ('tax', 'Until Avalara accepts your account again, your tills charge your own tax rates. If its key is right, its plan may have lapsed.'),
       ('marketing', 'If its key is right, it may lack the right to write events and profiles, or the plan may have lapsed. Once Klaviyo is connected again, press "Sync existing customers & orders" there to send what it has missed.'),

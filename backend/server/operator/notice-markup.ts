@@ -2,11 +2,13 @@ import { escapeLines, PARAGRAPH } from '../mail/mail-template.ts'
 
 /** Only a web address becomes a link; anything else stays as it was typed. */
 const LINK = /\[([^[\]\n]+)\]\((https?:\/\/[^\s()*]+)\)/g
+const BOLD = /\*\*(?!\s)(.+?)\*\*/g
+const ITALIC = /\*(?!\s)([^*]+)\*/g
 
 const inline = (text: string) =>
   escapeLines(text)
-    .replace(/\*\*(?!\s)(.+?)\*\*/g, '<strong>$1</strong>')
-    .replace(/\*(?!\s)([^*]+)\*/g, '<em>$1</em>')
+    .replace(BOLD, '<strong>$1</strong>')
+    .replace(ITALIC, '<em>$1</em>')
     .replace(LINK, '<a href="$2">$1</a>')
 
 /** A paragraph's runs of bullets and of plain lines. */
@@ -27,7 +29,7 @@ export function renderNoticeBody(body: string): { text: string[]; textHtml: stri
     .trim()
     .split(/\n\s*\n/)
   return {
-    text: paragraphs.map((one) => one.replace(LINK, '$1 ($2)')),
+    text: paragraphs.map((one) => one.replace(BOLD, '$1').replace(ITALIC, '$1').replace(LINK, '$1 ($2)')),
     textHtml: paragraphs.flatMap(blocks).join(''),
   }
 }

@@ -125,12 +125,30 @@ test('an agency reaches only its own merchants, and nobody else writes at all', 
 })
 
 test.each([
-  ['**Sunday** at *two*\n\nThanks', '<p><strong>Sunday</strong> at <em>two</em></p><p>Thanks</p>'],
-  ['Plan:\n- one\n- two\nDone', '<p>Plan:</p><ul><li>one</li><li>two</li></ul><p>Done</p>'],
-  ['[Read](https://a.test/"x)', '<p><a href="https://a.test/&quot;x">Read</a></p>'],
-  ['<b> [Run](javascript:x) 2 * 3 * 4', '<p>&lt;b&gt; [Run](javascript:x) 2 * 3 * 4</p>'],
-])('the markup %j', (body, html) => {
-  expect(renderNoticeBody(body).textHtml.replace(/ style="[^"]*"/g, '')).toBe(html)
+  [
+    '**Sunday** at *two*\n\nThanks',
+    '<p><strong>Sunday</strong> at <em>two</em></p><p>Thanks</p>',
+    'Sunday at two\n\nThanks',
+  ],
+  [
+    'Plan:\n- one\n- two\nDone',
+    '<p>Plan:</p><ul><li>one</li><li>two</li></ul><p>Done</p>',
+    'Plan:\n- one\n- two\nDone',
+  ],
+  [
+    '[Read](https://a.test/"x)',
+    '<p><a href="https://a.test/&quot;x">Read</a></p>',
+    'Read (https://a.test/"x)',
+  ],
+  [
+    '<b> [Run](javascript:x) 2 * 3 * 4',
+    '<p>&lt;b&gt; [Run](javascript:x) 2 * 3 * 4</p>',
+    '<b> [Run](javascript:x) 2 * 3 * 4',
+  ],
+])('the markup %j', (body, html, plain) => {
+  const { text, textHtml } = renderNoticeBody(body)
+  expect(textHtml.replace(/ style="[^"]*"/g, '')).toBe(html)
+  expect(text.join('\n\n')).toBe(plain)
 })
 
 test("an operator's notice reaches an agency's merchant under the agency's name", async () => {

@@ -12,6 +12,7 @@ type Verify = PaystackPaths['/transaction/verify/{reference}']['get']
 export type InitializeRequest = Json<Initialize['requestBody']>
 export type InitializeResponse = Json<Initialize['responses'][200]>
 export type VerifiedTransaction = Json<Verify['responses'][200]>['data']
+export type RefundList = Json<PaystackPaths['/refund']['get']['responses'][200]>
 
 async function askPaystack<Data>(store: PayingStore, path: string, json?: object): Promise<Data> {
   const bearer = await store.credential('paystack_secret_key')

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
-import type { VerifiedTransaction } from '../payments/paystack.ts'
+import type { RefundList, VerifiedTransaction } from '../payments/paystack.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
 
@@ -56,6 +56,22 @@ async function findTransaction(backend: Backend, reference: string) {
   }
 }
 
+/** Until somebody sets another key nobody can buy, so operators are told, once a day. */
+const tellOfRefusedKey = ({ database }: Backend) =>
+  database.query(
+    `select app.mail_operators('money_movement', $1::text::jsonb)
+     where auth.attempt('refused payment key', 1, interval '1 day') = 0`,
+    [
+      JSON.stringify({
+        subject: 'Nobody can pay in the storefront',
+        text: [
+          'The payment processor refuses the platform’s secret key, so the checkout takes no orders.',
+          'Set PLATFORM_PAYSTACK_SECRET_KEY to a valid key and start the program again.',
+        ],
+      }),
+    ],
+  )
+
 /** A shopper is waiting, and an answer that comes later still counts for the next one. */
 const LONGEST_KEY_CHECK_MS = 3000
 
@@ -76,6 +92,7 @@ export async function requireAcceptedKey(backend: Backend, reference: string): P
     console.error(
       'A payment was refused: the payment processor does not accept PLATFORM_PAYSTACK_SECRET_KEY.',
     )
+    await tellOfRefusedKey(backend)
     throw notSetUp()
   }
 }
@@ -111,12 +128,27 @@ export async function settleOpenPayments(backend: Backend, checkoutId: string): 
   return statuses
 }
 
+/** Whether the processor is sending a payment back, which may take days. Until then the payment still counts as made. */
+async function isBeingRefunded(backend: Backend, reference: string): Promise<boolean> {
+  const refunds = await callPaystack<RefundList['data']>(backend, '/refund?perPage=100')
+  return refunds.some(
+    ({ transaction_reference, status, amount, transaction_amount }) =>
+      transaction_reference === reference &&
+      amount === transaction_amount &&
+      !['failed', 'needs-attention'].includes(status),
+  )
+}
+
 /** Sends a whole payment back. The processor refuses a second refund, so a retry looks first. */
 export async function refundPayment(backend: Backend, reference: string): Promise<void> {
   const transaction = await findTransaction(backend, reference)
   if (!transaction)
     throw new Error(`Payment ${reference} is due a refund, but the processor does not know it.`)
-  if (transaction.status === 'success') await callPaystack(backend, '/refund', { transaction: reference })
+  if (transaction.status === 'success')
+    await callPaystack(backend, '/refund', { transaction: reference }).catch(async (failure) => {
+      // It refuses what an earlier attempt has achieved whose answer was lost.
+      if (!(await isBeingRefunded(backend, reference).catch(() => false))) throw failure
+    })
   await backend.database.query(`update app.checkout_payments set status = 'refunded' where reference = $1`, [
     reference,
   ])

@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
+import { queueMail } from '../mail/mail.jobs.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
 import { endSilence, followPayment } from './escrow.ts'
@@ -38,10 +39,11 @@ export const checkHolds = defineSchedule({
   run: async ({ backend: { database, settings } }) => {
     if (!settings.platformStripeKey) return
     const followedEscrows = await database.query<{ storeId: string; escrowId: string }>(
-      // A payment page closes after a day. Older orders don't say when theirs was opened, nor does a restored backup.
+      // A payment page closes after a day, and the processor may be out of reach for days. Older orders don't say when theirs
+      // was opened, nor does a restored backup.
       `select buyer_store_id as "storeId", id as "escrowId" from sourcing_escrows
        where status = 'held' or decision <> status or status = 'pending_payment'
-         and coalesce(payment_opened_at, created_at + interval '30 days') > app.now() - interval '3 days'`,
+         and coalesce(payment_opened_at, created_at + interval '30 days') > app.now() - interval '8 days'`,
     )
     for (const one of followedEscrows)
       await checkHoldJob.enqueue(database, one, { key: one.escrowId, storeId: one.storeId })
@@ -61,7 +63,7 @@ export const expireSupplierInvites = defineSchedule({
 export const paymentClaimedJob = defineJob({
   name: 'wholesale.payment-claimed',
   payload: z.object({ invoiceId: z.string() }),
-  run: async ({ invoiceId }, { backend }) => {
+  run: async ({ invoiceId }, { backend, jobId }) => {
     const [claim] = await backend.database.query<
       Record<'email' | 'store_id' | 'number' | 'buyer' | 'balance', string> & { agency_id: string | null }
     >(
@@ -74,7 +76,8 @@ export const paymentClaimedJob = defineJob({
     )
     if (!claim) return
     const { origin, letterhead } = await agencyOrPlatformSender(backend, claim.agency_id)
-    await backend.sendMail(
+    await queueMail(
+      backend.database,
       renderMail({
         ...letterhead,
         to: claim.email,
@@ -85,6 +88,7 @@ export const paymentClaimedJob = defineJob({
         ],
         button: { label: 'Open invoices', url: `${origin}${pageInStore(claim.store_id, '/b2b/invoices')}` },
       }),
+      { key: `payment-claimed-${jobId}` },
     )
   },
 })

@@ -19,6 +19,7 @@ import { getDaysRange, type ReportChannel } from '@/services/reports/report-peri
 import { generateComprehensiveReport, scopeArguments } from '@/services/reports/reports-service'
 import { getWholesaleSummary } from '@/services/wholesale/orders-service'
 import { marketplaceOrderService } from '@/storefront/orders/marketplace-order-service'
+import { passDays } from './calendar.ts'
 import { checkClosed, closeBooks } from './closing.ts'
 import { dateOf, type Month, type Purchase, query } from './month.ts'
 
@@ -370,6 +371,9 @@ export async function checkMonth(month: Month): Promise<void> {
   await checkSales(month)
   await checkStatements(month, ledger)
   await checkDays(month)
-  await closeBooks(month, month.day)
+  // No day is closed before it is over.
+  await passDays(month.backend, 1)
+  month.day += 1
+  await closeBooks(month, month.day - 1)
   await checkClosed(month)
 }

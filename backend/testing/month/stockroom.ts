@@ -23,14 +23,22 @@ export async function openStockroom(month: Month): Promise<Business> {
 
   /** Units that counts have found missing since the last delivery. */
   const missingUnits = new Map<Article, number>()
+  const arrivals = new Map<Article, { day: number; units: number }>()
 
-  /** Up to as many units count as found again, and more as delivered. */
+  /**
+   * Up to as many units count as found again, and more as delivered. What a count takes off on the day of a delivery had not
+   * all arrived.
+   */
   function change(article: Article, units: number) {
     const missingCount = missingUnits.get(article) ?? 0
+    const arrival = arrivals.get(article)
+    const arrivedToday = arrival?.day === month.day ? arrival.units : 0
+    const delivered = units > missingCount ? units : -Math.max(0, Math.min(-units, arrivedToday))
     article.stock += units
-    if (units <= missingCount) tally.writtenOff -= units * article.cost
-    else tally.delivered += units * article.cost
-    missingUnits.set(article, units <= missingCount ? missingCount - units : 0)
+    tally.delivered += delivered * article.cost
+    tally.writtenOff -= (units - delivered) * article.cost
+    missingUnits.set(article, units > missingCount ? 0 : missingCount - units + delivered)
+    arrivals.set(article, { day: month.day, units: arrivedToday + delivered })
   }
 
   for (const { name, price, cost, isCoded } of RANGE) {

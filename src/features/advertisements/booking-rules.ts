@@ -1,5 +1,6 @@
 import { DAY_MS } from '@/foundation/locale/durations'
 import { formatAmount } from '@/foundation/money/format-amount'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { formatCount, plural } from '@/foundation/text/plural'
 import type { AdRateCard, AdSlot } from '@/services/placements/ad-vocabulary'
 import type { AdWindow } from '@/services/placements/ads-client'
@@ -21,7 +22,7 @@ export const pricingModelLabel = (model: string) => AD_PRICING_MODEL_LABELS[mode
 
 /** In UTC, as booking windows are. */
 export function isoDateInDays(days = 0): string {
-  const date = new Date()
+  const date = new Date(serverNow())
   date.setDate(date.getDate() + days)
   return date.toISOString().slice(0, 10)
 }
@@ -30,8 +31,8 @@ export const daysBetween = (start: string, end: string) =>
   Math.max(0, Math.round((Date.parse(end) - Date.parse(start)) / DAY_MS)) || 0
 
 export function bookingRunState({ starts_at, ends_at }: AdWindow) {
-  if (Date.parse(starts_at) > Date.now()) return 'upcoming'
-  return Date.parse(ends_at) < Date.now() ? 'ended' : 'running'
+  if (Date.parse(starts_at) > serverNow()) return 'upcoming'
+  return Date.parse(ends_at) < serverNow() ? 'ended' : 'running'
 }
 
 export interface PlacementBookingForm extends AdWindow {

@@ -1,3 +1,4 @@
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CreditScoreCalculation } from './health-service'
 
 export const SCORE_TOOLTIP_WIDTH = 120
@@ -12,7 +13,7 @@ export type ScoreTrend = NonNullable<ReturnType<typeof getScoreTrend>>
 export function getScoreTrend(
   history: Pick<CreditScoreCalculation, 'calculated_at' | 'score_value'>[],
   months: number,
-  now = new Date(),
+  now = new Date(serverNow()),
 ) {
   const cutOff = new Date(now.getFullYear(), now.getMonth() - months, now.getDate())
   const shownScores = history

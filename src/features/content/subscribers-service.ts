@@ -4,6 +4,7 @@ import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
 import { searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { serverNow } from '@/foundation/runtime/server-clock'
 
 export type NewsletterSubscriber = Row<'newsletter_subscribers'>
 
@@ -52,7 +53,7 @@ export async function unsubscribeNewsletterSubscriber(
   { id }: { id: string },
 ): Promise<void> {
   await setStoreContext(storeId)
-  const now = new Date().toISOString()
+  const now = new Date(serverNow()).toISOString()
   unwrap(
     await backendClient
       .from('newsletter_subscribers')

@@ -1,5 +1,6 @@
 import { formatShortTimeAgo } from '@/foundation/locale/dates'
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 
 export interface ActivityEntry {
   status: string
@@ -17,6 +18,6 @@ export function activityDetail({ status, error, attempts }: ActivityEntry, sent:
 }
 
 export function formatActivityAge(time: string): string {
-  const days = Math.floor((Date.now() - Date.parse(time)) / DAY_MS)
+  const days = Math.floor((serverNow() - Date.parse(time)) / DAY_MS)
   return days < 1 ? formatShortTimeAgo(time) : `${days}d ago`
 }

@@ -588,6 +588,20 @@ test('refunds of both halves come to what was charged in another currency, to th
   ).toEqual([{ charged: 50 }, { charged: 49.99 }])
 })
 
+test('refunds of a sale from before the store changed its currency name the one that was paid', async () => {
+  const { id, approved, ...shop } = await setUp()
+  await sql(`insert into store_currencies (store_id, currency_code, is_default) values ($1, 'USD', true)`, id)
+  await refundByCard({ id, approved, ...shop })
+  const charged = () =>
+    sql('select charged::float, charged_currency as currency from refunds where store_id = $1', id)
+  expect(await charged()).toEqual([{ charged: null, currency: null }])
+  await sql(`select app.rebase_currencies($1, 'USD', 'KES', null, null, 0.0077)`, id)
+  const [sale] = await sql<{ id: string }>('select id from sales where store_id = $1', id)
+  await decide.processReturn(id, await approved(sale?.id ?? ''), 'refund')
+  const paid = { charged: 55, currency: 'USD' }
+  expect(await charged()).toEqual([paid, paid])
+})
+
 test('a refund that the provider refuses is paid in cash, also in the books', async () => {
   const shop = await setUp()
   const { id, books } = shop

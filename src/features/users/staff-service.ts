@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { setStoreContext } from '@/foundation/backend/backend-client'
 import type { Role } from '@/foundation/backend/records'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { getAuditLog } from '@/foundation/users/audit-log-service'
 import { createUserInvitation, getEmployeeInvitationsByStore } from '@/foundation/users/invitation-service'
 import { getRoleLevelFromRole } from '@/foundation/users/role-levels'
@@ -54,7 +55,7 @@ export async function addUser(storeId: string, values: UserValues, roles: Role[]
       ...values,
       status: 'active',
       permissions: roles.find(({ name }) => name === values.role)?.permissions ?? [],
-      last_active: new Date().toISOString(),
+      last_active: new Date(serverNow()).toISOString(),
       store_id: storeId,
     })
     return 'joined'

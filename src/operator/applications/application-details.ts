@@ -1,5 +1,6 @@
 import type { Json } from '@/foundation/backend/database'
 import type { Row } from '@/foundation/backend/records'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { humanizeSnakeCase, titleCaseWords } from '@/foundation/text/words'
 
 const DETAIL_LABELS = new Map([
@@ -66,5 +67,5 @@ export function applicationAnswers({
 
 export const effectiveInviteStatus = (
   { status, expires_at }: Pick<Row<'b2b_supplier_invites'>, 'status' | 'expires_at'>,
-  now = Date.now(),
+  now = serverNow(),
 ) => (status === 'pending' && Date.parse(expires_at) <= now ? 'expired' : status)

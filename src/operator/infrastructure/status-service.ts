@@ -3,6 +3,7 @@ import { backendClient } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { StatusCheck } from './status-figures'
 
 /** Covers the checks, the incidents and the request limits. */
@@ -19,7 +20,7 @@ async function listRecentStatusChecks(count: number): Promise<StatusCheck[]> {
 }
 
 async function listFailedStatusChecks(days: number): Promise<StatusCheck[]> {
-  const since = new Date(Date.now() - days * DAY_MS).toISOString()
+  const since = new Date(serverNow() - days * DAY_MS).toISOString()
   return unwrap(await newestChecks().gte('checked_at', since).neq('overall', 'ok').limit(2000)).reverse()
 }
 

@@ -1,3 +1,4 @@
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
 import { type DailyUptime, describeDay, uptimeDays, uptimeOf } from './status-figures'
@@ -5,7 +6,7 @@ import { type DailyUptime, describeDay, uptimeDays, uptimeOf } from './status-fi
 const BAR_COLOURS = { ok: 'bg-success', degraded: 'bg-warning', down: 'bg-danger' }
 
 export function UptimeStrip({ daily }: { daily: DailyUptime[] }) {
-  const { slots, average } = uptimeDays(daily, Date.now())
+  const { slots, average } = uptimeDays(daily, serverNow())
   return (
     <Card
       title="30-day uptime"

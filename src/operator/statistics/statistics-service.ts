@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { localMidnight } from './local-midnight'
 
 export type SalesScope = 'marketplace' | 'external' | 'all' | 'wholesale'
@@ -12,7 +13,7 @@ export interface DailyOrderPoint {
 }
 
 function startOfMonth(): string {
-  const now = new Date()
+  const now = new Date(serverNow())
   return new Date(now.getFullYear(), now.getMonth(), 1).toISOString()
 }
 

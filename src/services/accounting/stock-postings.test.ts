@@ -40,8 +40,15 @@ async function ledger(): Promise<number[]> {
   })
 }
 
+const endDay = () =>
+  backend.database.query(
+    'update inventory_tracking set delivered_on = delivered_on - 1 where store_id = $1',
+    [shop.id],
+  )
+
 test('a count that falls is written off, one that is corrected taken back, and a delivery is neither', async () => {
   const { variantIds } = await addLamp({ stock: 19 })
+  await endDay()
   const count = (stock: number) => products.updateInventoryTracking(variantIds[0] ?? '', { stock }, shop.id)
   await count(1)
   expect(await ledger()).toEqual([10, -190, 180])
@@ -52,12 +59,26 @@ test('a count that falls is written off, one that is corrected taken back, and a
   expect(await ledger()).toEqual([370, -390, 20])
 })
 
+test('a count that was entered too high and is corrected on the same day is no loss, nor is the next delivery income', async () => {
+  const { variantIds } = await addLamp({ stock: 10 })
+  await endDay()
+  const count = (stock: number) => products.updateInventoryTracking(variantIds[0] ?? '', { stock }, shop.id)
+  await count(200)
+  await count(20)
+  expect(await ledger()).toEqual([200, -200, 0])
+  await count(30)
+  expect(await ledger()).toEqual([300, -300, 0])
+  // Fewer than came in that day: the others were there before, and are missing.
+  await count(5)
+  expect(await ledger()).toEqual([50, -100, 50])
+})
+
 test('units under their own codes count like any others', async () => {
   const { variantIds } = await addLamp({ tracking_mode: 'barcode', scannedBarcodes: ['A', 'B'] })
   const { id } = await units.addUnitBarcode('C', variantIds[0] ?? '', shop.id)
   expect(await ledger()).toEqual([30, -30, 0])
   await units.removeUnitBarcode(id, shop.id)
-  expect(await ledger()).toEqual([20, -30, 10])
+  expect(await ledger()).toEqual([20, -20, 0])
 })
 
 test('inventory is worth what its goods cost today, and nothing once they are deleted', async () => {

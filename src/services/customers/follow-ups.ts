@@ -1,3 +1,7 @@
+import { readOpenStore } from '@/foundation/store/open-store'
+import { timeZoneOf } from '@/foundation/store/use-store-timezone'
+import { getStoreDay } from '@/services/reports/report-periods'
+
 /** The most urgent first. */
 export const FOLLOW_UP_PRIORITIES = ['critical', 'high', 'medium', 'low'] as const
 
@@ -32,9 +36,7 @@ export function followUpConfidence(transactionCount: number): FollowUpConfidence
 }
 
 export function followUpActionDate(priority: FollowUpPriority): string {
-  const date = new Date()
-  date.setDate(date.getDate() + DAYS_TO_ACT[priority])
-  return date.toISOString().slice(0, 10)
+  return getStoreDay(timeZoneOf(readOpenStore()), { daysAgo: -DAYS_TO_ACT[priority] })
 }
 
 export function buildUrgencyMessage(

@@ -1,6 +1,7 @@
 // The backend has the same rules in `app.customer_rfm`; `customer-rfm.test.ts` compares the two.
 
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { RfmSegment } from '@/services/customers/rfm-segments'
 
 /** Each from 1 to 5, the best. */
@@ -73,7 +74,7 @@ function scorer(values: number[], lessIsBetter = false): (value: number) => numb
 }
 
 export function calculateRfmScores<Customer extends Buyer>(customers: readonly Customer[]) {
-  const now = Date.now()
+  const now = serverNow()
   const daysOf = ({ last_purchase: last }: Buyer) =>
     last ? Math.floor((now - Date.parse(last)) / DAY_MS) : null
   const purchasesOf = (buyer: Buyer) => buyer.transaction_count ?? buyer.total_purchases ?? 0

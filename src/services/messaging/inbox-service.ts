@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { messagingService } from './messaging-service'
 import type { ThreadFilters } from './thread-summary'
 
@@ -68,7 +69,7 @@ export async function recordMerchantPresence(storeId: string, userId: string): P
   const presence = {
     store_id: storeId,
     user_id: userId,
-    last_seen_at: new Date().toISOString(),
+    last_seen_at: new Date(serverNow()).toISOString(),
     environment: 'production',
   }
   unwrap(await backendClient.from('merchant_presence').upsert(presence, { onConflict: 'store_id,user_id' }))

@@ -2,6 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { NewRow, RowChanges } from '@/foundation/backend/records'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
 import { newId } from '@/foundation/runtime/new-id'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { type Side, summarizeThread, type ThreadFilters } from './thread-summary'
 
 export interface ThreadPage {
@@ -25,7 +26,7 @@ const messageRows = () => backendClient.from('ecommerce_messages')
 const inquiryRows = () => backendClient.from('ecommerce_inquiries')
 const noticeRows = () => backendClient.from('ecommerce_notifications')
 const inProduction = (id: string) => ({ id, environment: 'production' })
-const now = () => new Date().toISOString()
+const now = () => new Date(serverNow()).toISOString()
 const withoutEmpty = (filters: object) =>
   Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== undefined && value !== ''))
 

@@ -2,6 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { getStoreCurrencyDescriptor } from '@/foundation/money/store-currencies'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import {
   BELL_EVENT_KEYS,
   type BellOrder,
@@ -44,7 +45,7 @@ export async function setMerchantNotificationPref(
     await backendClient
       .from('merchant_notification_prefs')
       .upsert(
-        { ...flag, store_id: storeId, event_key: eventKey, updated_at: new Date().toISOString() },
+        { ...flag, store_id: storeId, event_key: eventKey, updated_at: new Date(serverNow()).toISOString() },
         { onConflict: 'store_id,event_key' },
       ),
     'Error saving merchant notification pref:',
@@ -158,7 +159,7 @@ export async function getBellFeed(
 /** Every event until now counts as read for this person, in every browser. */
 export async function markBellSeen(storeId: string, userId: string): Promise<void> {
   await setStoreContext(storeId)
-  const now = new Date().toISOString()
+  const now = new Date(serverNow()).toISOString()
   await backendClient.from('merchant_presence').upsert(
     {
       store_id: storeId,

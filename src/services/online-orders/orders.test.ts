@@ -573,6 +573,28 @@ test('the bell tells the store once of a refunded order, cancelled with it or no
   expect(await mailCount()).toBe('2')
 })
 
+test('nobody is mailed what they have done with an order themselves, but all else about it', async () => {
+  const { store, id } = await openOrder()
+  const ownAddress = account.user?.email
+  const moveTo = async (status: 'processing' | 'shipped' | 'delivered', address = ownAddress) => {
+    await sql('update stores set email = $1 where id = $2', address, store)
+    await orders.updateStatus(id, status, store)
+  }
+  const subjects = async () => {
+    await runJobs(backend)
+    const mails = backend.mails.filter(({ to }) => to === ownAddress || to === 'team@harbour.test')
+    backend.mails.length = 0
+    return mails.map(({ subject }) => subject.split(':')[0])
+  }
+  // The mail about the new order still waits.
+  await moveTo('processing')
+  expect(await subjects()).toEqual(['New order'])
+  await moveTo('shipped')
+  expect(await subjects()).toEqual([])
+  await moveTo('delivered', 'team@harbour.test')
+  expect(await subjects()).toEqual(['Order delivered'])
+})
+
 test('nobody moves an order on from a status that it has left', async () => {
   const { store, id, stock } = await openOrder()
   const seenOrder = await orders.getById(id, store)

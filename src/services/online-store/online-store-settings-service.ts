@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { formatDate, formatTime, getDayName } from '@/services/online-store/opening-hours'
 
 const COLUMNS =
@@ -84,7 +85,7 @@ export const OnlineStoreSettingsService = {
     unwrap(await exceptions().delete().match({ id, store_id: storeId }))
   },
 
-  async checkStoreIsOpen(storeId: string, time = new Date().toISOString()) {
+  async checkStoreIsOpen(storeId: string, time = new Date(serverNow()).toISOString()) {
     await setStoreContext(storeId)
     return unwrap(
       await backendClient.rpc('check_store_is_open', { store_id_param: storeId, check_time_param: time }),

@@ -5,7 +5,10 @@ import type { ProductMedia } from '@/services/products/product-media'
 
 export type Product = Row<'products'>
 export type ProductVariant = Row<'product_variants'>
-export type InventoryTracking = Omit<Row<'inventory_tracking'>, 'last_restocked' | 'written_off' | 'raises'>
+export type InventoryTracking = Pick<
+  Row<'inventory_tracking'>,
+  'variant_id' | 'store_id' | 'stock' | 'threshold'
+>
 
 /** A variant as lists and the till show it. Descriptions are not in it: see `getProductById` and `getDescriptions`. */
 export type InventoryItem = Row<'inventory_view'> & {

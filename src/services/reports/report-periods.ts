@@ -32,6 +32,11 @@ function clockIn(timeZone: string, now = serverNow()): TZDate {
   return Number.isNaN(clock.getTime()) ? new TZDate(now, DEFAULT_STORE_TIME_ZONE) : clock
 }
 
+/** The date and time on the store's clocks, as the UTC time of what it returns: spreadsheets know no time zones. */
+export function storeClock(timeZone: string, at: number): Date {
+  return new Date(at - clockIn(timeZone, at).getTimezoneOffset() * 60_000)
+}
+
 /** The store's date as YYYY-MM-DD, today's or that of a time, or some months and days before. A day that a month lacks rolls over. */
 export function getStoreDay(timeZone: string, { at = serverNow(), monthsAgo = 0, daysAgo = 0 } = {}): string {
   const now = clockIn(timeZone, at)

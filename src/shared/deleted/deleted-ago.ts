@@ -1,9 +1,10 @@
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { RESTORE_WINDOW_DAYS } from '@/ui/restore-window'
 
 /** The backend's clock may be ahead of this one. */
 const wholeDaysSince = (deletedAt: string) =>
-  Math.max(0, Math.floor((Date.now() - Date.parse(deletedAt)) / DAY_MS))
+  Math.max(0, Math.floor((serverNow() - Date.parse(deletedAt)) / DAY_MS))
 
 export function deletedAgoLabel(deletedAt: string | null | undefined): string {
   if (!deletedAt) return ''

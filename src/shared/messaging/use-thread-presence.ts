@@ -1,5 +1,6 @@
 import type { RealtimeChannel } from '@supabase/realtime-js'
 import { useEffect, useRef, useState } from 'react'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { getCustomerPresence } from '@/services/messaging/inbox-service'
 import { openChannel } from '@/services/messaging/open-channel'
 
@@ -63,7 +64,7 @@ export function useThreadPresence({
           joinedThread.current = status === 'SUBSCRIBED' ? { threadId, channel } : null
           if (!joinedThread.current || unsentRead.current !== threadId) return
           unsentRead.current = null
-          signal(channel, selfId, 'read', { at: new Date().toISOString() })
+          signal(channel, selfId, 'read', { at: new Date(serverNow()).toISOString() })
         }),
     )
     return () => {
@@ -86,7 +87,7 @@ export function useThreadPresence({
   /** A thread is usually read before its channel has been joined; the signal then waits for that. */
   function sendRead(readId: string) {
     if (joinedThread.current?.threadId === readId)
-      signal(joinedThread.current.channel, selfId, 'read', { at: new Date().toISOString() })
+      signal(joinedThread.current.channel, selfId, 'read', { at: new Date(serverNow()).toISOString() })
     else unsentRead.current = readId
   }
 

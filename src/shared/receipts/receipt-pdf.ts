@@ -3,6 +3,7 @@ import { toDataURL } from 'qrcode'
 import { getReceiptUrl } from '@/devices/receipt-url'
 import { drawWithin } from '@/foundation/files/draw-within'
 import { DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { settings } from '@/foundation/runtime/settings'
 import { lineAmount } from '@/services/checkout/cart'
 import { taxLabel } from '@/services/checkout/totals'
@@ -247,7 +248,7 @@ export async function buildReceiptPdf(receipt: ReceiptData): Promise<Blob> {
   out.down(5)
   await writeCentred(
     out,
-    formatReceiptTime(receipt.saleTimestamp ?? new Date(), receipt.storeDetails?.timeZone),
+    formatReceiptTime(receipt.saleTimestamp ?? new Date(serverNow()), receipt.storeDetails?.timeZone),
     { size: 9 },
   )
   out.down(10)

@@ -1,5 +1,6 @@
 import { PageSizes, PDFDocument, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { openStoreDay } from '@/services/reports/open-store-day'
 import { loadLogoImage } from '@/shared/pdf/document-images'
 import { createTextSetter, type SetLine, type SetText } from '@/shared/pdf/pdf-text'
@@ -90,7 +91,7 @@ export class ReportPdf {
     { logoUrl }: { logoUrl?: string | null } = {},
   ) {
     const pdf = await ReportPdf.blank()
-    const generatedText = `Generated: ${formatStoreDateTime(new Date(), timeZone)}`
+    const generatedText = `Generated: ${formatStoreDateTime(serverNow(), timeZone)}`
     const logo = await loadLogoImage(pdf.document, logoUrl)
     if (logo) {
       const size = logo.scaleToFit(18 * MM, 18 * MM)

@@ -5,10 +5,16 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
   if (!loss) return undefined
   const [raised, mistake, income, debit, credit] =
     loss < 0
-      ? ['raised', 'a cost price had only been mistyped', 'income', 'Inventory Adjustments', 'Owners Capital']
+      ? [
+          'raised',
+          'a cost price had only been mistyped, or new goods were taken for some that had been missing',
+          'income',
+          'Inventory Adjustments',
+          'Owners Capital',
+        ]
       : [
           'lowered',
-          'a count had first been entered too high, or a cost price mistyped',
+          'a count had been entered too high on an earlier day, or a cost price mistyped',
           'loss',
           'Owners Capital',
           'Inventory Adjustments',

@@ -1,7 +1,8 @@
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { slugify } from '@/foundation/text/slug'
 
 export function formatChatAge(timestamp: string): string {
-  const minutes = Math.floor((Date.now() - Date.parse(timestamp)) / 60_000)
+  const minutes = Math.floor((serverNow() - Date.parse(timestamp)) / 60_000)
   const hours = Math.floor(minutes / 60)
   if (minutes < 1) return 'now'
   if (hours < 1) return `${minutes}m`

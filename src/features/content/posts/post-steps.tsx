@@ -2,6 +2,7 @@ import { useWatch } from 'react-hook-form'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { IMAGE_ACCEPT } from '@/foundation/files/image-types'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { uploadLookbookImage } from '@/services/media/stored-images'
 import { AiBannerButton } from '@/shared/ai-media/ai-banner-button'
@@ -117,7 +118,7 @@ export function PublishStep({ form }: { form: PostForm }) {
           name="scheduleDate"
           label="Schedule Date"
           type="datetime-local"
-          min={localMinute(new Date())}
+          min={localMinute(new Date(serverNow()))}
         />
       )}
     </>

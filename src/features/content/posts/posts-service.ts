@@ -5,6 +5,7 @@ import type { PageRequest } from '@/foundation/backend/page-request'
 import type { NewRow, Row } from '@/foundation/backend/records'
 import { containing, searchFilter } from '@/foundation/backend/search-filter'
 import { unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { mergedEdits } from '@/shared/forms/merged-edits'
 import { sanitizeBlockContent } from '../blocks/sanitize-block-content'
 import { getProducts, type PickerProduct } from '../catalogue-service'
@@ -60,7 +61,7 @@ export const postBreakdownQuery = (storeId: string, filters: CmsPostFilters) =>
     staleTime: 0,
     queryFn: async () => {
       await setStoreContext(storeId)
-      const weekAgo = new Date()
+      const weekAgo = new Date(serverNow())
       weekAgo.setDate(weekAgo.getDate() - 7)
       return unwrap(
         await backendClient.rpc('get_cms_post_breakdown', {

@@ -1,4 +1,5 @@
 import { missingRecordReason } from '@/foundation/backend/backend-errors'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
@@ -22,7 +23,7 @@ export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithR
         ...values,
         id,
         store_id: storeId,
-        join_date: new Date().toISOString(),
+        join_date: new Date(serverNow()).toISOString(),
       })
       return Object.values(await customFields.flush(newCustomer.id))
     },

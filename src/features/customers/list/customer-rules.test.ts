@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { compareClocks } from '@/foundation/runtime/server-clock'
 import { type CustomerFilters, filterCustomers, hasLapsed } from './customer-rules.ts'
 
 const bought = { total_purchases: 0, transaction_count: 0, total_spent: 0, last_purchase: null }
@@ -28,4 +29,9 @@ test.each([
   [null, false],
 ])('a last purchase at %s has lapsed: %s', (last_purchase, lapsed) => {
   expect(hasLapsed({ status: 'active', last_purchase }, new Date(2026, 5, 1, 12))).toBe(lapsed)
+})
+
+test('a device whose clock is years ahead takes nobody for lapsed', () => {
+  compareClocks(new Response(null, { headers: { date: '2021-06-01T09:00:00Z' } }), 'POST')
+  expect(hasLapsed({ status: 'active', last_purchase: '2021-05-01T09:00:00Z' })).toBe(false)
 })

@@ -1,4 +1,6 @@
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
+import { matchesPhone } from '@/services/customers/matches-phone'
 
 export interface CustomerFilters {
   search: string
@@ -14,7 +16,9 @@ export function filterCustomers(
 ) {
   const searchText = search.toLowerCase()
   const isFound = ({ name, email, phone }: CustomerWithRfm) =>
-    !searchText.trim() || [name, email, phone].some((text) => text?.toLowerCase().includes(searchText))
+    !searchText.trim() ||
+    [name, email, phone].some((text) => text?.toLowerCase().includes(searchText)) ||
+    matchesPhone(phone, search)
   const isChosen = (customer: CustomerWithRfm) =>
     (status === 'all' || customer.status === status) &&
     (segment === 'all' || customer.rfm_segment === segment)
@@ -24,7 +28,7 @@ export function filterCustomers(
 /** Still active, though their last purchase is more than a calendar year ago. */
 export function hasLapsed(
   { status, last_purchase }: Pick<CustomerWithRfm, 'status' | 'last_purchase'>,
-  now = new Date(),
+  now = new Date(serverNow()),
 ) {
   const cutOff = new Date(now)
   cutOff.setFullYear(now.getFullYear() - 1)

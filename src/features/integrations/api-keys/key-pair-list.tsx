@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { capitalize } from '@/foundation/text/words'
@@ -16,7 +17,7 @@ function sourceOf({ secret, publishable }: ApiKeyPair): string {
   return source ? `via ${capitalize(source)}` : 'Manual'
 }
 
-const isExpired = ({ secret }: ApiKeyPair) => Date.parse(secret?.expires_at ?? '') < Date.now()
+const isExpired = ({ secret }: ApiKeyPair) => Date.parse(secret?.expires_at ?? '') < serverNow()
 
 export function KeyPairList({
   pairs,

@@ -1,6 +1,7 @@
 import { toCsv } from '@/foundation/files/csv'
 import { writeWorkbook } from '@/foundation/files/write-workbook'
 import { formatStoreDate } from '@/foundation/locale/dates'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { ExportColumn, ExportRow } from './export-columns'
 
 const cellsOf = (rows: readonly ExportRow[], columns: readonly ExportColumn[]) =>
@@ -48,7 +49,7 @@ export async function buildExportPdf(
   const lines = cellsOf(rows, columns)
   return buildTablePdf({
     title: 'Inventory Export Report',
-    subtitle: `Export Date: ${formatStoreDate(new Date(), timeZone)}`,
+    subtitle: `Export Date: ${formatStoreDate(serverNow(), timeZone)}`,
     columns: columns.map(({ key, label }, at) => {
       const isNumeric = lines.some((line) => typeof line[at] === 'number')
       return { label, isNumeric, width: MORE_ROOM[key] ?? ROOM[isNumeric ? 'number' : 'text'] }

@@ -1,6 +1,7 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
+import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget } from './columns/target-fields'
 import { productsWithNewSizes } from './rows/new-sizes'
@@ -37,15 +38,16 @@ export type ConflictType = 'none' | 'minor_changes' | 'major_changes'
 
 const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
-/** Rows that repeat the SKU of an earlier one, whatever its case. */
-function findDuplicateSkuRows(rows: readonly ImportRow[]): Set<number> {
-  const skus = new Set<string>()
-  const repeatedSkus = new Set<number>()
-  for (const { number, record } of rows) {
+/** Rows that repeat the SKU of an earlier one, whatever its case, and where the merchant finds that. */
+function findDuplicateSkuRows(rows: readonly ImportRow[]): Map<number, number> {
+  const firstRows = new Map<string, number>()
+  const repeatedSkus = new Map<number, number>()
+  for (const { number, shownNumber, record } of rows) {
     const sku = plain(record.sku)
     if (!sku) continue
-    if (skus.has(sku)) repeatedSkus.add(number)
-    skus.add(sku)
+    const firstRow = firstRows.get(sku)
+    if (firstRow === undefined) firstRows.set(sku, shownNumber)
+    else repeatedSkus.set(number, firstRow)
   }
   return repeatedSkus
 }
@@ -75,7 +77,8 @@ export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already
 
 interface Checked
   extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
-  isDuplicate: boolean
+  /** The row that has the SKU first, as the merchant's spreadsheet numbers it. */
+  duplicateOf?: number
   /** The row adds to a product that has its name and category already. */
   isContinued: boolean
   isCategory: (id: string) => boolean
@@ -83,8 +86,9 @@ interface Checked
 
 /** Why a row can't be imported. For existing products, required cells may be empty. */
 function validateRowForImport(row: Checked): string | null {
-  const { record, unreadable, shortened, existing, changedFields, isDuplicate, isContinued, isCategory } = row
-  if (isDuplicate) return 'Duplicate SKU within this file'
+  const { record, unreadable, shortened, existing, changedFields, duplicateOf, isContinued, isCategory } = row
+  if (duplicateOf !== undefined)
+    return `Duplicate SKU within this file. If this is another batch, add its stock to that in row ${duplicateOf}`
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
   if (!existing && !isContinued && !record.name) missingNames.push('name')
@@ -152,6 +156,14 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow)
     if (!owner) owners.set(barcode, { product, name: name ?? sku ?? '' })
     return owner && owner.product !== product ? owner.name : null
   }
+}
+
+/** A category that the store lacks is the product's subcategory since the file first came. */
+function withoutSubcategory(row: JoinedRow, existing: InventoryItem | null): JoinedRow {
+  const category = plain(lastCategoryIn(row.record.category_id ?? ''))
+  if (!category || category !== plain(existing?.subcategory_name)) return row
+  const given = new Set([...row.given].filter((target) => target !== 'category_id'))
+  return { ...row, given, record: { ...row.record, category_id: undefined } }
 }
 
 const NOT_FOR_SALE = {
@@ -240,7 +252,9 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const takenNames = new Set(items.map(({ name }) => plain(name)))
   const ownerOf = codeOwners(items, productOf)
   const pricesOfSizes = pricesSoldAsOne(items)
-  return rows.map((row, index) => {
+  return rows.map((readRow, index) => {
+    const existing = readRow.role === 'goods' ? existingOf(readRow) : null
+    const row = withoutSubcategory(readRow, existing)
     const { record, given, role } = row
     const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))
@@ -250,7 +264,6 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       const problem = isLost ? 'The picture has no web address' : null
       return { ...row, group, leads: false, problem, ...NOT_FOR_SALE }
     }
-    const existing = existingOf(row)
     const changes = existing
       ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
       : []
@@ -280,7 +293,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     }
     const problem = validateRowForImport({
       ...checkedRow,
-      isDuplicate: duplicates.has(row.number),
+      duplicateOf: duplicates.get(row.number),
       isContinued: existing ? !leads : knownProducts.has(group),
       isCategory: (id) => categoryIds.has(id),
     })

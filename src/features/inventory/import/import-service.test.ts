@@ -218,7 +218,7 @@ describe('a first import', () => {
       subcategoriesReactivated: 0,
     })
     expect(failures.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
-      '4 Duplicate SKU within this file',
+      '4 Duplicate SKU within this file. If this is another batch, add its stock to that in row 3',
       '6 Missing/invalid required field(s): price, cost price (invalid number)',
       '7 Barcode 222 already exists in inventory',
       '8 Category "Sheds" does not exist — choose one for such products in the mapping step',
@@ -435,8 +435,16 @@ describe('a file about goods that are there', () => {
         Brand: 'Acme',
         Description: 'Fine cup',
         Barcode: '77',
+        Subcategory: '',
       },
-      { SKU: 'B', 'Stock Quantity': 5, Brand: 'Acme', Description: '', Barcode: '' },
+      {
+        SKU: 'B',
+        'Stock Quantity': 5,
+        Brand: 'Acme',
+        Description: '',
+        Barcode: '',
+        Subcategory: 'Rolls',
+      },
     ])
     await service.runImport(first)
     // Someone sells one meanwhile.
@@ -449,7 +457,8 @@ describe('a file about goods that are there', () => {
       Papa.unparse([
         ['SKU', 'Product Name', 'Category', 'Price', 'Cost Price', 'Stock Quantity', 'Brand'],
         ['a', '', '', '12', '', '', ''],
-        ['B', 'Thing 2', 'Bakery', '10', '4', '5', 'Acme'],
+        // The file's own category, for which the merchant chose another when the product was new.
+        ['B', 'Thing 2', 'Bread > Rolls', '10', '4', '5', 'Acme'],
       ]),
     )
     expect(update.previewed.map(({ changedFields, problem }) => [changedFields, problem])).toEqual([

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import type { StoreCustomer } from '@/services/customers/customers-service'
+import { matchesPhone } from '@/services/customers/matches-phone'
 import { Field } from '@/ui/field'
 import { matchesSearch } from '@/ui/matches-search'
 import { SearchableSelect } from '@/ui/searchable-select'
@@ -9,7 +10,9 @@ import { WALK_IN } from './use-checkout'
 const WALK_IN_OPTION = { value: WALK_IN, label: 'Walk-in Customer' }
 
 const findCustomers = (customers: readonly StoreCustomer[], search: string) =>
-  customers.filter(({ name, email, phone }) => matchesSearch([name, email, phone], search))
+  customers.filter(
+    ({ name, email, phone }) => matchesSearch([name, email, phone], search) || matchesPhone(phone, search),
+  )
 
 const toOption = ({ id, name, email }: StoreCustomer) => ({
   value: id,

@@ -2,19 +2,31 @@ import { toCsv } from '@/foundation/files/csv'
 import { saveFile } from '@/foundation/files/save-file'
 import type { SheetContent } from '@/foundation/files/workbook'
 import { writeWorkbook } from '@/foundation/files/write-workbook'
+import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
+import { storeClock } from '@/services/reports/report-periods'
 
-type Cell = string | number
+type Cell = string | number | Date
 
 /** A named column of a file, with its values. */
 export type ExportColumn<T> = readonly [name: string, value: (row: T) => Cell]
 
-/** How a file writes an amount: a CSV as text, and a workbook as a number, so that formulas can use it. */
-export type WriteAmount = (amount: number | null | undefined) => Cell
+/** How a file writes amounts and times. */
+export interface CellFormat {
+  amount(amount: number | null | undefined): Cell
+  time(time: string, timeZone: string): Cell
+}
 
-export const money = (amount: number | null | undefined) => (amount ?? 0).toFixed(2)
+export const TEXTS: CellFormat = {
+  amount: (amount) => (amount ?? 0).toFixed(2),
+  time: formatStoreDateTime,
+}
 
-export const moneyCell = (amount: number | null | undefined) => roundToCents(amount ?? 0)
+/** A workbook's formulas, filters and order need numbers and dates. */
+export const VALUES: CellFormat = {
+  amount: (amount) => roundToCents(amount ?? 0),
+  time: (time, timeZone) => storeClock(timeZone, Date.parse(time)),
+}
 
 const linesOf = <T>(rows: readonly T[], columns: readonly ExportColumn<T>[]): Cell[][] =>
   rows.map((row) => columns.map(([, value]) => value(row)))

@@ -1,20 +1,19 @@
-import { formatStoreDateTime } from '@/foundation/locale/dates'
-import { type ExportColumn, money, type WriteAmount } from './export-files'
+import { type CellFormat, type ExportColumn, TEXTS } from './export-files'
 import { countMarketing, customerLabel, type MarketingCounts, sellerOf } from './sale-figures'
 import type { ListedSale, UserSalesStats } from './sales-history-service'
 
 type Columns<T> = readonly ExportColumn<T>[]
 
-const identity = (timeZone: string): Columns<ListedSale> => [
+const identity = (timeZone: string, write: CellFormat): Columns<ListedSale> => [
   ['Transaction ID', (sale) => sale.id],
-  ['Date', (sale) => formatStoreDateTime(sale.created_at, timeZone)],
+  ['Date', (sale) => write.time(sale.created_at, timeZone)],
 ]
 
-export const transactionColumns = (timeZone: string, amount: WriteAmount = money): Columns<ListedSale> => [
-  ...identity(timeZone),
+export const transactionColumns = (timeZone: string, write: CellFormat = TEXTS): Columns<ListedSale> => [
+  ...identity(timeZone, write),
   ['Customer', customerLabel],
-  ['Total', (sale) => amount(sale.total)],
-  ['Change', (sale) => amount(sale.change)],
+  ['Total', (sale) => write.amount(sale.total)],
+  ['Change', (sale) => write.amount(sale.change)],
   ['Payment Method', (sale) => sale.payment_method || '-'],
   ['Payment Provider', (sale) => sale.payment_provider || '-'],
   ['Processed By', sellerOf],
@@ -22,19 +21,19 @@ export const transactionColumns = (timeZone: string, amount: WriteAmount = money
   ['Payment Reference', (sale) => sale.payments.map(({ reference }) => reference).join(', ') || '-'],
 ]
 
-export const byUserColumns = (timeZone: string, amount: WriteAmount = money): Columns<ListedSale> => [
-  ...identity(timeZone),
+export const byUserColumns = (timeZone: string, write: CellFormat = TEXTS): Columns<ListedSale> => [
+  ...identity(timeZone, write),
   ['Processed By', sellerOf],
   ['Role', (sale) => sale.user_store_role || '-'],
-  ['Total', (sale) => amount(sale.total)],
+  ['Total', (sale) => write.amount(sale.total)],
 ]
 
-export const userAnalyticsColumns = (amount: WriteAmount = money): Columns<UserSalesStats> => [
+export const userAnalyticsColumns = (write: CellFormat = TEXTS): Columns<UserSalesStats> => [
   ['User Name', (person) => person.name],
   ['Role', (person) => person.role],
   ['Transactions', (person) => person.transactions],
-  ['Total Sales', (person) => amount(person.totalSales)],
-  ['Average Transaction', (person) => amount(person.avgTransaction)],
+  ['Total Sales', (person) => write.amount(person.totalSales)],
+  ['Average Transaction', (person) => write.amount(person.avgTransaction)],
 ]
 
 type Breakdown = NonNullable<ListedSale['discount_breakdown']>
@@ -43,7 +42,7 @@ type Breakdown = NonNullable<ListedSale['discount_breakdown']>
 export function marketingColumns(
   timeZone: string,
   countSuffix: ' Count' | '' = ' Count',
-  amount: WriteAmount = money,
+  write: CellFormat = TEXTS,
 ): Columns<ListedSale> {
   const count = (name: string, kind: keyof MarketingCounts): ExportColumn<ListedSale> => [
     name + countSuffix,
@@ -53,13 +52,13 @@ export function marketingColumns(
     `${name} Discounts`,
     (sale) => {
       const given = sale.discount_breakdown?.[part]
-      return given === undefined ? 0 : amount(given)
+      return given === undefined ? 0 : write.amount(given)
     },
   ]
   return [
-    ...identity(timeZone),
+    ...identity(timeZone, write),
     ['Customer', customerLabel],
-    ['Subtotal', (sale) => amount(sale.discount_breakdown?.subtotal)],
+    ['Subtotal', (sale) => write.amount(sale.discount_breakdown?.subtotal)],
     count('Promotions', 'promotions'),
     count('Campaigns', 'campaigns'),
     count('Gift Cards', 'giftCards'),
@@ -68,7 +67,7 @@ export function marketingColumns(
     discount('Campaign', 'campaigns_total'),
     discount('Gift Card', 'gift_cards_total'),
     discount('Automation', 'automation_total'),
-    ['Total Discounts', (sale) => amount(sale.discount_breakdown?.total_discounts)],
-    ['Final Total', (sale) => amount(sale.total)],
+    ['Total Discounts', (sale) => write.amount(sale.discount_breakdown?.total_discounts)],
+    ['Final Total', (sale) => write.amount(sale.total)],
   ]
 }

@@ -1,6 +1,7 @@
+import { read } from '@e965/xlsx'
 import { afterEach, expect, test, vi } from 'vitest'
-import { fitSheetColumns } from '@/foundation/files/workbook'
-import { csvOf } from './export-files.ts'
+import { buildWorkbook, fitSheetColumns } from '@/foundation/files/workbook'
+import { csvOf, sheetOf, VALUES } from './export-files.ts'
 import { byUserColumns, marketingColumns, transactionColumns } from './history-exports.ts'
 import { type HistoryFilter, historyFileLabel, INITIAL_FILTER, toSalesFilter } from './history-filter.ts'
 import { periodBounds } from './period.ts'
@@ -80,6 +81,11 @@ sale,DATE,"Tea, ""fine"" & Co",12.50,0.00,cash,-,'=1+1,-,QK1`,
   expect(withoutDate(csvOf([SALE], marketingColumns('UTC'))).split('\n')[1]).toBe(
     'sale,DATE,"Tea, ""fine"" & Co",13.00,1,0,0,0,0.00,0,0,0,0.50,12.50',
   )
+})
+
+test('a workbook has dates that can be sorted, by the clocks of the store', () => {
+  const { Sheets } = read(buildWorkbook([sheetOf('Sales', [SALE], byUserColumns(ZONE, VALUES))]))
+  expect(Sheets.Sales?.B2).toMatchObject({ t: 'n', w: '2026-05-02 00:00' })
 })
 
 test('columns of a sheet have room for their longest text, within limits', () => {

@@ -1,6 +1,6 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { type ExportColumn, money, moneyCell, type WriteAmount } from './export-files'
+import { type CellFormat, type ExportColumn, TEXTS, VALUES } from './export-files'
 import { type PeriodChoice, periodBounds } from './period'
 
 /** One variant's sales in a period. */
@@ -51,7 +51,7 @@ export function shownSoldItems(
     .sort((one, other) => other[figure] - one[figure])
 }
 
-function soldItemColumns(amount: WriteAmount): ExportColumn<SoldItemSummary>[] {
+function soldItemColumns({ amount }: CellFormat): ExportColumn<SoldItemSummary>[] {
   return [
     ['Product Name', (item) => item.product_name],
     ['SKU', (item) => item.product_sku],
@@ -63,5 +63,5 @@ function soldItemColumns(amount: WriteAmount): ExportColumn<SoldItemSummary>[] {
   ]
 }
 
-export const CSV_COLUMNS = soldItemColumns(money)
-export const WORKBOOK_COLUMNS = soldItemColumns(moneyCell)
+export const CSV_COLUMNS = soldItemColumns(TEXTS)
+export const WORKBOOK_COLUMNS = soldItemColumns(VALUES)

@@ -1,6 +1,6 @@
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { openStoreDay } from '@/services/reports/open-store-day'
-import { csvOf, downloadCsv, downloadWorkbook, type ExportColumn, moneyCell, sheetOf } from './export-files'
+import { csvOf, downloadCsv, downloadWorkbook, type ExportColumn, sheetOf, VALUES } from './export-files'
 import { byUserColumns, marketingColumns, transactionColumns, userAnalyticsColumns } from './history-exports'
 import { type HistoryFilter, type HistoryView, historyFileLabel, toSalesFilter } from './history-filter'
 import { countMarketing } from './sale-figures'
@@ -40,10 +40,10 @@ export function useHistoryExports(filter: HistoryFilter, view: HistoryView) {
     const sales = await getAllSales(id, {}, onProgress)
     const marketing = sales.filter(hasMarketing)
     const sheets = [
-      sheetOf('All Transactions', sales, transactionColumns(timeZone, moneyCell)),
-      sheetOf('By User', sales, byUserColumns(timeZone, moneyCell)),
-      sheetOf('User Analytics', people, userAnalyticsColumns(moneyCell)),
-      sheetOf('Marketing Analytics', marketing, marketingColumns(timeZone, '', moneyCell)),
+      sheetOf('All Transactions', sales, transactionColumns(timeZone, VALUES)),
+      sheetOf('By User', sales, byUserColumns(timeZone, VALUES)),
+      sheetOf('User Analytics', people, userAnalyticsColumns(VALUES)),
+      sheetOf('Marketing Analytics', marketing, marketingColumns(timeZone, '', VALUES)),
     ]
     await downloadWorkbook(sheets, `transactions-report-all-${openStoreDay()}.xlsx`)
     return `Excel file with ${sales.length} transactions, ${people.length} users, and ${marketing.length} marketing transactions exported across 4 sheets.`

@@ -1,6 +1,7 @@
 import { rgb } from '@cantoo/pdf-lib'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { type CurrencyDescriptor, DEFAULT_CURRENCY, formatMoney } from '@/foundation/money/money'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { Collection } from '@/services/receivables/receivables-service'
 import { loadItemPictures, loadLogoImage } from '@/shared/pdf/document-images'
 import { grey, PageWriter } from '@/shared/pdf/page-writer'
@@ -74,7 +75,7 @@ async function drawDetails(out: PageWriter, input: PaymentReceiptInput): Promise
   await beginSection(out, 'RECEIPT DETAILS')
   const pairs = {
     'Receipt Number:': input.transactionReference || reference || 'N/A',
-    'Payment Date:': input.paymentDate ?? formatStoreDate(new Date(), input.timeZone),
+    'Payment Date:': input.paymentDate ?? formatStoreDate(serverNow(), input.timeZone),
     'Invoice Reference:': reference,
     'Payment Method:': input.paymentMethod || 'Not specified',
   }

@@ -1,5 +1,6 @@
 import { toCsv } from '@/foundation/files/csv'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { csvFile, quotedLine } from '@/shared/reports/report-files'
 import { toSectionedCsv } from '../export/sectioned-csv'
 import { percentText } from '../figure-texts'
@@ -47,7 +48,7 @@ export function buildDailyReportCsv(daily: DailyReport): File {
       // A comma in the name would otherwise begin a cell, which could hold a formula.
       toCsv([[`Store: ${daily.storeName || 'Unknown'}`]]),
       `Period: ${periodOf(daily)}`,
-      `Generated: ${formatStoreDateTime(new Date(), daily.timeZone)}`,
+      `Generated: ${formatStoreDateTime(serverNow(), daily.timeZone)}`,
     ],
     [
       'SALES OVERVIEW',

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -27,7 +28,7 @@ function JobRow({ job }: { job: DataExportJob }) {
   const timeZone = useStoreTimezone()
   const [label, tone] = STATUSES[job.status] ?? ['Pending', 'warning']
   const isComplete = job.status === 'complete'
-  const isExpired = job.expires_at !== null && new Date(job.expires_at) < new Date()
+  const isExpired = job.expires_at !== null && new Date(job.expires_at) < new Date(serverNow())
   return (
     <li className="flex min-h-12 flex-wrap items-center gap-x-3 gap-y-1 px-4 py-2 text-ink-soft">
       <span className="text-ink tabular-nums">{formatStoreDateTime(job.created_at, timeZone)}</span>

@@ -1,5 +1,6 @@
 import type { Database } from '@/foundation/backend/database'
 import { DAY_MS } from '@/foundation/locale/durations'
+import { serverNow } from '@/foundation/runtime/server-clock'
 
 type Functions = Database['public']['Functions']
 type CartLineView = Functions['list_cart_lines']['Returns'][number]
@@ -33,7 +34,7 @@ const shopperOf = ({ customer_id, customer_name, customer_email, session_id }: S
 })
 const unitsOf = (items: { quantity: number }[]) => items.reduce((sum, item) => sum + item.quantity, 0)
 
-export const groupCarts = (lines: readonly CartLineView[], now = Date.now()) =>
+export const groupCarts = (lines: readonly CartLineView[], now = serverNow()) =>
   groupBy(lines, (line) => line.session_id).map(({ key, first, items }) => ({
     ...shopperOf(first),
     key,

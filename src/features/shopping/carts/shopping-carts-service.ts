@@ -2,6 +2,9 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { inStore } from '@/foundation/backend/production'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { readOpenStore } from '@/foundation/store/open-store'
+import { timeZoneOf } from '@/foundation/store/use-store-timezone'
+import { getReportPeriodRange } from '@/services/reports/report-periods'
 import { groupCarts } from './shopper-groups'
 
 async function storeArgument(storeId: string) {
@@ -52,7 +55,10 @@ export const ShoppingCartsService = {
       'Error fetching abandoned checkouts:',
     ),
   async getAnalytics(storeId: string) {
-    const p_today = new Date(new Date().setHours(0, 0, 0, 0)).toISOString()
+    const { start: p_today } = getReportPeriodRange({
+      period: 'today',
+      timeZone: timeZoneOf(readOpenStore()),
+    })
     return unwrap(
       await backendClient.rpc('get_shopping_summary', { ...(await storeArgument(storeId)), p_today }),
       'Error fetching analytics:',

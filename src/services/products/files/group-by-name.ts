@@ -16,14 +16,10 @@ const columnsNamed = (headers: readonly string[], names: readonly string[]) =>
     names.some((name) => headerWords(header).includes(name)) ? column : [],
   )
 
-/** Whether a column such as "Strength" is a field of the store's own, which all sizes of a product have alike. */
-export const isSharedBySizes = (header: string, ownFields: ReadonlySet<string>) =>
-  ownFields.has(header.trim().toLowerCase()) && columnsNamed([header], OWN_ATTRIBUTES).length > 0
-
 /** The columns that tell the sizes of a product apart. */
-export const attributeColumns = (headers: readonly string[], ownFields: ReadonlySet<string>): number[] =>
-  columnsNamed(headers, [...MERGED_ATTRIBUTES, ...OWN_ATTRIBUTES]).filter(
-    (column) => !isSharedBySizes(headers[column] ?? '', ownFields),
+export const attributeColumns = (file: Table, ownFields: ReadonlySet<string>): number[] =>
+  columnsNamed(file.headers, [...MERGED_ATTRIBUTES, ...OWN_ATTRIBUTES]).filter(
+    (column) => !isOwnField(file, column, ownFields),
   )
 
 const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES) => {
@@ -32,6 +28,38 @@ const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES)
     if (column !== undefined) return column
   }
   return undefined
+}
+
+/** Clothes shops and pharmacies have their own words for it. */
+const nameColumnOf = (headers: readonly string[]): number | undefined => {
+  const column = headers.findIndex((header) =>
+    / (style|model|drug|medicine) name $/.test(headerWords(header)),
+  )
+  return columnFor(headers, 'name') ?? (column < 0 ? undefined : column)
+}
+
+/**
+ * Whether a column is a field of the store's own, and no more than that. One called "Size" or "Colour" names the sizes of the
+ * products all the same where these differ in it, as in a list from elsewhere.
+ */
+export function isOwnField(
+  { headers, rows }: Table,
+  column: number,
+  ownFields: ReadonlySet<string>,
+): boolean {
+  const header = headers[column] ?? ''
+  if (!ownFields.has(header.trim().toLowerCase())) return false
+  if (columnsNamed([header], MERGED_ATTRIBUTES).length === 0) return true
+  const nameColumn = nameColumnOf(headers) ?? -1
+  const sizes = new Map<string, string>()
+  return rows.every((cells) => {
+    const [product, size = ''] = [cells[nameColumn]?.trim().toLowerCase(), cells[column]?.trim()]
+    // Merged cells leave the name to the row above.
+    if (!product) return !size
+    const firstSize = sizes.get(product) ?? size
+    sizes.set(product, firstSize)
+    return size === firstSize
+  })
 }
 
 /**
@@ -71,8 +99,8 @@ const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
  */
 export function groupByName(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
-  const nameColumn = columnFor(headers, 'name')
-  const attributes = attributeColumns(headers, ownFields)
+  const nameColumn = nameColumnOf(headers)
+  const attributes = attributeColumns(file, ownFields)
   const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
   if (nameColumn === undefined || !attributes.length || isGrouped) return file
   const filledRows = fillMerged(file, nameColumn, attributes)

@@ -21,7 +21,7 @@ function joinOptions(file: Table): Table {
 function nameByAttributes(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
   const isGrouped = columnsOf(headers, 'item group id') ?? columnsOf(headers, 'product group')
-  const attributes = attributeColumns(headers, ownFields)
+  const attributes = attributeColumns(file, ownFields)
   // A single column is the name as it is.
   const isComplete = attributes.length < (isGrouped ? 1 : 2)
   if (isComplete || VARIANT_NAMES.some((name) => columnsOf(headers, name))) return file

@@ -121,20 +121,36 @@ describe('finding columns', () => {
     [["Prix d'achat HT", 'Prix TTC'], true, 'Prix TTC'],
     [["Prix d'achat HT", 'Prix TTC', 'Prix HT'], true, 'Prix HT'],
     [['EK-Preis netto', 'VK brutto'], true, 'VK brutto'],
+    [['Sale price', 'Price Excl. VAT', 'Price Incl. VAT'], false, 'Price Incl. VAT'],
+    [['Price (KES)', 'Sale price'], false, 'Price (KES)'],
+    [['Buying price', 'Sale price', 'Minimum price', 'Price per kg'], false, 'Sale price'],
   ])('of %j, where the store adds tax: %s, the price is %s', (headers, addsTax, price) => {
     expect(taken(buildInitialMappings(file(headers), [], addsTax)).price).toBe(price)
   })
 
-  test("a field of the store's own names no sizes, which an export would rename after it", () => {
-    const vintage = {
-      field_name: 'vintage',
-      field_label: 'Vintage',
-      field_type: 'text',
-    } as CustomFieldDefinition
-    const wines = file(['Product Name', 'Vintage'], ['Merlot', '2015'], ['Merlot', '2016'])
-    const proposed = buildInitialMappings(completeExport(wines, ownFieldsOf([vintage])), [vintage])
-    expect(taken(proposed)).toEqual({ name: 'Product Name', 'custom:vintage': 'Vintage' })
-  })
+  test.each<[string, string[], string[], object]>([
+    ['Vintage', ['Merlot', '2015'], ['Merlot', '2016'], { 'custom:own': 'Vintage' }],
+    // All sizes of the shirt.
+    ['Size', ['Shirt', 'runs small'], ['Shirt', 'runs small'], { 'custom:own': 'Size' }],
+    [
+      'Size',
+      ['Shirt', 'S'],
+      ['Shirt', 'M'],
+      { 'custom:own': 'Size', product_group: 'Product Group', variant_name: 'Variant Name' },
+    ],
+    ['Notes', ['Shirt', 'pays late'], ['Cap', ''], { 'custom:own': 'Notes' }],
+    ['Supplier', ['Shirt', 'Acme'], ['Cap', ''], { 'custom:own': 'Supplier' }],
+    ['Weight', ['Shirt', '5'], ['Cap', ''], { 'custom:own': 'Weight' }],
+    ['Brand', ['Shirt', 'Acme'], ['Cap', ''], { 'custom:own': 'Brand', brand: 'Brand' }],
+    ['Reference', ['Shirt', 'S-1'], ['Cap', 'C-1'], { 'custom:own': 'Reference', sku: 'Reference' }],
+  ])(
+    "a column of the store's own field %s, with %j and %j, is taken for %j",
+    (label, first, second, expected) => {
+      const ownField = { field_name: 'own', field_label: label, field_type: 'text' } as CustomFieldDefinition
+      const listed = completeExport(file(['Product Name', label], first, second), ownFieldsOf([ownField]))
+      expect(taken(buildInitialMappings(listed, [ownField]))).toEqual({ name: 'Product Name', ...expected })
+    },
+  )
 
   test.each([
     [['2002', 'May 1987', 'n/a'], undefined],

@@ -4,7 +4,7 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { isRoundedCode } from '@/services/products/barcode-types'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
-import { isSharedBySizes } from '@/services/products/files/group-by-name'
+import { isOwnField } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
 import { unclearSaleDate } from './sale-dates'
@@ -98,8 +98,18 @@ function mayTake(field: ImportField, header: string): boolean {
   return !ONLINE_MATCH_FIELDS.has(field) || ONLINE_HEADER_PATTERN.test(header)
 }
 
+/** What goods cost for a while; the "Sales price" is the normal one. */
+const isReduced = (header: string) =>
+  / (sale|special|discount|offer|promo) /.test(headerWords(header.replace(/\bsales\b/i, '')))
+
 const WITHOUT_TAX = / (excl|excluding|exclusive|ex|net|netto|ht) /
 const WITH_TAX = / (incl|including|inclusive|inc|gross|brutto|ttc) /
+
+/** "Price (KES)", "Price incl. VAT" and "Normal price", but not "Minimum price" or "Price per kg". */
+const isNormalPrice = (header: string) =>
+  /^ ((normal|regular|full|standard|original|list|retail|selling|unit) )?price (?!per )/.test(
+    headerWords(header),
+  )
 
 const CELLS_LOOKED_AT = 50
 
@@ -149,20 +159,21 @@ interface Match {
   isGuess: boolean
 }
 
-/** The best matching column for a field, by its name and by what it holds. */
+/**
+ * The best matching column for a field, by its name and by what it holds. Those of the store's own fields, `ownHeaders`, are
+ * only taken for what each product must have: an export's "Notes" are no descriptions.
+ */
 function findMatchingHeader(
   field: ImportField,
   headers: readonly string[],
   samples: readonly string[][],
-  ownFields: ReadonlySet<string> = new Set(),
+  ownHeaders: ReadonlySet<string>,
 ): Match | undefined {
-  const label = IMPORT_TARGET_FIELDS.find(({ key }) => key === field)?.label ?? ''
+  const { label = '', ...target } = IMPORT_TARGET_FIELDS.find(({ key }) => key === field) ?? {}
   const synonyms: readonly string[] = COLUMN_NAMES[field]
-  const fittingHeaders = headers.filter(
-    (header, column) =>
-      holds(field, header, samples[column] ?? []) &&
-      !(field === 'variant_name' && isSharedBySizes(header, ownFields)),
-  )
+  const isFree = (header: string) => !ownHeaders.has(header) || plain(header) === plain(label)
+  const usableHeaders = headers.filter((header, column) => holds(field, header, samples[column] ?? []))
+  const fittingHeaders = usableHeaders.filter(isFree)
   const filledHeaders = headers.filter(
     (header, column) => samples[column]?.length && fittingHeaders.includes(header),
   )
@@ -182,13 +193,13 @@ function findMatchingHeader(
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.
     if (synonym.length < 3) continue
-    const alike = fittingHeaders.find(
-      (header) => !ownFields.has(plain(header)) && mayTake(field, plain(header)) && isAlike(header, synonym),
-    )
+    const alike = fittingHeaders.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
     if (alike !== undefined) return { header: alike, isGuess: true }
   }
+  const isRequired = 'required' in target
   // Its rows are then refused one by one, with the text that is no number.
-  return NUMBER_FIELDS.has(field) ? exactIn(headers) : undefined
+  const remainingHeaders = NUMBER_FIELDS.has(field) ? headers : usableHeaders
+  return exactIn(isRequired ? remainingHeaders : remainingHeaders.filter(isFree))
 }
 
 /** The first text in a column. */
@@ -209,21 +220,26 @@ export function buildInitialMappings(
 ): ColumnMapping[] {
   const { headers } = file
   const samples = samplesOf(file)
-  // A column that is one of the store's own fields is no guess for another.
   const ownFields = ownFieldsOf(customFields)
-  const category = findMatchingHeader('category_id', headers, samples)?.header
-  const [taxed, taxedOtherwise] = addsTax ? [WITHOUT_TAX, WITH_TAX] : [WITH_TAX, WITHOUT_TAX]
-  const firstPrice = findMatchingHeader('price', headers, samples, ownFields)
-  const taxedColumns = taxedOtherwise.test(headerWords(firstPrice?.header ?? ''))
-    ? headers.flatMap((header, column) => (taxed.test(headerWords(header)) ? column : []))
-    : []
-  const priceMatch =
-    findMatchingHeader(
+  const ownHeaders = new Set(headers.filter((_, column) => isOwnField(file, column, ownFields)))
+  const category = findMatchingHeader('category_id', headers, samples, ownHeaders)?.header
+  const priceAmong = (isMeant: (header: string) => boolean) => {
+    const columns = headers.flatMap((header, column) => (isMeant(header) ? column : []))
+    return findMatchingHeader(
       'price',
-      taxedColumns.map((column) => headers[column] ?? ''),
-      taxedColumns.map((column) => samples[column] ?? []),
-      ownFields,
-    ) ?? firstPrice
+      columns.map((column) => headers[column] ?? ''),
+      columns.map((column) => samples[column] ?? []),
+      ownHeaders,
+    )
+  }
+  const [taxed, taxedOtherwise] = addsTax ? [WITHOUT_TAX, WITH_TAX] : [WITH_TAX, WITHOUT_TAX]
+  const namedPrice = priceAmong(() => true)
+  const normalPrice =
+    (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
+  const priceMatch =
+    (taxedOtherwise.test(headerWords(normalPrice?.header ?? ''))
+      ? priceAmong((header) => taxed.test(headerWords(header)))
+      : undefined) ?? normalPrice
   const price = priceMatch?.header
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -232,7 +248,7 @@ export function buildInitialMappings(
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
       const { header, isGuess } =
-        (field.key === 'price' ? priceMatch : findMatchingHeader(field.key, headers, samples, ownFields)) ??
+        (field.key === 'price' ? priceMatch : findMatchingHeader(field.key, headers, samples, ownHeaders)) ??
         {}
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
@@ -322,8 +338,7 @@ export function mappingWarnings(
     }
   }
   const price = mappings.find(({ targetField }) => targetField === 'price')?.sourceField ?? ''
-  // The "Sales price" is the normal one.
-  if (/ (sale|special|discount|offer|promo) /.test(headerWords(price.replace(/\bsales\b/i, '')))) {
+  if (isReduced(price)) {
     warnings.set('price', 'This looks like a reduced price. It would become the normal one.')
   }
   const pictures = sampleTexts('image')

@@ -353,7 +353,7 @@ test('drafts and archived products are published by no channel', () => {
 
 test('rows of one name that differ in size or colour are one product', () => {
   const { mappings, warnings } = open([
-    'Name,Size,Colour,SKU,Category,Price,Cost,Stock',
+    'Style name,Size,Colour,SKU,Category,Price,Cost,Stock',
     'Polo,M,Red,P-MR,Clothing,12,5,3',
     'Polo,2XL,Blue,P-2B,Clothing,12,5,3',
   ])

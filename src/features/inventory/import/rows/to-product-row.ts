@@ -1,3 +1,4 @@
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { ProductFields, VariantChanges, VariantFields } from '@/services/products/product-records'
 import type { ProductRow } from '@/services/products/product-rows'
@@ -70,7 +71,7 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     return { product: { id: groupProductId }, variants: [], group, pictures }
   }
   const salePeriod =
-    (record.sale_period && readSalePeriod(record.sale_period, { zone: ground.timeZone, now: Date.now() })) ||
+    (record.sale_period && readSalePeriod(record.sale_period, { zone: ground.timeZone, now: serverNow() })) ||
     undefined
   const customFields = ground.customFields.flatMap((field) => {
     const text = record.custom[field.field_name]
