@@ -9,7 +9,7 @@ const namesParent = (header: string) => / parent (?!category )/.test(headerWords
 
 const MERGED_ATTRIBUTES = Object.values(ATTRIBUTE_NAMES).flat().map(headerWords)
 /** An empty one is not that of the row above: a syrup hasn't the strength of the tablets. */
-const OWN_ATTRIBUTES = SIZE_NAMES_IN_FILES.map(headerWords)
+const OWN_ATTRIBUTES = [...SIZE_NAMES_IN_FILES, 'variation name', 'variant name'].map(headerWords)
 
 const columnsNamed = (headers: readonly string[], names: readonly string[]) =>
   headers.flatMap((header, column) =>

@@ -142,6 +142,10 @@ function readCode(cell: string): Code {
 
 const SHORTENED = 'is in scientific notation and has lost its last digits'
 
+/** Different goods may have the same code by then. */
+export const hasLostDigits = (cell: string) =>
+  readCode(cell).shortened === true || isRoundedCode(withoutApostrophe(cell))
+
 export const lostDigits = (code: string) =>
   `${code} ${isRoundedCode(withoutApostrophe(code)) ? 'has lost its last digits in a spreadsheet' : SHORTENED}`
 
