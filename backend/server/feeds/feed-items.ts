@@ -11,6 +11,7 @@ import {
   isRowKind,
   SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
+import { withoutCode } from '../../../src/services/products/files/without-code.ts'
 import {
   type DateOrder,
   dateOrderOf,
@@ -134,7 +135,7 @@ const barcode = (value: unknown) =>
 
 const prose = (value: unknown) =>
   decodeEntities(
-    text(value)
+    withoutCode(text(value))
       .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
       .replace(/<\/?[a-z][^<>]*>/gi, ''),
   ).trim()

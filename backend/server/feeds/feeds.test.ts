@@ -342,7 +342,7 @@ test('a "Sales price" is the normal price where there is no other', async () => 
 test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
   const { sync, rows } = await openStore()
   const feed =
-    "sku,name,price,description,barcode,condition\nA,Tea,5,<p>Caf&eacute; &ndash; 90&#176;</p>&unknown;,'0012,used_like_new"
+    "sku,name,price,description,barcode,condition\nA,Tea,5,<style>p{top:0}</style><!-- x --><p>Caf&eacute; &ndash; 90&#176;</p>&unknown;,'0012,used_like_new"
   expect(await sync(feed)).toMatchObject({ status: 'success' })
   expect(
     await rows(

@@ -2,6 +2,7 @@ import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { withoutCode } from '@/services/products/files/without-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
@@ -219,6 +220,8 @@ function readCell(
     const [first = '', ...otherPictures] = pictureAddressesIn(text)
     record.image = first
     if (otherPictures.length > 0) record.pictures = otherPictures
+  } else if (target === 'description') {
+    record.description = withoutCode(text)
   } else if (target === 'variant_name') {
     // So is the only variant of a product called in some exports.
     record.variant_name = text === 'Default Title' ? 'Default' : text
