@@ -91,6 +91,7 @@ function mayTake(field: ImportField, header: string): boolean {
   if (field === 'stock') return !OTHER_COUNT.test(words)
   if (field === 'price') return !OTHER_PRICE.test(words) && !COST.test(words)
   if (field === 'cost_price') return !OTHER_PRICE.test(words)
+  if (field === 'threshold') return !/ (price|cost) /.test(words)
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
   if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
@@ -253,8 +254,8 @@ export function buildInitialMappings(
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && header === category) ||
-        // "Sales price" is what everybody pays. As a reduced price it would stay when the price is raised.
-        (field.key === 'online_sale_price' && header === price && /\bsales\b/i.test(header ?? ''))
+        // The only "Sale price" is what everybody pays. As a reduced price it would stay when the price is raised.
+        (field.key === 'online_sale_price' && header === price)
       return {
         ...mapped(isTaken ? undefined : header),
         targetField: field.key,
