@@ -361,8 +361,10 @@ export function mappingWarnings(
   return warnings
 }
 
-const orAnswer = (field: ImportTarget) =>
-  field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
+const orAnswer = (field: ImportTarget) => {
+  if (field === 'sku') return ' It can be any code that each of them keeps, such as its barcode.'
+  return field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
+}
 
 /** Matches a whole code only, not part of a serial number. */
 const SCIENTIFIC = /(?:^|,)\s*\d+(?:\.\d*)?e[+-]\d+/i
