@@ -1,6 +1,6 @@
 import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
+import { asScanned, BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
@@ -138,7 +138,7 @@ function readCode(cell: string): Code {
   }
   if (/^\d+\.\d*$/.test(text)) return { code: text.slice(0, text.indexOf('.')) }
   // "None" or "n/a" is not a barcode.
-  return { code: /\d/.test(text) ? text : null }
+  return { code: /\d/.test(text) ? asScanned(text) : null }
 }
 
 const SHORTENED = 'is in scientific notation and has lost its last digits'
