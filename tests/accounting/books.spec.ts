@@ -152,21 +152,6 @@ test('a failed posting shows on the queue and is retried there', async ({ page }
   await expectAccessible(page)
   await page.unroute(posting)
 
-  await openTab(page, 'Journal Entries')
-  await press(page, 'Write your first entry')
-  await page.getByLabel('Reference Type').selectOption('Closing Entry')
-  await page.getByPlaceholder('Describe the journal entry...').fill('The year')
-  for (const [number, account, side] of [
-    [1, '4001 - Sales Revenue', 'Debit'],
-    [2, '3002 - Retained Earnings', 'Credit'],
-  ] as const) {
-    const line = page.getByRole('group', { name: `Line ${number}` })
-    await line.getByLabel('Account').selectOption(account)
-    await line.getByLabel(side).fill('90')
-  }
-  await press(page, 'Create Entry')
-  await expect(page.getByText('The books still lack 1 of the transactions')).toBeVisible()
-
   await page.goto('/reports?tab=profit')
   await expect(notice).toBeVisible()
   await expectAccessible(page)

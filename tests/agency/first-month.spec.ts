@@ -42,7 +42,7 @@ async function tryEverySection(page: Page, own: string) {
         await expect(readOnly).toHaveCount(section === 'support' ? 0 : 1)
         // What the backend would refuse is locked; on the Wholesale page that is inside its dialogs.
         if (section !== 'support' && name !== 'Wholesale')
-          await expect(page.locator('main fieldset:disabled').first()).toBeAttached()
+          await expect(page.locator('main :is(fieldset, button):disabled').first()).toBeAttached()
       } else await expect(refusal).toBeVisible()
     }
 }

@@ -51,15 +51,15 @@ export default function AgencyAppsPage() {
     </Button>
   )
   return (
-    <ManagersOnly className="flex flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="Apps"
         description="The integrations you provide your merchants. Build one once and everyone you onboard can use it."
-        actions={add}
+        actions={<ManagersOnly>{add}</ManagersOnly>}
       />
       <QueryState query={query} errorTitle="Could not load your apps">
         {(apps) => (
-          <>
+          <ManagersOnly>
             {apps.length > 0 && (
               <StatGrid>
                 <StatCard label="Apps" value={apps.length} icon={<Blocks />} />
@@ -92,12 +92,12 @@ export default function AgencyAppsPage() {
                 />
               }
             />
-          </>
+          </ManagersOnly>
         )}
       </QueryState>
       {editedApp !== undefined && (
         <AgencyAppDialog agencyId={agency.id} app={editedApp} onClose={() => setEditedApp(undefined)} />
       )}
-    </ManagersOnly>
+    </div>
   )
 }

@@ -142,7 +142,7 @@ export default function AgencyDomainsPage() {
   const query = useQuery(agencyDomainsQuery(agency.id))
   const includedDomain = query.data?.find(({ kind }) => kind === 'subdomain')
   return (
-    <ManagersOnly className="flex flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <PageHeader
         title="Domains"
         description="Where your merchants and their customers reach your platform."
@@ -155,14 +155,20 @@ export default function AgencyDomainsPage() {
           actions={<DomainStatusBadge status={includedDomain.status} />}
         />
       )}
-      <AddDomainCard agencyId={agency.id} />
+      <ManagersOnly>
+        <AddDomainCard agencyId={agency.id} />
+      </ManagersOnly>
       <QueryState query={query} loading={null} errorTitle="Could not load your domains">
-        {(domains) =>
-          domains
-            .filter(({ kind }) => kind === 'custom')
-            .map((domain) => <CustomDomainCard key={domain.id} {...domain} />)
-        }
+        {(domains) => (
+          <ManagersOnly>
+            {domains
+              .filter(({ kind }) => kind === 'custom')
+              .map((domain) => (
+                <CustomDomainCard key={domain.id} {...domain} />
+              ))}
+          </ManagersOnly>
+        )}
       </QueryState>
-    </ManagersOnly>
+    </div>
   )
 }

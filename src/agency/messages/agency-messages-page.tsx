@@ -1,11 +1,6 @@
 import { BroadcastManager } from '@/shared/notices/broadcast-manager'
-import { ManagersOnly } from '../managers-only'
-import { useAgency } from '../use-agency'
+import { useAgency, useIsManager } from '../use-agency'
 
 export default function AgencyMessagesPage() {
-  return (
-    <ManagersOnly>
-      <BroadcastManager agencyId={useAgency().agency.id} />
-    </ManagersOnly>
-  )
+  return <BroadcastManager agencyId={useAgency().agency.id} isReadOnly={!useIsManager()} />
 }

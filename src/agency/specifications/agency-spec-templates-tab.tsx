@@ -10,6 +10,16 @@ import { statusBadge } from '../catalogue/template-parts'
 import { ManagersOnly } from '../managers-only'
 import { AgencySpecTemplateDialog } from './agency-spec-template-dialog'
 
+/** Members who can't open the form read here what merchants are asked. */
+const nameAndFields = ({ name, fields }: AgencySpecTemplate) => (
+  <>
+    {name}
+    <span className="block whitespace-normal text-ink-soft text-xs">
+      {fields.map(({ field_label }) => field_label).join(', ')}
+    </span>
+  </>
+)
+
 const COLUMNS: DataListColumn<AgencySpecTemplate>[] = [
   {
     key: 'category',
@@ -18,7 +28,7 @@ const COLUMNS: DataListColumn<AgencySpecTemplate>[] = [
     className: 'font-medium text-ink',
     cell: (row) => row.category_name,
   },
-  { key: 'name', header: 'Specification', mobile: 'hidden', cell: ({ name }) => name },
+  { key: 'name', header: 'Specification', mobile: 'hidden', cell: nameAndFields },
   { key: 'fields', header: 'Fields', numeric: true, cell: ({ fields }) => fields.length },
   { key: 'status', header: 'Status', mobile: 'hidden', cell: statusBadge },
 ]
@@ -52,7 +62,7 @@ export function AgencySpecTemplatesTab({ categories, templates }: AgencySpecTemp
         rowKey={({ id }) => id}
         columns={COLUMNS}
         primary={({ category_name }) => category_name}
-        secondary={({ name }) => name}
+        secondary={nameAndFields}
         trailing={statusBadge}
         actionsHeader="Actions"
         actions={(template) => (

@@ -41,7 +41,13 @@ function reached({ status, sent_count, failed_count, failed_recipients }: Broadc
 }
 
 /** The notices of an agency, or without one the operators', and the way to write another. */
-export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
+export function BroadcastManager({
+  agencyId,
+  isReadOnly,
+}: {
+  agencyId: string | null
+  isReadOnly?: boolean
+}) {
   const query = useQuery(broadcastsQuery(agencyId))
   const timeZone = useStoreTimezone()
   const [isComposing, setIsComposing] = useState(false)
@@ -71,7 +77,7 @@ export function BroadcastManager({ agencyId }: { agencyId: string | null }) {
     },
   ]
   const add = (
-    <Button variant="primary" icon={<Plus />} onClick={() => setIsComposing(true)}>
+    <Button variant="primary" icon={<Plus />} disabled={isReadOnly} onClick={() => setIsComposing(true)}>
       New message
     </Button>
   )
