@@ -38,7 +38,7 @@ describe('finding columns', () => {
     [['Location', 'Particulars', 'Optional', ''], {}],
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
     [['Buying Price'], { cost_price: 'Buying Price' }],
-    [['Sale Price'], { price: 'Sale Price', online_sale_price: undefined }],
+    [['Sale Price'], { price: 'Sale Price', online_sale_price: 'Sale Price' }],
     [['Price', 'Minimum price'], { price: 'Price', threshold: undefined }],
     [['B/PRICE', 'S/PRICE'], { cost_price: 'B/PRICE', price: 'S/PRICE' }],
     [['BP', 'SP'], { cost_price: 'BP', price: 'SP' }],

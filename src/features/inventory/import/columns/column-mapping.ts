@@ -254,8 +254,8 @@ export function buildInitialMappings(
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && header === category) ||
-        // The only "Sale price" is what everybody pays. As a reduced price it would stay when the price is raised.
-        (field.key === 'online_sale_price' && header === price)
+        // "Sales price" is what everybody pays. As a reduced price it would stay when the price is raised.
+        (field.key === 'online_sale_price' && header === price && /\bsales\b/i.test(header ?? ''))
       return {
         ...mapped(isTaken ? undefined : header),
         targetField: field.key,
