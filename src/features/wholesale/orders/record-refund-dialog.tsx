@@ -44,6 +44,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
     onSuccess: onClose,
   })
   const receivedBy = (method: string) => receipts.find((receipt) => receipt.method === method)?.amount ?? 0
+  const allOf = (method = '') => moneyText(receivedBy(method), 2)
   const form = useZodForm({
     schema: z
       .object({ amount: moneyAmount(NOT_POSITIVE, z.number().positive(NOT_POSITIVE)), method: z.string() })
@@ -51,7 +52,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
         path: ['amount'],
         message: 'That is more than was received this way.',
       }),
-    defaultValues: { amount: moneyText(receipts[0]?.amount ?? 0, 2), method: receipts[0]?.method ?? '' },
+    defaultValues: { amount: allOf(receipts[0]?.method), method: receipts[0]?.method ?? '' },
     onSubmit: (values) =>
       record.mutateAsync({ ...values, invoiceId: invoice.id, reference, seenPaid: invoice.amount_paid }),
   })
@@ -72,6 +73,11 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
         form={form}
         name="method"
         label="Received by"
+        onValueChange={(method) => {
+          // An amount of one's own stays.
+          const isSuggested = receipts.some((receipt) => allOf(receipt.method) === form.getValues('amount'))
+          if (isSuggested) form.setValue('amount', allOf(method))
+        }}
         options={receipts.map(({ method, amount }) => ({
           value: method,
           label: `${recordedMethodLabel(method)} (${formatPrice(amount)})`,
