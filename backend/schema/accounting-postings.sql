@@ -478,14 +478,15 @@ end $$;
 
 /**
  * What the ledger is to know of a new cost price: inventory is worth what its goods cost today, those included that are
- * sold but whose cost is still to be posted, which is then today's price too. Goods that had no cost price yet are opening stock.
+ * sold but whose cost is still to be posted, which is then today's price too. Goods that had no cost price yet are opening
+ * stock, and those that came in the same day were delivered at the new price: the first was mistyped.
  */
 create function app.cost_change(variant product_variants, was numeric) returns jsonb
 language sql stable set search_path = public as $$
   select coalesce(jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
-    'unit_cost', cost.now - cost.before, 'quantity', units, 'is_opening', cost.before = 0,
-    'is_correction', cost.before > 0, 'is_revaluation', cost.before > 0)), '[]')
+    'unit_cost', cost.now - cost.before, 'quantity', quantity, 'is_opening', cost.before = 0,
+    'is_correction', is_correction, 'is_revaluation', cost.before > 0)), '[]')
   from (select greatest(0, coalesce(variant.cost_price, 0)) as now, greatest(0, coalesce(was, 0)) as before) cost,
   lateral (
     select coalesce((select stock from inventory_tracking where variant_id = variant.id), 0)
@@ -500,8 +501,12 @@ language sql stable set search_path = public as $$
         where o.store_id = variant.store_id and o.accounting_status <> 'complete' and (o.stock_taken or o.paid_at is not null)
           and kept.variant_id = variant.id and not exists (select from journal_entries
             where store_id = o.store_id and reference_type = 'ONLINE_ORDER_COGS' and reference_id = o.id::text)), 0) as units
-    where cost.now <> cost.before) stock_units
-  where units > 0
+    where cost.now <> cost.before) stock_units,
+  lateral (
+    select case when cost.before = 0 then units else least(units, coalesce((select delivered from inventory_tracking
+      where variant_id = variant.id and delivered_on = app.store_day(variant.store_id)), 0)) end as units) arrived,
+  lateral (values (arrived.units, false), (stock_units.units - arrived.units, true)) change (quantity, is_correction)
+  where quantity > 0
 $$;
 
 /** Posts an entry for each change, all in one statement because lists are long. */

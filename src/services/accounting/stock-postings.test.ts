@@ -103,8 +103,14 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   const [id = ''] = variantIds
   const save = (variant: object) =>
     products.updateProductWithAllVariants(productId, {}, [{ id, ...variant }], shop.id)
+  // Mistyped, and corrected on the same day.
+  await save({ cost_price: 100 })
+  await save({ cost_price: 10 })
+  expect(await ledger()).toEqual([50, -50, 0])
+  await endDay()
   await save({ cost_price: 12, stock_change: 4 })
   expect(await ledger()).toEqual([108, -98, -10])
+  await endDay()
 
   const client = backend.client(shop.token)
   // Reports tell it from what was earned.
@@ -119,7 +125,7 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   expect(await ledger()).toEqual([80, -98, 8])
 
   await products.deleteProduct(productId, shop.id)
-  expect(await ledger()).toEqual([0, -18, 8])
+  expect(await ledger()).toEqual([0, -98, 88])
   await restoreRow('products', productId, shop.id)
   expect(await ledger()).toEqual([80, -98, 8])
 })

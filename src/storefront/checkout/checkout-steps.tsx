@@ -100,6 +100,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
     placeholderData: keepPreviousData,
   })
   const stores = unplannedQuote?.stores ?? []
+  const pickupStores = stores.filter((store) => store.takes_pickup)
   const daysAhead = stores.length && Math.min(...stores.map((store) => store.days_ahead))
   const request = daysAhead && time ? { ...unplanned, scheduled_for: time } : unplanned
   const order = { ...request, contact, payment_method: choice.method }
@@ -224,9 +225,11 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   isCalculating={pricing.isLoading}
                 />
               ) : (
-                <Notice title="Store Pickup">
-                  <PickupPlaces stores={stores} />
-                </Notice>
+                pickupStores.length > 0 && (
+                  <Notice title="Store Pickup">
+                    <PickupPlaces stores={pickupStores} />
+                  </Notice>
+                )
               )}
               {daysAhead > 0 && (
                 <Field
