@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { listenForScans, type ScanOptions } from '@/devices/scan-listener'
 
 const SHOWN_MS = 3000
@@ -21,7 +21,8 @@ export function useBarcodeScanner({ onScan, enabled = true, ...options }: Barcod
     handler.current = onScan
   }, [onScan])
 
-  useEffect(() => {
+  // Before the page shows: somebody may scan the moment that it does.
+  useLayoutEffect(() => {
     if (!enabled) return
     const accept = (code: string) => {
       setScannedBarcode(code)
