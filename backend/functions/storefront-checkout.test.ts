@@ -564,6 +564,7 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
   expect(await seller.stock()).toBe(4)
   const subjects = async ({ mails }: typeof collecting) => (await mails()).map(({ subject }) => subject)
   expect(await subjects(collecting)).toEqual([expect.stringMatching('is being prepared')])
+  expect((await collecting.mails())[0]?.text).toContain('Not paid yet: KES 1,000')
   expect(await subjects(changing)).toEqual([
     expect.stringMatching('is being prepared'),
     expect.stringMatching('has been cancelled'),
@@ -598,14 +599,18 @@ test('who pays later for an order that its store prepares pays for that one, and
   expect(await seller.stock()).toBe(0)
 })
 
-test('who corrects their address for the last one, which their store has set aside, still gets it', async () => {
-  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+test.each([
+  ['corrects their address', '31 minutes', false],
+  ['adds something', '31 minutes', true],
+  ['comes back days later', '3 days', false],
+])('who %s for the last one, which their store has set aside, still gets it', async (_, time, isAdding) => {
+  const [seller, other, checkout] = [await openSeller(1000, 1), await openSeller(), openCheckout()]
   const { orders } = await checkout.place([seller.item])
   await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
-  await moveClock(backend, '31 minutes')
+  await moveClock(backend, time)
   await runJobs(backend)
   const contact = { ...checkout.contact, phone: '0722 999 999' }
-  const corrected = await checkout.place([seller.item], { contact })
+  const corrected = await checkout.place([seller.item, ...(isAdding ? [other.item] : [])], { contact })
   await checkout.pay(corrected)
   expect(await seller.orders()).toMatchObject([
     { order_status: 'cancelled', payment_status: 'pending' },

@@ -436,44 +436,57 @@ create trigger follow_prepaid after update of deleted_at, budget_type on campaig
 -- == stock ==
 
 /**
- * What the ledger is to know of a variant's new stock. A fall is written off; a rise that stays within what was written
- * off since the last delivery takes it back, and a larger one is a delivery. A lower count on the day of a delivery
- * corrects that first: it was mistyped, or not all of it arrived whole.
+ * What the ledger is to know of a variant's new stock. A fall is written off; a rise that stays within what was taken off
+ * since the last delivery takes it back, and a larger one is a delivery. A lower count on the day of a delivery corrects
+ * that first: it was mistyped, or not all of it arrived whole.
  */
 create function app.stock_change(variant product_variants, before integer, after integer, is_count boolean default false)
 returns jsonb language plpgsql set search_path = public as $$
 declare
   today date := app.store_day(variant.store_id);
-  is_found boolean;
-  delivered_today integer;
-  mistaken integer := 0;
+  units integer := after - before;
+  tracked inventory_tracking;
+  -- As many of the units as count for a delivery, or less of one.
+  arrived integer := 0;
 begin
-  if after = before then return '[]'; end if;
-  select after - before between 1 and written_off, case delivered_on when today then delivered else 0 end
-  into is_found, delivered_today from inventory_tracking where variant_id = variant.id;
-  if is_count then mistaken := greatest(0, least(before - after, delivered_today)); end if;
-  update inventory_tracking set
-    written_off = case when after < before or is_found then written_off + before - after - mistaken else 0 end,
-    delivered = delivered_today - mistaken + case when after < before or is_found then 0 else after - before end,
-    delivered_on = today
+  if units = 0 then return '[]'; end if;
+  select * into tracked from inventory_tracking where variant_id = variant.id for no key update;
+  if tracked.delivered_on is distinct from today then
+    tracked.delivered := 0;
+    if is_count and units < 0 then tracked.undelivered := 0; end if;
+  end if;
+  if units > tracked.written_off + tracked.undelivered then
+    arrived := units;
+    tracked.written_off := 0;
+    tracked.undelivered := 0;
+  else
+    if units > 0 then arrived := greatest(0, units - tracked.written_off);
+    elsif is_count then arrived := -least(-units, tracked.delivered);
+    end if;
+    tracked.written_off := tracked.written_off - (units - arrived);
+    tracked.undelivered := tracked.undelivered - arrived;
+  end if;
+  update inventory_tracking set written_off = tracked.written_off, undelivered = tracked.undelivered,
+    delivered = tracked.delivered + arrived, delivered_on = today
   where variant_id = variant.id;
   return (select jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
-    'unit_cost', coalesce(variant.cost_price, 0), 'quantity', units, 'is_opening', before = 0, 'is_correction', is_correction))
-    from (values (-mistaken, false), (after - before + mistaken, after < before or is_found)) change (units, is_correction)
-    where units <> 0);
+    'unit_cost', coalesce(variant.cost_price, 0), 'quantity', quantity, 'is_opening', before = 0, 'is_correction', is_correction))
+    from (values (arrived, false), (units - arrived, true)) change (quantity, is_correction)
+    where quantity <> 0);
 end $$;
 
 /**
  * What the ledger is to know of a new cost price: inventory is worth what its goods cost today, those included that are
- * sold but whose cost is still to be posted, which is then today's price too. Goods that had no cost price yet are opening stock.
+ * sold but whose cost is still to be posted, which is then today's price too. Goods that had no cost price yet are opening
+ * stock, and those that came in the same day were delivered at the new price: the first was mistyped.
  */
 create function app.cost_change(variant product_variants, was numeric) returns jsonb
 language sql stable set search_path = public as $$
   select coalesce(jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
-    'unit_cost', cost.now - cost.before, 'quantity', units, 'is_opening', cost.before = 0,
-    'is_correction', cost.before > 0, 'is_revaluation', cost.before > 0)), '[]')
+    'unit_cost', cost.now - cost.before, 'quantity', quantity, 'is_opening', cost.before = 0,
+    'is_correction', is_correction, 'is_revaluation', cost.before > 0)), '[]')
   from (select greatest(0, coalesce(variant.cost_price, 0)) as now, greatest(0, coalesce(was, 0)) as before) cost,
   lateral (
     select coalesce((select stock from inventory_tracking where variant_id = variant.id), 0)
@@ -488,8 +501,12 @@ language sql stable set search_path = public as $$
         where o.store_id = variant.store_id and o.accounting_status <> 'complete' and (o.stock_taken or o.paid_at is not null)
           and kept.variant_id = variant.id and not exists (select from journal_entries
             where store_id = o.store_id and reference_type = 'ONLINE_ORDER_COGS' and reference_id = o.id::text)), 0) as units
-    where cost.now <> cost.before) stock_units
-  where units > 0
+    where cost.now <> cost.before) stock_units,
+  lateral (
+    select case when cost.before = 0 then units else least(units, coalesce((select delivered from inventory_tracking
+      where variant_id = variant.id and delivered_on = app.store_day(variant.store_id)), 0)) end as units) arrived,
+  lateral (values (arrived.units, false), (stock_units.units - arrived.units, true)) change (quantity, is_correction)
+  where quantity > 0
 $$;
 
 /** Posts an entry for each change, all in one statement because lists are long. */
@@ -569,7 +586,7 @@ end $$;
 create function app.write_off_units(variant uuid, units numeric) returns void
 language sql set search_path = public as $$
   select app.post_stock_changes(v.store_id,
-    app.stock_change(v, t.stock, (t.stock - greatest(units, -t.written_off))::integer))
+    app.stock_change(v, t.stock, (t.stock - greatest(units, -(t.written_off + t.undelivered)))::integer))
   from product_variants v join inventory_tracking t on t.variant_id = v.id where v.id = variant
 $$;
 

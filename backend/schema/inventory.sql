@@ -66,8 +66,9 @@ create table inventory_tracking (
   stock integer default 0 check (stock >= 0),
   threshold integer default 0,
   last_restocked date,
-  -- Units that counts have taken off since the last delivery.
+  -- Units that counts have taken off since the last delivery, but for those that they took off a delivery of that day.
   written_off integer not null default 0,
+  undelivered integer not null default 0,
   -- Units that counts have taken for deliveries, on the store's day on which they last did.
   delivered integer not null default 0,
   delivered_on date,
@@ -156,7 +157,7 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
-select app.fixed('inventory_tracking', 'written_off', 'delivered', 'delivered_on', 'raises');
+select app.fixed('inventory_tracking', 'written_off', 'undelivered', 'delivered', 'delivered_on', 'raises');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');
@@ -306,13 +307,13 @@ create trigger recount after update of tracking_mode on product_variants for eac
 /** What the ledger is to know of variants that are about to be deleted with what is left of them. */
 create function app.stock_removed(variants uuid[]) returns jsonb language sql set search_path = public as $$
   select coalesce(jsonb_agg(change), '[]') from product_variants v join inventory_tracking t on t.variant_id = v.id,
-    jsonb_array_elements(app.stock_change(v, t.stock, 0)) change
+    jsonb_array_elements(app.stock_change(v, t.stock, 0, is_count => true)) change
   where v.id = any (variants)
 $$;
 
 /**
  * Soft-deletes and restores variants with their product, and units with their variant. In the books, what is left of a
- * deleted product is written off, and taken back when it is restored.
+ * deleted product is taken off like after a count, and taken back when it is restored.
  */
 create function app.delete_along() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -330,7 +331,7 @@ begin
     if new.deleted_at is null then
       -- Earlier versions wrote nothing off, or not what had been returned meanwhile.
       select jsonb_agg(change) into stock_changes from product_variants v join inventory_tracking t on t.variant_id = v.id,
-        jsonb_array_elements(app.stock_change(v, t.stock - least(t.stock, t.written_off), t.stock)) change
+        jsonb_array_elements(app.stock_change(v, t.stock - least(t.stock, t.written_off + t.undelivered), t.stock)) change
       where v.id = any (variant_ids);
     end if;
     -- Rows loaded without a user bring their own entries.

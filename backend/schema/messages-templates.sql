@@ -69,6 +69,9 @@ language sql set search_path = public as $$
   select app.queue_template(o.store_id, template, o.customer_email, o.customer_phone, jsonb_build_object(
     'order_id', o.id, 'customer_name', nullif(trim(o.customer_name), ''), 'order_number', o.order_number,
     'order_total', app.order_amount(o, s, o.total_amount),
+    -- Stores may note late what was paid to them, but nobody pays them for a marketplace's order.
+    'amount_due', case when o.marketplace_order_group_id is not null and o.payment_status in ('pending', 'failed')
+      then app.order_amount(o, s, o.total_amount) end,
     'refund_amount', case when refunded is not null then app.order_amount(o, s, refunded) end,
     'carrier', o.carrier, 'tracking_number', o.tracking_number, 'estimated_delivery', o.estimated_delivery,
     'delivery_address', case when o.fulfillment_method is distinct from 'pickup' then nullif(concat_ws(', ',

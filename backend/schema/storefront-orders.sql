@@ -746,9 +746,11 @@ begin
   perform pg_advisory_xact_lock(hashtext('checkouts of ' || shopper));
   unpaid_checkouts := array(select id from app.shop_checkouts c
     where status = 'open' and (request_key = key or held_for = shopper)
-      -- What a store has taken up outlasts its hold. The same goods with another address are no second order.
-      or status = 'released' and request_key = key and c.request -> 'items' = place_checkout.request -> 'items'
-        and app.now() - interval '1 day' < (select min(created_at) from app.checkout_payments where checkout_id = c.id)
+      -- What a store has taken up outlasts its hold. The same goods with another address are no second order. In a
+      -- marketplace none of them are, since nobody can pay the store for the first.
+      or status = 'released' and request_key = key and (group_id is not null
+        or c.request -> 'items' = place_checkout.request -> 'items' and app.now() - interval '1 day' <
+          (select min(created_at) from app.checkout_payments where checkout_id = c.id))
     order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
   if app.is_bought_cart(checkout, request -> 'items') then

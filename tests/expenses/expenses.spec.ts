@@ -42,7 +42,10 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
   await button(page, 'Edit expense').click()
   await expect(form.getByLabel('Status')).toBeDisabled()
   await form.getByLabel('Amount').fill('99.50')
+  await store.client.from('expenses').update({ amount: 110 }).eq('store_id', store.id).throwOnError()
   await button(page, 'Update Expense').click()
+  await expect(page.getByRole('alertdialog')).toContainText('Amount')
+  await button(page, 'Save mine').click()
   await expect(row).toContainText('99.50')
 
   await page.getByLabel('Date range').selectOption('year')

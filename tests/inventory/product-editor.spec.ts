@@ -137,7 +137,9 @@ test('a refused save keeps everything typed and names the SKU that is taken', as
   await editor.getByRole('radio', { name: 'Barcode-based' }).check()
   const units = editor.getByLabel('Scan Barcodes to Receive Inventory')
   for (const code of ['SN-001/A', 'SN-001/A']) await scan(page, units, code)
-  await expect(page.getByText('Barcode SN-001/A already exists')).toBeVisible()
+  await expect(
+    page.getByText('Barcode SN-001/A already exists. If all pieces have this same code'),
+  ).toBeVisible()
   // Wherever the cursor stands, the next code is not joined to the refused one.
   await units.click()
   await scanCodes(page, 'SN-002/A')

@@ -124,8 +124,13 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   const store = await openStore()
   await page.route(/openstreetmap/, (route) => route.abort())
   await signIn(page, store, '/ecommerce?section=location')
-  await page.getByLabel('Latitude').fill('-1.286389')
-  await page.getByLabel('Longitude').fill('36.817223')
+  // As a map copies it.
+  await page.getByLabel('Latitude').evaluate((field) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', '-1.286389, 36.817223')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await expect(page.getByLabel('Longitude')).toHaveValue('36.817223')
   await page.getByRole('switch', { name: 'Allow In-Store Pickup' }).click()
   await page.getByRole('switch', { name: 'Allow Delivery' }).click()
   await expect(page.getByText('At least one fulfillment method must be enabled')).toBeVisible()

@@ -9,12 +9,26 @@ import { readChannel } from './channel.ts'
 import { advancePush } from './push.ts'
 import { reviewPage } from './review.ts'
 
+/** A channel that was out of reach shows old prices, and its next turn may be a day away. */
+const RETRY_MINUTES = 60
+
+export const retryJob = defineJob({
+  name: 'channels.retry',
+  payload: z.object({ channelId: z.string() }),
+  run: ({ channelId }, { backend }) =>
+    backend.database.query(
+      `select app.start_channel_sync(id, 'schedule') from sales_channels
+       where id = $1 and status = 'connected' and is_enabled and last_sync_status = 'failed'`,
+      [channelId],
+    ),
+})
+
 /** Queued by `app.start_channel_sync`. */
 export const pushJob = defineJob({
   name: 'channels.push',
   attempts: 5,
   payload: z.object({ channelId: z.string(), runId: z.string(), after: z.string().optional() }),
-  async run(run, { backend, isLastAttempt }) {
+  async run(run, { backend, now, isLastAttempt }) {
     const [row] = await backend.database.query<{ store_id: string; provider: ChannelProvider }>(
       'select store_id, provider from sales_channels where id = $1',
       [run.channelId],
@@ -36,7 +50,15 @@ export const pushJob = defineJob({
         if (isLastAttempt) await finish('The sync failed unexpectedly.')
         throw error
       }
-      if (error instanceof ProviderError && error.isTemporary && !isLastAttempt) throw error
+      if (error instanceof ProviderError && error.isTemporary) {
+        if (!isLastAttempt) throw error
+        const runAt = new Date(now.getTime() + RETRY_MINUTES * 60_000)
+        await retryJob.enqueue(
+          backend.database,
+          { channelId: run.channelId },
+          { runAt, key: run.channelId, storeId: row.store_id },
+        )
+      }
       if (error instanceof NotConnected) {
         await backend.database.query(
           `update sales_channels set status = 'error' where id = $1 and status = 'connected'`,

@@ -240,6 +240,28 @@ test('the schedule keeps the cadence, outlasts an outage, and stops at an expire
   expect(await store.bells('integration_disconnected')).toHaveLength(1)
 })
 
+test('after a longer outage a channel gets the new prices within the hour, and the store one notice', async () => {
+  const store = await openStore('meta')
+  await store.add('Tea')
+  await store.connect()
+  await store.push()
+  await store.sql('update product_variants set price = 20 where store_id = $1')
+  await store.sync.call('', { channel_id: store.channel.id })
+  // The first run and the one after it give up.
+  for (let attempt = 0; attempt < 10; attempt++) {
+    store.outside.failNext('down')
+    await runJobs(backend, { mayFail: true })
+    await moveClock(backend, attempt === 4 ? '1 hour' : '10 minutes')
+  }
+  expect(await store.row()).toMatchObject({ status: 'connected', last_sync_status: 'failed' })
+  await moveClock(backend, '1 hour')
+  await runJobs(backend)
+  expect(store.outside.listings.get('Tea-1')).toMatchObject({ price: '20.00 USD' })
+  expect((await store.runs()).map(({ status }) => status)).toEqual(['success', 'failed', 'failed', 'success'])
+  expect(await store.bells('channel_sync_failed')).toHaveLength(1)
+  expect(await runJobs(backend)).toEqual([])
+})
+
 test('a channel that is connected again gets at once what changed meanwhile', async () => {
   const store = await openStore('meta')
   await store.add('Tea')

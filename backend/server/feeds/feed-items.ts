@@ -2,7 +2,7 @@ import { isYes } from '../../../src/foundation/files/spreadsheet-text.ts'
 import { CURRENCIES, currencyNamedIn } from '../../../src/foundation/money/currencies.ts'
 import type { OwnedField } from '../../../src/services/integrations/field-ownership.ts'
 import { pictureAddressesIn } from '../../../src/services/media/picture-addresses.ts'
-import { isRoundedCode } from '../../../src/services/products/barcode-types.ts'
+import { asScanned, isRoundedCode } from '../../../src/services/products/barcode-types.ts'
 import {
   ATTRIBUTE_NAMES,
   COLUMN_NAMES,
@@ -11,6 +11,7 @@ import {
   isRowKind,
   SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
+import { withoutCode } from '../../../src/services/products/files/without-code.ts'
 import {
   type DateOrder,
   dateOrderOf,
@@ -130,11 +131,11 @@ const code = (value: unknown) => line(value).replace(/^'\s*(?=\d)/, '')
 
 /** A spreadsheet saves a long code as "4.00638E+12", without its last digits. */
 const barcode = (value: unknown) =>
-  /^\d([.,]\d+)?E\+1\d$/.test(code(value)) || isRoundedCode(code(value)) ? undefined : code(value)
+  /^\d([.,]\d+)?E\+1\d$/.test(code(value)) || isRoundedCode(code(value)) ? undefined : asScanned(code(value))
 
 const prose = (value: unknown) =>
   decodeEntities(
-    text(value)
+    withoutCode(text(value))
       .replace(/<br\s*\/?>|<\/(p|div|li|h\d)>/gi, '\n')
       .replace(/<\/?[a-z][^<>]*>/gi, ''),
   ).trim()

@@ -65,17 +65,18 @@ async function openStore(fields: object = {}) {
   }
 }
 
-test('a code that a spreadsheet has shortened takes the place of none', async () => {
+test('a code that a spreadsheet has shortened takes the place of none, and a book has the code that is scanned', async () => {
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,ean,barcode\nA,Tea,5,4006381333931,4006381333931')
   const { status } = await sync(
-    'sku,name,price,ean,barcode\nA,Tea,6,4.00638E+12,"4,00638E+12"\nB,Mug,9,4.00638E+12,4.00638E+12\nC,Car,12000000000,4006380000000,4006380000000',
+    'sku,name,price,ean,barcode\nA,Tea,6,4.00638E+12,"4,00638E+12"\nB,Mug,9,4.00638E+12,4.00638E+12\nC,Car,12000000000,4006380000000,4006380000000\nD,Book,9,,978-0-14-118688-7',
   )
   expect(status).toBe('success')
   expect(await catalogue()).toMatchObject([
     { price: 6, gtin: '4006381333931', barcode: '4006381333931' },
     { price: 9, gtin: null, barcode: null },
     { price: 12e9, gtin: null, barcode: null },
+    { barcode: '9780141186887' },
   ])
 })
 
@@ -342,7 +343,7 @@ test('a "Sales price" is the normal price where there is no other', async () => 
 test('texts of shop systems lose their markup, and codes their apostrophes', async () => {
   const { sync, rows } = await openStore()
   const feed =
-    "sku,name,price,description,barcode,condition\nA,Tea,5,<p>Caf&eacute; &ndash; 90&#176;</p>&unknown;,'0012,used_like_new"
+    "sku,name,price,description,barcode,condition\nA,Tea,5,<style>p{top:0}</style><!-- x --><p>Caf&eacute; &ndash; 90&#176;</p>&unknown;,'0012,used_like_new"
   expect(await sync(feed)).toMatchObject({ status: 'success' })
   expect(
     await rows(

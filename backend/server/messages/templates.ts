@@ -20,6 +20,7 @@ const orderNews = (label: string, news: string, addition = '', emailAddition = a
     'order_number',
     'order_total',
     'order_items',
+    'amount_due',
     'refund_amount',
     'carrier',
     'tracking_number',
@@ -35,6 +36,8 @@ const orderNews = (label: string, news: string, addition = '', emailAddition = a
 
 const TRACKING = 'Carrier: {{carrier}}\nTracking number: {{tracking_number}}'
 const REFUND = 'Refund: {{refund_amount}}'
+/** A store can take up what its shopper has left unpaid. */
+const DUE = 'Not paid yet: {{amount_due}}'
 
 export const TRIGGERS = {
   order_confirmation: orderNews(
@@ -43,8 +46,8 @@ export const TRIGGERS = {
     'Total: {{order_total}}\nExpected: {{estimated_delivery}}\nPickup at: {{pickup_address}}',
     '{{order_items}}\nTotal: {{order_total}}\nExpected: {{estimated_delivery}}\nDelivery to: {{delivery_address}}\nPickup at: {{pickup_address}}\nOpen: {{pickup_hours}}',
   ),
-  order_confirmed: orderNews('Order confirmed', 'is confirmed'),
-  order_processing: orderNews('Order being prepared', 'is being prepared'),
+  order_confirmed: orderNews('Order confirmed', 'is confirmed', DUE),
+  order_processing: orderNews('Order being prepared', 'is being prepared', DUE),
   order_shipped: orderNews('Order shipped', 'has been shipped', TRACKING, `{{order_items}}\n\n${TRACKING}`),
   order_delivered: orderNews('Order delivered', 'has been delivered', '', '{{order_items}}'),
   order_cancelled: orderNews('Order cancelled', 'has been cancelled', REFUND),

@@ -21,24 +21,32 @@ const barcodes = (count: number) => Array.from({ length: count }, () => crypto.r
 export async function openStockroom(month: Month): Promise<Business> {
   const { random, storeId, articles, tally } = month
 
-  /** Units that counts have found missing since the last delivery. */
-  const missingUnits = new Map<Article, number>()
-  const arrivals = new Map<Article, { day: number; units: number }>()
+  /** What counts have found missing since the last delivery, and taken off it on its day. */
+  const shelves = new Map<Article, { missing: number; undelivered: number; delivered: number; day: number }>()
 
   /**
    * Up to as many units count as found again, and more as delivered. What a count takes off on the day of a delivery had not
    * all arrived.
    */
   function change(article: Article, units: number) {
-    const missingCount = missingUnits.get(article) ?? 0
-    const arrival = arrivals.get(article)
-    const arrivedToday = arrival?.day === month.day ? arrival.units : 0
-    const delivered = units > missingCount ? units : -Math.max(0, Math.min(-units, arrivedToday))
+    if (units === 0) return
+    const shelf = shelves.get(article) ?? { missing: 0, undelivered: 0, delivered: 0, day: month.day }
+    if (shelf.day !== month.day) {
+      shelf.delivered = 0
+      if (units < 0) shelf.undelivered = 0
+    }
+    const isNew = units > shelf.missing + shelf.undelivered
+    if (isNew) Object.assign(shelf, { missing: 0, undelivered: 0 })
+    const arrived = units > 0 ? Math.max(0, units - shelf.missing) : -Math.min(-units, shelf.delivered)
+    shelves.set(article, {
+      missing: isNew ? 0 : shelf.missing - (units - arrived),
+      undelivered: isNew ? 0 : shelf.undelivered - arrived,
+      delivered: shelf.delivered + arrived,
+      day: month.day,
+    })
     article.stock += units
-    tally.delivered += delivered * article.cost
-    tally.writtenOff -= (units - delivered) * article.cost
-    missingUnits.set(article, units > missingCount ? 0 : missingCount - units + delivered)
-    arrivals.set(article, { day: month.day, units: arrivedToday + delivered })
+    tally.delivered += arrived * article.cost
+    tally.writtenOff -= (units - arrived) * article.cost
   }
 
   for (const { name, price, cost, isCoded } of RANGE) {
@@ -81,7 +89,7 @@ export async function openStockroom(month: Month): Promise<Business> {
 
   async function countStock() {
     for (const article of articles.filter(({ stock }) => stock > 3)) {
-      const missingCount = missingUnits.get(article) ?? 0
+      const missingCount = shelves.get(article)?.missing ?? 0
       const difference = random.chance(0.3) ? missingCount : -random.between(0, 3)
       if (article.isCoded) {
         if (difference >= 0) continue

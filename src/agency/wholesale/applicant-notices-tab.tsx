@@ -10,6 +10,7 @@ import { EmptyState } from '@/ui/empty-state'
 import { IconButton } from '@/ui/icon-button'
 import { RadioGroup } from '@/ui/radio-group'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ManagersOnly } from '../managers-only'
 import { useAgency } from '../use-agency'
 import { ApplicantNoticeDialog } from './applicant-notice-dialog'
@@ -46,6 +47,7 @@ const COLUMNS: DataListColumn<ApplicantNotice>[] = [
 
 function NotificationModeCard() {
   const { agency } = useAgency()
+  const { confirm, dialog } = useConfirmDialog()
   const change = useAppMutation({
     mutationFn: (mode: string) => setApplicantNotificationMode(agency.id, mode),
     invalidates: [userAgenciesQuery.queryKey],
@@ -61,6 +63,18 @@ function NotificationModeCard() {
           },
     errorToast: 'Could not change that',
   })
+  async function choose(mode: string) {
+    const isConfirmed =
+      mode !== 'automatic' ||
+      // An arrow key chooses as well.
+      (await confirm({
+        title: 'Send decisions for you?',
+        message: 'From now on applicants are told each decision as soon as it is made.',
+        confirmLabel: 'Send them for me',
+        undo: 'You can take this back at any time. What was sent by then stays sent.',
+      }))
+    if (isConfirmed) change.mutate(mode)
+  }
   return (
     <Card
       title="Telling applicants the outcome"
@@ -70,8 +84,9 @@ function NotificationModeCard() {
         aria-label="Telling applicants the outcome"
         options={MODES}
         value={change.pendingInput ?? agency.applicant_notification_mode ?? 'manual'}
-        onValueChange={(mode) => change.mutate(mode)}
+        onValueChange={choose}
       />
+      {dialog}
     </Card>
   )
 }

@@ -9,14 +9,15 @@ import {
   createExpense,
   type Expense,
   type ExpenseInput,
+  getExpense,
   updateExpense,
 } from '@/services/expenses/expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
-import { editedFields } from '@/shared/forms/edited-fields'
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
@@ -59,10 +60,11 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   const customPanel = useRef<CustomFieldsPanelHandle>(null)
 
   const save = useStoreMutation({
-    mutationFn: (storeId, values: ExpenseInput) =>
-      expense
-        ? updateExpense(storeId, { ...editedFields(values, expense), id })
-        : createExpense(storeId, { ...values, id }),
+    mutationFn: async (storeId, values: ExpenseInput) => {
+      if (!expense) return createExpense(storeId, { ...values, id })
+      const readAgain = async () => (await getExpense(storeId, id)) ?? expense
+      return updateExpense(storeId, { ...(await mergedEdits(values, expense, readAgain)), id })
+    },
     invalidates: EXPENSES_AND_BOOKS,
     // Otherwise it would look lost, and be entered again.
     successToast: ({ date }) =>

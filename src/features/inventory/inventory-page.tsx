@@ -61,7 +61,7 @@ function Inventory({ storeId }: { storeId: string }) {
   }
   const unpriced = useUnpricedProducts(asksForPricing).data?.length ?? 0
 
-  const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE })
+  const list = useListState({ filters: FIRST_VIEW, pageSize: INVENTORY_PAGE_SIZE, isKept: storeId })
   const shownView = list.filters
   useLinkedFilters(list, {
     search: 'any',
@@ -91,7 +91,7 @@ function Inventory({ storeId }: { storeId: string }) {
       )
     }
     // Only the whole catalogue can be searched.
-    if (isPartial && shownView !== FIRST_VIEW) return <TableSkeleton rows={10} />
+    if (isPartial && (list.isFiltered || list.page > 1)) return <TableSkeleton rows={10} />
     if (visible.length === 0) {
       return (
         <EmptyState

@@ -109,7 +109,7 @@ export default function MarketingPage() {
           <AiDraftsBanner targetTable="promotions" invalidates={MARKETING_KEYS} />
           <OffersTab
             label="promotions"
-            purpose="A promotion is an offer that shoppers get at checkout."
+            purpose="A promotion is an offer that customers get at the till."
             action={firstStep(add.promotions, 'Create your first promotion')}
             query={promotions}
             list={promotionList}

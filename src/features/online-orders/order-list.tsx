@@ -66,7 +66,7 @@ export function OrderList({ actions }: { actions: OrderActions }) {
   const storeId = useStoreId()
   const timeZone = useStoreTimezone()
   const { formatPrice } = useCurrency()
-  const list = useListState({ filters: NO_FILTERS, pageSize: ORDERS_PAGE_SIZE })
+  const list = useListState({ filters: NO_FILTERS, pageSize: ORDERS_PAGE_SIZE, isKept: storeId })
   const { filters, setFilters } = list
   useLinkedFilters(list, {
     orderStatus: statusOptions(ORDER_STATUSES),

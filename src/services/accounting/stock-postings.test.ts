@@ -71,6 +71,23 @@ test('a count that was entered too high and is corrected on the same day is no l
   // Fewer than came in that day: the others were there before, and are missing.
   await count(5)
   expect(await ledger()).toEqual([50, -100, 50])
+  await count(30)
+  expect(await ledger()).toEqual([300, -300, 0])
+})
+
+test('a product that is deleted on the day on which it was entered is no loss, also if it comes back later', async () => {
+  const { productId } = await addLamp({ stock: 10 })
+  await products.deleteProduct(productId, shop.id)
+  expect(await ledger()).toEqual([0, 0, 0])
+  await endDay()
+  await restoreRow('products', productId, shop.id)
+  expect(await ledger()).toEqual([100, -100, 0])
+  // On a later day it may have been thrown away.
+  await endDay()
+  await products.deleteProduct(productId, shop.id)
+  expect(await ledger()).toEqual([0, -100, 100])
+  await restoreRow('products', productId, shop.id)
+  expect(await ledger()).toEqual([100, -100, 0])
 })
 
 test('units under their own codes count like any others', async () => {
@@ -86,8 +103,14 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   const [id = ''] = variantIds
   const save = (variant: object) =>
     products.updateProductWithAllVariants(productId, {}, [{ id, ...variant }], shop.id)
+  // Mistyped, and corrected on the same day.
+  await save({ cost_price: 100 })
+  await save({ cost_price: 10 })
+  expect(await ledger()).toEqual([50, -50, 0])
+  await endDay()
   await save({ cost_price: 12, stock_change: 4 })
   expect(await ledger()).toEqual([108, -98, -10])
+  await endDay()
 
   const client = backend.client(shop.token)
   // Reports tell it from what was earned.
@@ -190,20 +213,28 @@ async function sellAndBill(variant_id: string | undefined, quantity: number) {
   }
 }
 
-test('what a deleted product still sells or gets back leaves inventory right, now and once it is restored', async () => {
-  const { productId, variantIds } = await addLamp({ stock: 5 })
-  const { payInvoice, bringBack } = await sellAndBill(variantIds[0], 1)
-  await products.deleteProduct(productId, shop.id)
-  expect(await ledger()).toEqual([0, -50, 40])
+test.each([
+  { entered: 'that day', isNew: true, deleted: [0, -10, 0], sold: [0, -20, 0], back: [0, -20, 10] },
+  { entered: 'before', isNew: false, deleted: [0, -50, 40], sold: [0, -50, 30], back: [0, -50, 40] },
+])(
+  'what a deleted product, entered $entered, still sells or gets back leaves inventory right, now and once it is restored',
+  async ({ isNew, deleted, sold, back }) => {
+    const { productId, variantIds } = await addLamp({ stock: 5 })
+    const { payInvoice, bringBack } = await sellAndBill(variantIds[0], 1)
+    if (!isNew) await endDay()
+    await products.deleteProduct(productId, shop.id)
+    expect(await ledger()).toEqual(deleted)
 
-  await payInvoice()
-  expect(await ledger()).toEqual([0, -50, 30])
-  await bringBack()
-  expect(await ledger()).toEqual([0, -50, 40])
+    await payInvoice()
+    expect(await ledger()).toEqual(sold)
+    await endDay()
+    await bringBack()
+    expect(await ledger()).toEqual(back)
 
-  await restoreRow('products', productId, shop.id)
-  expect(await ledger()).toEqual([40, -50, 0])
-})
+    await restoreRow('products', productId, shop.id)
+    expect(await ledger()).toEqual([40, -50, 0])
+  },
+)
 
 /** The product's whole list: those that it lacks are removed. */
 const saveVariants = (
@@ -303,6 +334,7 @@ test('a cost price entered later is opening stock, and a removed variant is writ
     shop.id,
   )
   expect(await ledger()).toEqual([14, -14, 0])
+  await endDay()
   const keptVariant = { id: variantIds[0] ?? '', cost_price: 10 }
   await products.updateProductWithAllVariants(productId, { has_variants: true }, [keptVariant], shop.id)
   expect(await ledger()).toEqual([30, -44, 14])

@@ -4,6 +4,11 @@
  */
 export function matchesPhone(phone: string | null | undefined, search: string): boolean {
   if (!/^[\d\s+().-]+$/.test(search)) return false
-  const digits = search.replace(/\D/g, '').replace(/^0+/, '').slice(-9)
-  return digits.length > 2 && (phone ?? '').replace(/\D/g, '').includes(digits)
+  const typed = search.replace(/\D/g, '')
+  const number = typed.replace(/^0+/, '')
+  const stored = (phone ?? '').replace(/\D/g, '')
+  if (number.length < 3) return false
+  if (!typed.startsWith('0') || number.length >= 9) return stored.includes(number.slice(-9))
+  // The zero is where a number begins: "0712" is not a part of "0771 234 567".
+  return new RegExp(`^(00?|(00)?(?=\\d{10})[1-9]\\d{0,2}0?)?${number}`).test(stored)
 }

@@ -42,6 +42,13 @@ export async function getExpenses(storeId: string): Promise<Expense[]> {
   return unwrap(await liveExpenses(storeId), 'Error fetching expenses:').map(withCategoryName)
 }
 
+/** Null once it is deleted. */
+export async function getExpense(storeId: string, id: string): Promise<Expense | null> {
+  await setStoreContext(storeId)
+  const [expense] = unwrap(await liveExpenses(storeId).eq('id', id), `Error fetching expense with ID ${id}:`)
+  return expense ? withCategoryName(expense) : null
+}
+
 export async function getExpensesByDateRange(
   storeId: string,
   { from, to }: Omit<ExpenseScope, 'deleted'>,

@@ -28,5 +28,11 @@ export function guessBarcodeType(value: unknown): BarcodeType {
   return /^[A-D][\d\-$:/.+]+[A-D]$/i.test(code) ? 'CODABAR' : 'CODE128'
 }
 
+/** Lists write the numbers of books as "978-0-14-118688-7", of which a scanner reads the digits. */
+export const asScanned = (code: string): string => {
+  const digits = code.replace(/[\s-]/g, '')
+  return /^97[89]\d{10}$/.test(digits) ? digits : code
+}
+
 /** Whether a spreadsheet has saved the code as "4.00638E+12", and after that as 4006380000000. */
 export const isRoundedCode = (code: string): boolean => /^[1-9]\d{5}0{6,8}$/.test(code)

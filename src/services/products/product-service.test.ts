@@ -217,6 +217,11 @@ describe('updating', () => {
   test('enters every count in the accounts', async () => {
     const { id, sku, variantId } = await mug({}, { stock: 4, cost_price: 3 })
     await update(id, {}, { id: variantId, stock: 10 })
+    // A lower count on the same day would correct the delivery.
+    await rows(
+      'update inventory_tracking set delivered_on = delivered_on - 1 where variant_id = $1',
+      variantId,
+    )
     await update(id, {}, { id: variantId, stock: 0 })
     await update(id, {}, { id: variantId, stock: 6 })
     const key = crypto.randomUUID()

@@ -20,7 +20,7 @@ export default function EditConflictQuestion() {
           <p>You have both edited:</p>
           <ul className="my-2 list-disc pl-5 text-ink">
             {request.map((field) => (
-              <li key={field}>{capitalize(humanizeSnakeCase(field))}</li>
+              <li key={field}>{capitalize(humanizeSnakeCase(field.replace(/_id$/, '')))}</li>
             ))}
           </ul>
           <p>Saving yours replaces theirs. If you keep theirs, the rest of what you changed is saved.</p>

@@ -164,6 +164,25 @@ function Bills() {
   )
 }
 
+function Orders({ storeId }: { storeId: string }) {
+  list = useListState({ filters: { search: '' }, pageSize: 2, isKept: storeId })
+  return null
+}
+
+test('going back finds a list as it was left, but not the list of another store', async () => {
+  const stateIn = async (storeId: string) => {
+    await render(<Orders key={storeId} storeId={storeId} />)
+    return [list.filters.search, list.page]
+  }
+  expect(await stateIn('a')).toEqual(['', 1])
+  act(() => list.setFilters({ search: 'ant' }))
+  act(() => list.setPage(3))
+  expect(await stateIn('b')).toEqual(['', 1])
+  act(() => list.setFilters({ search: 'bee' }))
+  await render(null)
+  expect(await stateIn('b')).toEqual(['bee', 1])
+})
+
 test('a link opens a part of a list, whose filters can then be cleared', async () => {
   await render(
     <MemoryRouter initialEntries={['/bills?status=due&view=grid']}>

@@ -8,23 +8,28 @@ export interface ListStateOptions<Filters> {
   sort?: SortOrder
   /** Left out for a list that shows all its rows. */
   pageSize?: number
-  /** For the main list of a page whose records open on pages of their own: going back finds it as it was left. */
-  isKept?: boolean
+  /**
+   * For the main list of a page from which people go to other pages: going back finds it as it was left. In a store, it
+   * takes the store's id, as the list of another begins anew.
+   */
+  isKept?: boolean | string
 }
 
 /** A list's filters, sort order and page. Changing a filter or the order goes back to the first page. */
 export function useListState<Filters extends object>(initial: ListStateOptions<Filters>) {
   const { pageSize = Number.POSITIVE_INFINITY, isKept = false } = initial
   const [state, setState] = useState(() => {
-    const kept: { filters: Filters; sort: SortOrder | null; page: number } | undefined =
-      isKept && window.history.state?.list
-    return kept || { filters: initial.filters, sort: initial.sort ?? null, page: 1 }
+    const kept:
+      | { filters: Filters; sort: SortOrder | null; page: number; isKept: typeof isKept }
+      | undefined = window.history.state?.list
+    if (kept && kept.isKept === isKept) return { filters: kept.filters, sort: kept.sort, page: kept.page }
+    return { filters: initial.filters, sort: initial.sort ?? null, page: 1 }
   })
   useEffect(() => {
     if (!isKept) return
     try {
       // In the page's own entry of the history, so that a link to the page begins anew.
-      window.history.replaceState({ ...window.history.state, list: state }, '')
+      window.history.replaceState({ ...window.history.state, list: { ...state, isKept } }, '')
     } catch {
       // Safari refuses after a hundred in half a minute.
     }

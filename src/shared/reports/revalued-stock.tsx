@@ -14,12 +14,12 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
         ]
       : [
           'lowered',
-          'a count had been entered too high on an earlier day, or a cost price mistyped',
+          'a count had been entered too high or a list imported by mistake on an earlier day, or a cost price mistyped',
           'loss',
           'Owners Capital',
           'Inventory Adjustments',
         ]
-  return `This includes ${formatPrice(Math.abs(loss))} by which new counts and cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.`
+  return `This includes ${formatPrice(Math.abs(loss))} by which counts, deleted products and new cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.`
 }
 
 export function RevaluedStock({ loss }: { loss: number | undefined }) {

@@ -59,6 +59,9 @@ interface CheckoutStepsProps {
   payment: MarketplacePayment
 }
 
+/** On a phone, what is chosen below the notices can bring them up, and the button to go on is disabled then. */
+const reveal = (notices: HTMLElement | null) => notices?.scrollIntoView({ block: 'nearest' })
+
 export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const { step, goTo, goBack, closeLaterSteps } = useCheckoutStep()
   const [answers] = useState(() => recallAnswers(userId))
@@ -97,6 +100,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
     placeholderData: keepPreviousData,
   })
   const stores = unplannedQuote?.stores ?? []
+  const pickupStores = stores.filter((store) => store.takes_pickup)
   const daysAhead = stores.length && Math.min(...stores.map((store) => store.days_ahead))
   const request = daysAhead && time ? { ...unplanned, scheduled_for: time } : unplanned
   const order = { ...request, contact, payment_method: choice.method }
@@ -104,6 +108,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const quote = pricing.data
   const refusing = quote?.stores.filter((store) => store.refusal) ?? []
   const canOrder = quote !== undefined && refusing.length === 0
+  const isHeldUp = pricing.isError || refusing.length > 0 || quote?.can_pay === false
   const canPickUp = isDelivery && quote?.stores.every((store) => store.takes_pickup)
 
   /** A number that is also the contact's follows its corrections. */
@@ -147,39 +152,43 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
       </div>
       <div className="grid grid-cols-1 items-start gap-8 lg:grid-cols-[minmax(0,1fr)_26rem] lg:gap-14">
         <div className="flex flex-col gap-5">
-          {quote?.can_pay === false && (
-            <Notice tone="warning" title="Payments are not set up yet">
-              This shop can't take orders until they are. Your cart is kept.
-            </Notice>
+          {isHeldUp && (
+            <div ref={reveal} className="flex scroll-mt-36 flex-col gap-5">
+              {quote?.can_pay === false && (
+                <Notice tone="warning" title="Payments are not set up yet">
+                  This shop can't take orders until they are. Your cart is kept.
+                </Notice>
+              )}
+              {pricing.isError && (
+                <Notice
+                  tone="danger"
+                  title="Your order could not be priced"
+                  action={
+                    <Button size="sm" onClick={() => pricing.refetch()}>
+                      Try again
+                    </Button>
+                  }
+                >
+                  {getEdgeErrorMessage(pricing.error, 'Please try again.')}
+                </Notice>
+              )}
+              {refusing.map((store) => (
+                <RefusalNotice
+                  key={store.store_id}
+                  store={store}
+                  cart={cart}
+                  onChoosePickup={
+                    canPickUp && store.refused === 'method'
+                      ? () => {
+                          setMethod('pickup')
+                          goTo('fulfillment')
+                        }
+                      : undefined
+                  }
+                />
+              ))}
+            </div>
           )}
-          {pricing.isError && (
-            <Notice
-              tone="danger"
-              title="Your order could not be priced"
-              action={
-                <Button size="sm" onClick={() => pricing.refetch()}>
-                  Try again
-                </Button>
-              }
-            >
-              {getEdgeErrorMessage(pricing.error, 'Please try again.')}
-            </Notice>
-          )}
-          {refusing.map((store) => (
-            <RefusalNotice
-              key={store.store_id}
-              store={store}
-              cart={cart}
-              onChoosePickup={
-                canPickUp && store.refused === 'method'
-                  ? () => {
-                      setMethod('pickup')
-                      goTo('fulfillment')
-                    }
-                  : undefined
-              }
-            />
-          ))}
           {step === 'fulfillment' && (
             <StepPanel
               number={1}
@@ -216,9 +225,11 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   isCalculating={pricing.isLoading}
                 />
               ) : (
-                <Notice title="Store Pickup">
-                  <PickupPlaces stores={stores} />
-                </Notice>
+                pickupStores.length > 0 && (
+                  <Notice title="Store Pickup">
+                    <PickupPlaces stores={pickupStores} />
+                  </Notice>
+                )
               )}
               {daysAhead > 0 && (
                 <Field

@@ -5,11 +5,12 @@ import {
   type AccountType,
   type ChartAccount,
   createAccount,
+  getChartOfAccounts,
   updateAccount,
 } from '@/services/accounting/accounting-records'
-import { editedFields } from '@/shared/forms/edited-fields'
 import { MoneyField, SelectField, SwitchField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { optionalMoneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText } from '@/ui/money-text'
@@ -40,14 +41,13 @@ interface AccountFormProps {
 
 export function AccountForm({ account, accountTypes, accounts, onClose }: AccountFormProps) {
   const save = useStoreMutation({
-    mutationFn: (storeId, values: z.output<typeof schema>) =>
-      account
-        ? updateAccount(
-            account.id,
-            editedFields(values, account, ['account_type_id', 'parent_account_id']),
-            storeId,
-          )
-        : createAccount(values, storeId),
+    mutationFn: async (storeId, values: z.output<typeof schema>) => {
+      if (!account) return createAccount(values, storeId)
+      const readAgain = async () =>
+        (await getChartOfAccounts(storeId)).find(({ id }) => id === account.id) ?? account
+      const changes = await mergedEdits(values, account, readAgain, ['account_type_id', 'parent_account_id'])
+      return updateAccount(account.id, changes, storeId)
+    },
     invalidates: [BOOKS],
     successToast: successToast(account ? 'Account updated successfully' : 'Account created successfully'),
     errorToast: bookingFailure('Failed to save account'),

@@ -89,7 +89,8 @@ test("an income statement's files say what new cost prices did to it", async () 
     ...toIncomeStatement([], '2026-03-01', '2026-03-31'),
     expenses: [adjustments],
   }
-  const note = 'This includes KSh 30 by which new counts and cost prices raised the value of your stock'
+  const note =
+    'This includes KSh 30 by which counts, deleted products and new cost prices raised the value of your stock'
   expect(await statementCsv(statement, context).text()).toContain(`\n"${note}`)
   expect(await textOf(await statementPdf(statement, context))).toContain(note)
 })

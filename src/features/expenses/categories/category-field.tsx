@@ -19,7 +19,7 @@ function hintFor(category = '') {
       </>
     )
   }
-  if (/goods|inventory|merchandise|purchase|stock|supplier/i.test(category)) {
+  if (/goods|inventory|merchandise|misc|purchase|stock|supplier/i.test(category)) {
     return (
       <>
         <strong>Goods to sell</strong> count as a cost when they are sold. Record what you pay their supplier

@@ -8,12 +8,12 @@ import { expenseCategoriesQuery } from '@/services/expenses/expense-category-ser
 import { RECURRING_FREQUENCY_OPTIONS } from '@/services/expenses/recurrence'
 import {
   createRecurringExpenseTemplate,
+  getRecurringExpenseTemplate,
   type RecurringExpenseTemplate,
   type RecurringTemplateInput,
   updateRecurringExpenseTemplate,
 } from '@/services/expenses/recurring-expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
-import { editedFields } from '@/shared/forms/edited-fields'
 import {
   CheckboxField,
   DateField,
@@ -24,6 +24,7 @@ import {
   TextField,
 } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { EXPENSE_PAYMENT_METHOD_OPTIONS } from '../payment-methods'
 import { templateSchema, templateValues } from './template-values'
@@ -54,10 +55,14 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
   const [id] = useState(() => template?.id ?? newId())
   const timeZone = useStoreTimezone()
   const save = useStoreMutation({
-    mutationFn: (storeId, values: RecurringTemplateInput) =>
-      template
-        ? updateRecurringExpenseTemplate(storeId, { ...editedFields(values, template), id })
-        : createRecurringExpenseTemplate(storeId, { ...values, id }),
+    mutationFn: async (storeId, values: RecurringTemplateInput) => {
+      if (!template) return createRecurringExpenseTemplate(storeId, { ...values, id })
+      const readAgain = () => getRecurringExpenseTemplate(storeId, id)
+      return updateRecurringExpenseTemplate(storeId, {
+        ...(await mergedEdits(values, template, readAgain)),
+        id,
+      })
+    },
     invalidates: [['expenses', 'recurring']],
     successToast: `Recurring expense template ${template ? 'updated' : 'created'} successfully`,
     errorToast: 'Failed to save recurring expense template',

@@ -8,7 +8,7 @@ import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
 import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
-import { type ImportRow, lostDigits, type RowFixes } from './rows/row-record'
+import { hasLostDigits, type ImportRow, lostDigits, type RowFixes } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
   /** The variant that has the row's SKU. */
@@ -87,8 +87,12 @@ interface Checked
 /** Why a row can't be imported. For existing products, required cells may be empty. */
 function validateRowForImport(row: Checked): string | null {
   const { record, unreadable, shortened, existing, changedFields, duplicateOf, isContinued, isCategory } = row
-  if (duplicateOf !== undefined)
-    return `Duplicate SKU within this file. If this is another batch, add its stock to that in row ${duplicateOf}`
+  if (duplicateOf !== undefined) {
+    const { sku = '' } = record
+    return hasLostDigits(sku)
+      ? `Missing/invalid required field(s): SKU (${lostDigits(sku)})`
+      : `Duplicate SKU within this file. If this is another batch, add its stock to that in row ${duplicateOf}`
+  }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
   if (!existing && !isContinued && !record.name) missingNames.push('name')

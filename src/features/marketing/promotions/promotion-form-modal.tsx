@@ -127,11 +127,11 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
         label="Where this offer applies"
         placeholder="Everywhere"
         options={COUNTRY_CODE_OPTIONS}
-        hint={
+        hint={`${
           values.targetCountries.length > 0
             ? `Only shoppers in ${formatCountryCodes(values.targetCountries)} will get this offer. Where a shopper's country cannot be determined, it is not applied.`
             : 'Everywhere. Choose countries to limit the offer to shoppers in those markets.'
-        }
+        } The offer applies at the till: the built-in storefront gives no promotions.`}
       />
       <TimeRestrictionFields form={offerForm} noun="Promotion" />
       <TextareaField

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronDown, LocateFixed } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ClipboardEvent, type ReactNode, useState } from 'react'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
@@ -118,14 +118,22 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
     },
   })
   const edit = { shouldDirty: true }
+  function setPoint(latitude: number, longitude: number, source: 'gps' | 'manual') {
+    form.clearErrors()
+    form.setValue('latitude', Number(latitude.toFixed(6)), edit)
+    form.setValue('longitude', Number(longitude.toFixed(6)), edit)
+    form.setValue('location_source', source, edit)
+  }
+  /** Maps copy both coordinates in one piece, which neither box can hold. */
+  function pastePoint(event: ClipboardEvent) {
+    const point = /^\s*(-?\d+\.\d+),\s*(-?\d+\.\d+)\s*$/.exec(event.clipboardData.getData('text'))
+    if (!point) return
+    event.preventDefault()
+    setPoint(Number(point[1]), Number(point[2]), 'manual')
+  }
   const detect = useAppMutation({
     mutationFn: detectLocation,
-    onSuccess: (position) => {
-      form.clearErrors()
-      form.setValue('latitude', Number(position.latitude.toFixed(6)), edit)
-      form.setValue('longitude', Number(position.longitude.toFixed(6)), edit)
-      form.setValue('location_source', 'gps', edit)
-    },
+    onSuccess: ({ latitude, longitude }) => setPoint(latitude, longitude, 'gps'),
     successToast: 'Location detected successfully',
     errorToast: { title: 'Could not detect location. Please enable location services.' },
   })
@@ -168,7 +176,7 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
                 Click to automatically detect your current location using GPS
               </p>
             </div>
-            <div className="grid grid-cols-2 gap-4">
+            <div className="grid grid-cols-2 gap-4" onPaste={pastePoint}>
               <NumberField
                 {...coordinate}
                 name="latitude"

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { isUnanswered } from '@/foundation/backend/backend-errors'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   type B2BBuyerAccount,
@@ -70,6 +71,8 @@ async function editAccount(
       description: 'It has been recorded and applies once a colleague confirms it.',
     }
   } catch (error) {
+    // It may have been changed. Trying again finds out.
+    if (isUnanswered(error)) throw error
     const refusal = failureToast('Credit limit not changed', {
       credit_approval_required: 'You do not have permission to raise a credit limit',
     })(error)

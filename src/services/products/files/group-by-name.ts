@@ -10,6 +10,8 @@ const namesParent = (header: string) => / parent (?!category )/.test(headerWords
 const MERGED_ATTRIBUTES = Object.values(ATTRIBUTE_NAMES).flat().map(headerWords)
 /** An empty one is not that of the row above: a syrup hasn't the strength of the tablets. */
 const OWN_ATTRIBUTES = SIZE_NAMES_IN_FILES.map(headerWords)
+/** A column that is called just that has the whole name of each size. */
+export const VARIANT_NAMES = ['variant name', 'variation name', 'variant', 'option']
 
 const columnsNamed = (headers: readonly string[], names: readonly string[]) =>
   headers.flatMap((header, column) =>
@@ -18,9 +20,12 @@ const columnsNamed = (headers: readonly string[], names: readonly string[]) =>
 
 /** The columns that tell the sizes of a product apart. */
 export const attributeColumns = (file: Table, ownFields: ReadonlySet<string>): number[] =>
-  columnsNamed(file.headers, [...MERGED_ATTRIBUTES, ...OWN_ATTRIBUTES]).filter(
-    (column) => !isOwnField(file, column, ownFields),
-  )
+  file.headers.flatMap((header, column) => {
+    const isNamed =
+      columnsNamed([header], [...MERGED_ATTRIBUTES, ...OWN_ATTRIBUTES]).length > 0 ||
+      VARIANT_NAMES.some((name) => headerWords(name) === headerWords(header))
+    return isNamed && !isOwnField(file, column, ownFields) ? column : []
+  })
 
 const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES) => {
   for (const name of COLUMN_NAMES[field]) {

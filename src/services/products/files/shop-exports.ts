@@ -1,9 +1,7 @@
 import { COLUMN_NAMES, headerWords, isOptionHeader } from '../column-names.ts'
 import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
-import { attributeColumns, groupByName } from './group-by-name.ts'
+import { attributeColumns, groupByName, VARIANT_NAMES } from './group-by-name.ts'
 import { parseLooseNumber } from './loose-number.ts'
-
-const VARIANT_NAMES = ['variant name', 'variant', 'option']
 
 /** Adds a column with all options of a variant, "M / Red", where the file has one for each option. */
 function joinOptions(file: Table): Table {

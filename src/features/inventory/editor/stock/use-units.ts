@@ -13,6 +13,10 @@ import { markListsOutdated } from '../outdated-lists'
 /** A unit with its own code, stored or still in the form. */
 export type ListedUnit = Pick<BarcodeUnit, 'id' | 'barcode' | 'status'>
 
+/** Whoever scans the manufacturer's code of each piece would end with a stock of one. */
+const SHARED_CODE_ADVICE =
+  'If all pieces have this same code, choose Quantity-based above and enter how many there are.'
+
 const unitsQuery = (storeId: string | null, variantId: string | undefined) =>
   queryOptions({
     queryKey: [storeId, 'variant-units', variantId],
@@ -73,8 +77,8 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (!code) return toastError('Error', 'Please enter a barcode')
     const duplicate = units.find(({ barcode }) => barcode === code)
     if (duplicate) {
-      const advice = duplicate.status === 'sold' ? `. ${SOLD_UNIT_ADVICE}` : ''
-      return toastError('Duplicate Barcode', describeDuplicate(code) + advice)
+      const advice = duplicate.status === 'sold' ? SOLD_UNIT_ADVICE : SHARED_CODE_ADVICE
+      return toastError('Duplicate Barcode', `${describeDuplicate(code)}. ${advice}`)
     }
     if (!savedVariant) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
     try {

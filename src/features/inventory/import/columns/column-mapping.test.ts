@@ -39,6 +39,7 @@ describe('finding columns', () => {
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
     [['Buying Price'], { cost_price: 'Buying Price' }],
     [['Sale Price'], { price: 'Sale Price', online_sale_price: 'Sale Price' }],
+    [['Price', 'Minimum price'], { price: 'Price', threshold: undefined }],
     [['B/PRICE', 'S/PRICE'], { cost_price: 'B/PRICE', price: 'S/PRICE' }],
     [['BP', 'SP'], { cost_price: 'BP', price: 'SP' }],
     [['Unit', 'B.P', 'S.P.'], { cost_price: 'B.P', price: 'S.P.' }],

@@ -91,6 +91,7 @@ function mayTake(field: ImportField, header: string): boolean {
   if (field === 'stock') return !OTHER_COUNT.test(words)
   if (field === 'price') return !OTHER_PRICE.test(words) && !COST.test(words)
   if (field === 'cost_price') return !OTHER_PRICE.test(words)
+  if (field === 'threshold') return !/ (price|cost) /.test(words)
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
   if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
@@ -360,8 +361,10 @@ export function mappingWarnings(
   return warnings
 }
 
-const orAnswer = (field: ImportTarget) =>
-  field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
+const orAnswer = (field: ImportTarget) => {
+  if (field === 'sku') return ' It can be any code that each of them keeps, such as its barcode.'
+  return field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
+}
 
 /** Matches a whole code only, not part of a serial number. */
 const SCIENTIFIC = /(?:^|,)\s*\d+(?:\.\d*)?e[+-]\d+/i

@@ -176,6 +176,16 @@ test.each<[string, string[], string[]]>([
     ],
     ['P-1|Paracetamol|500 mg / 100|9|4|1||Clothing', 'P-2|Paracetamol|60 ml|9|4|1||Clothing'],
   ],
+  ...['Variation Name', 'Variant'].map((heading): [string, string[], string[]] => [
+    `have a column "${heading}"`,
+    [
+      `Item Name,${heading},SKU,Category,Price,Cost,Stock`,
+      'Latte,Small,L-S,Bags,3,1,9',
+      'Latte,Large,L-L,Bags,4,1,9',
+      'Beans,Regular,B-1,Bags,9,4,9',
+    ],
+    ['L-S|Latte|Small|3|1|9||Bags', 'L-L|Latte|Large|4|1|9||Bags', 'B-1|Beans|Regular|9|4|9||Bags'],
+  ]),
   [
     'are all measures',
     ['Item,Category,Size,SKU,Cost,Price,Stock', 'Nail,Bags,2 in,N-2,2,5,9', 'Nail,Bags,3 in,N-3,3,7,8'],
@@ -203,6 +213,18 @@ test('a size without a price of its own goes in at none that it may not have', (
     'Missing/invalid required field(s): price',
   ])
 })
+
+test.each(['9.78014E+12', '9780140000000'])(
+  'books whose numbers a spreadsheet has made alike are not taken for batches of one: %s',
+  (isbn) => {
+    const { rows } = open([
+      'Title,SKU,Category,Price,Cost,Stock',
+      `Things Fall Apart,${isbn},Bags,9,4,1`,
+      `Animal Farm,${isbn},Bags,9,4,1`,
+    ])
+    expect(rows[1]).toMatch(/^Missing\/invalid required field\(s\): SKU \(.* lost its last digits/)
+  },
+)
 
 test('a column that names each size’s parent counts, whatever they are called', () => {
   const { mappings } = open([

@@ -212,6 +212,8 @@ test.each<[Record<string, string>, object]>([
   [{ Barcode: '1.2E+2' }, { barcode: '120' }],
   [{ Barcode: '123.0' }, { barcode: '123' }],
   [{ Barcode: 'KX-12A' }, { barcode: 'KX-12A' }],
+  [{ Barcode: '978-0-14-118688-7' }, { barcode: '9780141186887' }],
+  [{ Barcode: '978-0-14-118688' }, { barcode: '978-0-14-118688' }],
   [{ Barcode: 'n/a' }, { barcode: null }],
   [
     { Barcode: '111, 222', Stock: '7' },

@@ -1,7 +1,8 @@
 import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
+import { asScanned, BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { withoutCode } from '@/services/products/files/without-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
@@ -137,10 +138,14 @@ function readCode(cell: string): Code {
   }
   if (/^\d+\.\d*$/.test(text)) return { code: text.slice(0, text.indexOf('.')) }
   // "None" or "n/a" is not a barcode.
-  return { code: /\d/.test(text) ? text : null }
+  return { code: /\d/.test(text) ? asScanned(text) : null }
 }
 
 const SHORTENED = 'is in scientific notation and has lost its last digits'
+
+/** Different goods may have the same code by then. */
+export const hasLostDigits = (cell: string) =>
+  readCode(cell).shortened === true || isRoundedCode(withoutApostrophe(cell))
 
 export const lostDigits = (code: string) =>
   `${code} ${isRoundedCode(withoutApostrophe(code)) ? 'has lost its last digits in a spreadsheet' : SHORTENED}`
@@ -215,6 +220,8 @@ function readCell(
     const [first = '', ...otherPictures] = pictureAddressesIn(text)
     record.image = first
     if (otherPictures.length > 0) record.pictures = otherPictures
+  } else if (target === 'description') {
+    record.description = withoutCode(text)
   } else if (target === 'variant_name') {
     // So is the only variant of a product called in some exports.
     record.variant_name = text === 'Default Title' ? 'Default' : text
