@@ -49,7 +49,7 @@ const templateSchema = templateKey.extend({
 const TEST = { subject: 'Test message', text: ['This is a test. Your notifications are set up correctly.'] }
 
 const RESEND_REFUSED =
-  'Resend refuses this account, so the message came from a default address. Connect it again.'
+  'Resend refuses this account or its addresses, so the message came from a default one. Connect it again with valid details.'
 
 const outcomeOf = (sending: Promise<unknown>) =>
   sending.then(

@@ -43,6 +43,15 @@ test.each([
     { command: 'RCPT TO', responseCode: 550, response: '550 SMTP authentication is required.' },
     1,
   ],
+  [
+    'lets its login send from another address only',
+    {
+      command: 'RCPT TO',
+      responseCode: 553,
+      response: '553 5.7.1 <shop@mail.example>: Sender address rejected: not owned by user mailer',
+    },
+    1,
+  ],
   ['rejects the recipient', { command: 'RCPT TO', responseCode: 550, response: '550 5.1.1 No such user' }, 0],
   [
     'relays for the domain, which has no such recipient',

@@ -35,6 +35,8 @@ export const templateJob = defineJob({
           ...message,
           variables: { ...variables, order_items: order.items },
           appendix: { text: [], button: order.button },
+          // Texts that waited arrive together, in any order. Mails bear the date of their news.
+          isOutdated: message.channel === 'sms' && context.attempt > 1 && order.isPast,
         }
       : message
     return orWait(context, sendTemplate(backend, storeId, templateMessage, context)).catch(

@@ -140,6 +140,33 @@ test.each([
   expect(sent).toEqual(sentLater)
 })
 
+test('of the texts that waited, a customer gets those that are still true', async () => {
+  const shop = await openShop(backend, 'Late')
+  const connect = () =>
+    connectorOf(backend, shop, 'notifications-config').call('save_twilio', {
+      account_sid: 'AC1',
+      auth_token: valid,
+      from_number: '+15551234567',
+    })
+  await connect()
+  texts.length = 0
+  outside.failNext(Response.json({ code: 21659, message: 'Not a Twilio number' }, { status: 400 }))
+  const [order] = await backend.database.query<{ id: string }>(
+    `insert into online_orders (store_id, order_number, total_amount, customer_phone)
+     values ($1, 'L-1', 7, '+15557654321') returning id`,
+    [shop.id],
+  )
+  await runJobs(backend, { mayFail: true })
+  for (const status of ['processing', 'shipped']) {
+    await backend.database.query('select app.move_order($1, $2)', [order?.id, status])
+    await runJobs(backend, { mayFail: true })
+  }
+  await connect()
+  await moveClock(backend, '1 hour')
+  await runJobs(backend)
+  expect(texts.map(({ body }) => body)).toEqual(['Late: your order L-1 has been shipped.'])
+})
+
 test('a mail that was sent is not repeated because there was no room to note it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const shop = await openShop(backend, 'Full')
@@ -159,6 +186,7 @@ test('a mail that was sent is not repeated because there was no room to note it'
 
 test('after a refused key mails come from the platform, texts wait, and the store is told once', async () => {
   const shop = await openShop(backend, 'Leaf')
+  sent.length = 0
   const { call } = connectorOf(backend, shop, 'notifications-config')
   const connectTexts = () =>
     call('save_twilio', { account_sid: 'AC1', auth_token: valid, from_number: '+15551234567' })

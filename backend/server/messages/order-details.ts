@@ -20,13 +20,20 @@ export function orderLines({ items, others }: MailedOrder): string[] {
   return others && items.length ? [...lines, `Delivery, taxes and discounts: ${others}`] : lines
 }
 
+/** Whether an order has left the step that a message is about. */
+const isPast = (trigger: Trigger, status: string) =>
+  trigger === 'order_confirmation'
+    ? !['pending', 'confirmed'].includes(status)
+    : trigger !== 'order_refunded' && trigger !== `order_${status}`
+
 /** An order's items, one a line, and the button that leads to the order. What has been returned isn't on its way. */
 export async function describeOrder(backend: Backend, orderId: string, trigger: Trigger) {
-  const [row] = await backend.database.query<{ found: MailedOrder | null }>(
-    'select app.order_for_mail($1, only_kept => $2) as found',
+  const [row] = await backend.database.query<{ found: MailedOrder; status: string }>(
+    `select app.order_for_mail(id, only_kept => $2) as found, coalesce(order_status, 'pending') as status
+     from online_orders where id = $1`,
     [orderId, trigger !== 'order_confirmation'],
   )
-  if (!row?.found) return { items: '', button: undefined }
+  if (!row) return { items: '', button: undefined, isPast: false }
   const { in_storefront, refunded } = row.found
   // Only the confirmation gives the total that all lines add up to.
   const lines =
@@ -38,5 +45,6 @@ export async function describeOrder(backend: Backend, orderId: string, trigger: 
     button: in_storefront
       ? await orderButton(backend, orderId, trigger === 'order_delivered' ? 'Review your order' : undefined)
       : undefined,
+    isPast: isPast(trigger, row.status),
   }
 }

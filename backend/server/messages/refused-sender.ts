@@ -13,7 +13,7 @@ export class TextWaits extends ProviderError {
   /** Why, as a sentence. */
   readonly reason: string
 
-  constructor(reason = 'Twilio refuses this account.') {
+  constructor(reason = 'Twilio refuses this account or its sender number.') {
     const sentence = reason.replace(/\.?$/, '.')
     super('provider_busy', `${sentence} The message waits until Twilio is connected again.`)
     this.reason = sentence

@@ -15,13 +15,15 @@ interface TemplateMessage {
   variables: Record<string, string>
   /** The rest of an e-mail; its `text` follows the template's. */
   appendix?: Omit<CustomerMessage, 'to' | 'subject'>
+  /** It is no longer true, so it isn't sent. */
+  isOutdated?: boolean
 }
 
-/** Sends a template now and records the outcome under Activity. False when the merchant has turned it off. */
+/** Sends a template now and records the outcome under Activity. False when the merchant has turned it off, or it came too late. */
 export async function sendTemplate(
   backend: Backend,
   storeId: string,
-  { trigger, channel, to, variables, appendix }: TemplateMessage,
+  { trigger, channel, to, variables, appendix, isOutdated }: TemplateMessage,
   job?: SendingJob,
 ): Promise<boolean> {
   const { database } = backend
@@ -36,6 +38,10 @@ export async function sendTemplate(
   const template = (await readTemplates(database, storeId))(trigger, channel)
   if (!template.enabled) {
     await record('skipped', null, 'This message is turned off')
+    return false
+  }
+  if (isOutdated) {
+    await record('skipped', null, 'The order has moved on since')
     return false
   }
   const [store] = await database.query<{ store_name: string }>(

@@ -140,7 +140,7 @@ const CONNECTION = {
       ('api-keys', 'An app was switched off by whoever offers it, so what it kept in step, such as stock, may be out of date.'),
       ('tax', 'Until Avalara accepts your account again, your tills charge your own tax rates. If its key is right, its plan may have lapsed.'),
       ('marketing', 'If its key is right, it may lack the right to write events and profiles, or the plan may have lapsed. Once Klaviyo is connected again, press "Sync existing customers & orders" there to send what it has missed.'),
-      ('notifications', 'Emails to your customers come from the platform''s address while Resend refuses your account, and text messages wait while Twilio does.')) tabs (id, fact)
+      ('notifications', 'Emails to your customers come from the platform''s address while Resend refuses your account or its addresses, and text messages wait while Twilio refuses your account or its sender number. Connect them again with valid details.')) tabs (id, fact)
     where $1 <> '' and id = any (string_to_array($2, ',')) order by 1`,
 }
 /** Its record is the provider's name. */

@@ -7,9 +7,10 @@ test.each([
   ['failed', null, 1, 'Failed'],
   ['failed', 'x'.repeat(200), 3, `Failed — ${'x'.repeat(80)} · 3 attempts`],
   ['waiting', 'too many this hour', 1, 'Waits for the next hour'],
+  ['waiting', 'refused', 1, 'Waits until Twilio is connected again', 'sms'],
   ['queued', 'waiting', 1, ''],
-])('the detail of a %s entry', (status, error, attempts, detail) => {
-  expect(activityDetail({ status, error, attempts, updated_at: '' }, 'Sent via resend')).toBe(detail)
+])('the detail of a %s entry', (status, error, attempts, detail, channel?: string) => {
+  expect(activityDetail({ status, error, attempts, channel, updated_at: '' }, 'Sent via resend')).toBe(detail)
 })
 
 test.each([

@@ -1,24 +1,13 @@
 import { type ComponentType, Suspense } from 'react'
-import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { loadable } from '@/foundation/runtime/load-page'
-import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { SectionSkeleton } from './section-skeleton'
 
-const { MANAGE_SETTINGS } = PERMISSIONS
-const PAYMENT_EDITORS = [MANAGE_SETTINGS, 'manage_payment_providers']
-
-/** A section that is loaded on demand. With `editableWith`, it is read-only for those who hold none of them. */
-function section(load: () => Promise<ComponentType>, editableWith?: string[]): ComponentType {
+/** A section that is loaded on demand. */
+function section(load: () => Promise<ComponentType>): ComponentType {
   const Body = loadable(async () => ({ default: await load() }))
   return () => (
     <Suspense fallback={<SectionSkeleton cards={2} />}>
-      {editableWith ? (
-        <ReadOnlyWithout permissions={editableWith}>
-          <Body />
-        </ReadOnlyWithout>
-      ) : (
-        <Body />
-      )}
+      <Body />
     </Suspense>
   )
 }
@@ -32,10 +21,10 @@ export const SECTION_BODIES: Record<string, ComponentType> = {
   general: section(async () => (await import('./general/general-section')).GeneralSection),
   notifications: section(async () => (await import('./notifications/notification-preferences-tab')).NotificationPreferencesTab),
   onboarding: section(async () => (await import('./onboarding/marketplace-onboarding-tab')).MarketplaceOnboardingTab),
-  payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab, PAYMENT_EDITORS),
+  payment: section(async () => (await import('./payment/payment-settings-tab')).PaymentSettingsTab),
   printer: section(async () => (await import('./printer/printer-settings-tab')).PrinterSettingsTab),
   support: section(async () => (await import('./support/support-section')).SupportSection),
-  tax: section(async () => (await import('./tax/tax-settings-tab')).TaxSettingsTab, [MANAGE_SETTINGS]),
+  tax: section(async () => (await import('./tax/tax-settings-tab')).TaxSettingsTab),
   webhooks: section(async () => (await import('./webhooks/webhooks-settings-tab')).WebhooksSettingsTab),
   workflows: section(async () => (await import('./workflows/workflows-settings-tab')).WorkflowsSettingsTab),
 }

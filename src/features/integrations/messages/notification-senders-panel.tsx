@@ -110,7 +110,7 @@ function TwilioCard({ status, onTest }: Omit<SenderProps, 'storeName'>) {
         <StoredSender provider="twilio" onTest={onTest}>
           {status.smsEnabled
             ? `Sending SMS from ${status.twilioFromNumber}.`
-            : 'Twilio refuses this account. Your messages wait until you enter its details again.'}
+            : 'Twilio refuses this account or its sender number. Your messages wait until you enter valid details.'}
         </StoredSender>
       )}
       {!(status.smsConfigured && status.smsEnabled) && (
@@ -180,7 +180,7 @@ function ResendCard({ status, storeName, onTest }: SenderProps) {
               {status.resendReplyTo && `, replies go to ${status.resendReplyTo}`}.
             </>
           ) : (
-            'Resend refuses this account, so your emails come from a default address. Enter its details again.'
+            'Resend refuses this account or its addresses, so your emails come from a default one. Enter valid details.'
           )}
         </StoredSender>
       )}

@@ -222,9 +222,13 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const duplicates = findDuplicateSkuRows(file)
   // A repeated row is left out, and with it what it says about its product's prices.
   const pricedProductOf = (row: JoinedRow) => (duplicates.has(row.number) ? undefined : productOf(row))
+  const priceOf = (row: JoinedRow) => row.record.price ?? existingOf(row)?.price
+  const onlinePriceOf = (row: JoinedRow) =>
+    (row.given.has('online_price') ? row.record.online_price : existingOf(row)?.online_price) || priceOf(row)
   const joinedRows = clearBasePrices(
-    file,
-    (row) => row.record.price ?? existingOf(row)?.price,
+    clearBasePrices(file, 'online_price', priceOf, pricedProductOf),
+    'online_sale_price',
+    onlinePriceOf,
     pricedProductOf,
   )
   const rows = clearUnevenPrices(

@@ -612,15 +612,24 @@ describe('a file about goods that are there', () => {
     const prices = await read('SKU,Sale Price\nT-2,32\nT-1,12')
     await service.runImport({ ...prices, actions: overwrite })
     expect(await online()).toEqual([12, 32])
-    for (const [price, others] of [
-      [11, ''],
-      [10, '\nT-2,'],
+    for (const [price, others, losesPrice] of [
+      [11, '', false],
+      [10, '\nT-2,', true],
     ]) {
       const one = await read(`SKU,Sale Price\nT-1,${price}${others}`)
-      expect(one.previewed[0]).toMatchObject({ losesPrice: true })
+      expect(one.previewed[0]).toMatchObject({ losesPrice })
       await service.runImport({ ...one, actions: overwrite })
       expect(await online()).toEqual([price, 32])
     }
+  })
+
+  test('takes a sale price that is the normal one for none, so that a new price counts online', async () => {
+    const price = (sale: number) => imported([{ Price: 8, 'Online Sale Price': sale }])
+    await service.runImport(await price(6))
+    await service.runImport({ ...(await price(8)), actions: overwrite })
+    const onceRaised =
+      'select app.online_price(20, online_price, online_sale_price)::float8 as price from products where store_id = $1'
+    expect(await backend.database.query(onceRaised, [shop.id])).toEqual([{ price: 20 }])
   })
 
   test('tells of a new size that would be sold online at the price of the others', async () => {

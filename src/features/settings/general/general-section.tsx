@@ -1,6 +1,4 @@
 import { useLocation } from 'react-router'
-import { PERMISSIONS } from '@/foundation/auth/permissions'
-import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { readSettingsPath } from '../settings-tabs'
 import { GeneralSettings } from './general-settings'
 import { WholesaleAccessRequestCard } from './wholesale-access-request-card'
@@ -8,9 +6,5 @@ import { WholesaleAccessRequestCard } from './wholesale-access-request-card'
 /** Also stands in for the marketplace's sections where there is no marketplace, then without the wholesale card. */
 export function GeneralSection() {
   const { section } = readSettingsPath(useLocation().pathname)
-  return (
-    <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
-      <GeneralSettings>{section === 'general' && <WholesaleAccessRequestCard />}</GeneralSettings>
-    </ReadOnlyWithout>
-  )
+  return <GeneralSettings>{section === 'general' && <WholesaleAccessRequestCard />}</GeneralSettings>
 }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useEffect } from 'react'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
 import type { Store } from '@/foundation/backend/records'
 import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
 import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
@@ -12,6 +13,7 @@ import { Form } from '@/shared/forms/form'
 import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
@@ -46,10 +48,12 @@ export function GeneralSettings({ children }: { children?: ReactNode }) {
   return (
     <QueryState query={query} loading={<SectionSkeleton cards={3} />} errorTitle="Failed to load settings">
       {(store) => (
-        <StoreDetailsForm store={store}>
-          <ReturnsAutomationCard store={store} />
-          {children}
-        </StoreDetailsForm>
+        <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
+          <StoreDetailsForm store={store}>
+            <ReturnsAutomationCard store={store} />
+            {children}
+          </StoreDetailsForm>
+        </ReadOnlyWithout>
       )}
     </QueryState>
   )

@@ -41,9 +41,9 @@ export function NotificationPreferencesTab() {
         address, or to the owner if there is none. Push alerts appear in this browser once you enable push
         above, which is only for you.
       </Notice>
-      <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
-        <QueryState query={query} errorTitle="Failed to load notification preferences">
-          {(preferences) => (
+      <QueryState query={query} errorTitle="Failed to load notification preferences">
+        {(preferences) => (
+          <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
             <table className="w-full text-sm">
               <thead>
                 <tr className="border-line border-b text-ink-soft text-xs [&>th]:py-2 [&>th]:font-medium">
@@ -81,9 +81,9 @@ export function NotificationPreferencesTab() {
                 })}
               </tbody>
             </table>
-          )}
-        </QueryState>
-      </ReadOnlyWithout>
+          </ReadOnlyWithout>
+        )}
+      </QueryState>
     </div>
   )
 }

@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode } from 'react'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { isPaymentProviderAvailable } from '@/services/checkout/payment-regions'
 import {
   isLinkMethod,
@@ -9,6 +10,7 @@ import {
 } from '@/services/payments/payment-methods'
 import { AgencyAppsPanel } from '@/shared/agency-apps/agency-apps-panel'
 import { SaveBar } from '@/shared/forms/save-bar'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Card } from '@/ui/card'
 import { Checkbox } from '@/ui/checkbox'
 import { FailedState } from '@/ui/failed-state'
@@ -25,6 +27,8 @@ import { PaystackMethodCard } from './paystack-method-card'
 import { ProviderMethodCard } from './provider-method-card'
 import { StripeMethodCard } from './stripe-method-card'
 import { usePaymentSettingsForm } from './use-payment-settings-form'
+
+const EDITORS = [PERMISSIONS.MANAGE_SETTINGS, 'manage_payment_providers']
 
 /** The international ones first, then the rest as the till has them. */
 const METHODS = [...new Set<PaymentMethod>(['cash', 'stripe', 'paypal', ...PAYMENT_METHOD_IDS])]
@@ -103,7 +107,7 @@ export function PaymentSettingsTab() {
   }
 
   return (
-    <div className="flex flex-col gap-4">
+    <ReadOnlyWithout permissions={EDITORS}>
       <SectionHeading
         title="Payment Methods"
         description="Enable and configure how customers pay. Everything is off until you turn it on. The built-in storefront doesn’t use these: it takes cards and M-Pesa through the platform’s own account, whose owner passes your money on."
@@ -168,6 +172,6 @@ export function PaymentSettingsTab() {
       </Card>
       <SaveBar form={settings} onSave={settings.save} />
       {settings.confirmDialog}
-    </div>
+    </ReadOnlyWithout>
   )
 }

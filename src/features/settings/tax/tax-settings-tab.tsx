@@ -1,4 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
 import { COUNTRY_NAME_OPTIONS } from '@/foundation/locale/countries'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -12,6 +13,7 @@ import { Form } from '@/shared/forms/form'
 import { SaveBar } from '@/shared/forms/save-bar'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { QueryState } from '@/shared/lists/query-state'
+import { ReadOnlyWithout } from '@/shared/rights/read-only'
 import { Card } from '@/ui/card'
 import { toast } from '@/ui/toast'
 import { SectionHeading } from '../section-heading'
@@ -36,7 +38,11 @@ export function TaxSettingsTab() {
       errorTitle="Failed to load tax settings"
       errorDescription="Please try refreshing the page"
     >
-      {(stored) => <TaxSettingsForm stored={stored} onReload={query.refetch} />}
+      {(stored) => (
+        <ReadOnlyWithout permissions={[PERMISSIONS.MANAGE_SETTINGS]}>
+          <TaxSettingsForm stored={stored} onReload={query.refetch} />
+        </ReadOnlyWithout>
+      )}
     </QueryState>
   )
 }

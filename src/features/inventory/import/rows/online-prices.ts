@@ -24,17 +24,21 @@ export function clearUnevenPrices<Row extends ImportRow>(
   )
 }
 
-/** An online price that is the base price of every size is none, so that the product follows its base price. */
+/**
+ * An online or sale price that is what every size costs without it is none, so that the product follows its normal price: a
+ * list's only column may be the "Sale Price".
+ */
 export function clearBasePrices<Row extends ImportRow>(
   rows: readonly Row[],
-  basePriceOf: (row: Row) => number | undefined,
+  field: (typeof ONLINE_PRICES)[number],
+  basePriceOf: (row: Row) => number | null | undefined,
   productOf: (row: Row) => string | undefined,
 ): readonly Row[] {
-  const isBase = (row: Row) => row.record.online_price === basePriceOf(row)
+  const isBase = (row: Row) => row.record[field] === basePriceOf(row)
   const pricedProducts = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
   return rows.map((row) =>
-    row.record.online_price && isBase(row) && !pricedProducts.has(productOf(row) ?? '')
-      ? { ...row, record: { ...row.record, online_price: 0 } }
+    row.record[field] && isBase(row) && !pricedProducts.has(productOf(row) ?? '')
+      ? { ...row, record: { ...row.record, [field]: 0 } }
       : row,
   )
 }
