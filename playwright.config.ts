@@ -10,7 +10,8 @@ export default defineConfig({
   outputDir: 'test-results',
   globalSetup: './tests/support/global-setup.ts',
   fullyParallel: true,
-  workers: testWorkers(),
+  // Half of the processors, as Playwright would take, leaves many idle: tests wait for timers and for a single database.
+  workers: testWorkers() ?? '75%',
   forbidOnly: Boolean(process.env.CI),
   reporter: [['list']],
   projects: [

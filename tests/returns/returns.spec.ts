@@ -201,12 +201,22 @@ test('a return asks before it pays, and says what is to be sent until that is do
 test('an exchange can be confirmed only once it is even', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
   await sell(store, goods('Kettle').variant, 1)
+  const { data: buyer } = await store.client
+    .from('customers')
+    .insert({ store_id: store.id, name: 'Nia', phone: '0712345678' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const sales = connect(keys().service).from('sales')
+  await sales.update({ customer_id: buyer.id }).eq('store_id', store.id).throwOnError()
   await signIn(page, store, '/returns')
   await recordReturn(page, 'exchange')
   await page.getByRole('button', { name: 'Create return' }).click()
   await page.getByRole('button', { name: 'View Details' }).click()
   await page.getByRole('button', { name: 'Approve item' }).click()
 
+  // Nia can't be mailed an offer of credit.
+  await expect(page.getByLabel('Process as')).toBeVisible()
   const confirm = page.getByRole('button', { name: 'Confirm exchange' })
   for (let cups = 0; cups < 2; cups++) {
     await expect(confirm).toBeDisabled()

@@ -55,6 +55,9 @@ function soldCarts(): string[] {
 
 export const isSoldCart = (checkoutKey: string) => soldCarts().includes(checkoutKey)
 
+export const SOLD_IN_ANOTHER_TAB =
+  'This cart was sold in another tab. For another customer, go back and scan the goods again.'
+
 export function noteSoldCart(checkoutKey: string): void {
   try {
     localStorage.setItem(SOLD_CARTS, JSON.stringify([checkoutKey, ...soldCarts()].slice(0, MOST_SOLD_CARTS)))

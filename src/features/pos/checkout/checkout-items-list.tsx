@@ -68,7 +68,8 @@ export function CheckoutItemsList({ cart, freeItems, newPrices, isSold }: Checko
       </ul>
       {freeItems.length > 0 && (
         <p className="mt-1 text-ink-faint text-xs">
-          ✓ Free items from BOGO promotions are automatically deducted from inventory
+          ✓ Free items from BOGO promotions are automatically deducted from inventory. They come on top of
+          what is in the cart, which is charged.
         </p>
       )}
     </section>

@@ -7,7 +7,13 @@ import type { AskedPayment } from '@/services/checkout/payment-links'
 import { type Confirmation, type PaymentMethodOption, withPayment } from '@/services/checkout/tenders'
 import { stopPaymentWait } from '@/services/checkout/till-payments'
 import { usePassingNotices } from '@/ui/use-notify'
-import { type OpenPayment, type TenderedSale, useSaleMemory } from '../cart-memory'
+import {
+  isSoldCart,
+  type OpenPayment,
+  SOLD_IN_ANOTHER_TAB,
+  type TenderedSale,
+  useSaleMemory,
+} from '../cart-memory'
 import { askAfter, type PaymentEnd, watchPayment } from './payment-watch'
 import { useOfferHolds } from './use-offer-holds'
 
@@ -214,6 +220,8 @@ export function usePayment({ checkoutKey, methods, onComplete }: PaymentInput) {
     const isOver = () => attempt.current !== own
     setStage({ step: 'asking' })
     try {
+      // Its commit would be refused, after the customer has paid.
+      if (awaiting && isSoldCart(checkoutKey)) throw new Error(SOLD_IN_ANOTHER_TAB)
       const earlier = await findEarlier(storeId, !awaiting)
       if (isOver()) return
       if (earlier) return await settleEarlier(earlier)

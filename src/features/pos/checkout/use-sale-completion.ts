@@ -17,7 +17,13 @@ import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import type { StoreCustomer } from '@/services/customers/customers-service'
 import { finishSale } from '@/shared/receipts/sale-finisher'
 import { useNotify } from '@/ui/use-notify'
-import { isSoldCart, noteSoldCart, type TenderedSale, useSaleMemory } from '../cart-memory'
+import {
+  isSoldCart,
+  noteSoldCart,
+  SOLD_IN_ANOTHER_TAB,
+  type TenderedSale,
+  useSaleMemory,
+} from '../cart-memory'
 import { giftsInStock, holdsUnit, unitsIn, withoutUnits } from '../cart-rules'
 import { NEW_SALE, type NewSaleState } from '../navigation-state'
 import { useNamedUnits, withSoldUnits } from '../unscanned-units'
@@ -29,9 +35,6 @@ const PRINT_TIMEOUT_MS = 10_000
 const OUT_OF_STOCK = 'This sale could not be completed: one of the items no longer has enough stock.'
 
 const GIFT_OUT_OF_STOCK = 'This sale could not be completed: a free item is out of stock.'
-
-const SOLD_IN_ANOTHER_TAB =
-  'This cart was sold in another tab. For another customer, go back and scan the goods again.'
 
 /** The codes of units that the backend could not sell. */
 const goneUnits = (message: string) =>

@@ -56,8 +56,8 @@ function NextStep({ record, onClose }: { record: ReturnView; onClose: () => void
       </>
     )
   }
-  // A walk-in can't be given credit, so a refund is the only way out of an exchange that finds no replacement.
-  const isExchangeOnly = record.return_type === 'exchange' && record.customer_id !== null
+  // Credit is offered by mail. For others this is the only way out of an exchange that finds no replacement.
+  const isExchangeOnly = record.return_type === 'exchange' && Boolean(record.customer?.email?.trim())
   if (status !== 'approved' || isExchangeOnly || record.credit_offer_status) return null
   return (
     <>
