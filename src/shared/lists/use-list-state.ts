@@ -11,7 +11,7 @@ export interface ListStateOptions<Filters> {
   pageSize?: number
   /**
    * For the main list of a page from which people go to other pages: going back finds it as it was left. In a store, it
-   * takes the store's id, as the list of another begins anew. So does everybody's on the next day.
+   * takes the store's id, as the list of another begins anew. It also does for another person, and on the next day.
    */
   isKept?: boolean | string
 }
