@@ -619,6 +619,27 @@ test.each([
   expect(await seller.stock()).toBe(0)
 })
 
+test('what a store has set aside is replaced neither by another account in that browser nor once it is paid', async () => {
+  const [seller, other] = [await openSeller(1000, 2), await openSeller()]
+  const [ada, ben] = [await addShopper(backend), await addShopper(backend)]
+  for (const { token } of [ada, ben])
+    await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const checkout = openCheckout(ada.token)
+  const { orders, reference, amount_minor } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const twoOf = [{ ...seller.item, quantity: 2 }, other.item]
+  expect((await openCheckout(ben.token, checkout.key).place(twoOf)).message).toMatch('Only 1 of')
+  await openCheckout(ben.token, checkout.key).place([seller.item])
+  expect(await seller.orders()).toMatchObject([{ order_status: 'confirmed' }, { order_status: 'pending' }])
+
+  // Approved on the phone after the hold had ended, and not heard of yet.
+  paid.set(reference, { amount: amount_minor, currency: 'KES' })
+  expect((await checkout.place([seller.item, other.item])).code).toBe('already_paid')
+  expect(await seller.orders()).toMatchObject([{ payment_status: 'paid' }, { payment_status: 'pending' }])
+})
+
 test('who has received an order, and pays the store for it, can order the same again on the next day', async () => {
   const [seller, checkout] = [await openSeller(), openCheckout()]
   const { orders } = await checkout.place([seller.item])

@@ -324,6 +324,18 @@ test('a balance sheet adds up where goods cost fractions of a cent', async () =>
   expect([totalAssets, totalEquity]).toEqual([4.35, 4.35])
 })
 
+test('goods that get codes and another cost price in one step are worth that', async () => {
+  const { productId, variantIds } = await addLamp({ stock: 2 })
+  const coded = {
+    id: variantIds[0] ?? '',
+    cost_price: 12,
+    tracking_mode: 'barcode' as const,
+    scannedBarcodes: ['A', 'B'],
+  }
+  await products.updateProductWithAllVariants(productId, {}, [coded], shop.id)
+  expect((await ledger())[0]).toBe(24)
+})
+
 test('a cost price entered later is opening stock, and a removed variant is written off', async () => {
   const { productId, variantIds } = await products.createProductWithAllVariants(
     { name: 'Vase' },
