@@ -2,9 +2,10 @@
 import { notifyManager, QueryClientProvider, queryOptions, useQuery } from '@tanstack/react-query'
 import { act } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { appQueryClient } from '@/foundation/backend/query-client'
+import { removeLocal, writeLocal } from '@/foundation/runtime/local-storage'
 import { firstStep } from '@/shared/lists/first-step'
 import { ListEmptyState } from '@/shared/lists/list-empty-state'
 import { ListToolbar } from '@/shared/lists/list-toolbar'
@@ -169,7 +170,9 @@ function Orders({ storeId }: { storeId: string }) {
   return null
 }
 
-test('going back finds a list as it was left, but not the list of another store', async () => {
+test('going back finds a list as it was left, but not that of another store, day or person', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 4, 18) })
+  onTestFinished(() => void vi.useRealTimers())
   const stateIn = async (storeId: string) => {
     await render(<Orders key={storeId} storeId={storeId} />)
     return [list.filters.search, list.page]
@@ -181,6 +184,15 @@ test('going back finds a list as it was left, but not the list of another store'
   act(() => list.setFilters({ search: 'bee' }))
   await render(null)
   expect(await stateIn('b')).toEqual(['bee', 1])
+
+  await render(null)
+  vi.setSystemTime(new Date(2026, 4, 5, 8))
+  expect(await stateIn('b')).toEqual(['', 1])
+  act(() => list.setFilters({ search: 'cat' }))
+  await render(null)
+  writeLocal('user', JSON.stringify({ id: 'colleague', stores: [] }))
+  onTestFinished(() => removeLocal('user'))
+  expect(await stateIn('b')).toEqual(['', 1])
 })
 
 test('a link opens a part of a list, whose filters can then be cleared', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { readStoredUser } from '@/foundation/users/stored-user'
 import { pageRange, pageRows } from '@/ui/pagination'
 import type { SortOrder } from '@/ui/responsive-data-list'
 
@@ -10,26 +11,32 @@ export interface ListStateOptions<Filters> {
   pageSize?: number
   /**
    * For the main list of a page from which people go to other pages: going back finds it as it was left. In a store, it
-   * takes the store's id, as the list of another begins anew.
+   * takes the store's id, as the list of another begins anew. It also does for another person, and on the next day.
    */
   isKept?: boolean | string
 }
+
+/** A browser that opens yesterday's tabs again, or somebody else's, must not hide what is new. */
+const keptFor = (list: boolean | string) => `${list} ${readStoredUser()?.id} ${new Date().toDateString()}`
 
 /** A list's filters, sort order and page. Changing a filter or the order goes back to the first page. */
 export function useListState<Filters extends object>(initial: ListStateOptions<Filters>) {
   const { pageSize = Number.POSITIVE_INFINITY, isKept = false } = initial
   const [state, setState] = useState(() => {
-    const kept:
-      | { filters: Filters; sort: SortOrder | null; page: number; isKept: typeof isKept }
-      | undefined = window.history.state?.list
-    if (kept && kept.isKept === isKept) return { filters: kept.filters, sort: kept.sort, page: kept.page }
+    const kept: { filters: Filters; sort: SortOrder | null; page: number; keptFor: string } | undefined =
+      isKept && window.history.state?.list
+    if (kept && kept.keptFor === keptFor(isKept))
+      return { filters: kept.filters, sort: kept.sort, page: kept.page }
     return { filters: initial.filters, sort: initial.sort ?? null, page: 1 }
   })
   useEffect(() => {
     if (!isKept) return
     try {
       // In the page's own entry of the history, so that a link to the page begins anew.
-      window.history.replaceState({ ...window.history.state, list: { ...state, isKept } }, '')
+      window.history.replaceState(
+        { ...window.history.state, list: { ...state, keptFor: keptFor(isKept) } },
+        '',
+      )
     } catch {
       // Safari refuses after a hundred in half a minute.
     }
