@@ -82,7 +82,7 @@ test('an agency builds its catalogue and adds an app', async ({ page }) => {
   await expect(page.getByText('Two fields have the same name')).toBeVisible()
   await page.getByLabel('Label').last().fill('Brim')
   await press(page, 'Save')
-  await expect(page.getByRole('row', { name: /Hats Millinery 2 On/ })).toBeVisible()
+  await expect(page.getByRole('row', { name: /Hats Millinery Size, Brim 2 On/ })).toBeVisible()
 
   await page.getByRole('link', { name: 'Apps', exact: true }).click()
   await press(page, 'Add an app')
