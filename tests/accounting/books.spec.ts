@@ -165,6 +165,8 @@ test('a failed posting shows on the queue and is retried there', async ({ page }
 })
 
 test('the books say what is not posted yet, and take it in when refreshed', async ({ page }) => {
+  // What a busy server refuses is posted again after a minute.
+  test.slow()
   const store = await openStore()
   await sell(store)
   const release = await holdRequests(page, '**/rpc/create_journal_entry')
