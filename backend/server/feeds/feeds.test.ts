@@ -449,6 +449,26 @@ test("prices in another currency than the store's are left out, and the run says
   expect((await catalogue())[0]).toMatchObject({ price: 1200 })
 })
 
+test('an online or sale price that is the normal one is none, so that a price raised here counts online', async () => {
+  const { rows, sync } = await openStore({
+    field_ownership: { price: 'merchant' },
+    publish_on_import: true,
+  })
+  const feed = `sku,item_group_id,name,price,sale_price,online_price
+A,,Tea,9,9,
+B,1,Robe,15,15,15
+C,1,Robe,17,17,17
+D,,Mug,9,7,9`
+  expect(await sync(feed)).toMatchObject({ status: 'success', errors: [] })
+  // As it was stored before.
+  await rows(`update products set online_sale_price = 9 where store_id = $1 and name = 'Tea'`)
+  await rows('update product_variants set price = 20 where store_id = $1')
+  await sync(feed)
+  expect(
+    await rows('select selling_price::int from online_inventory_view where store_id = $1 order by sku'),
+  ).toEqual([20, 20, 20, 7].map((selling_price) => ({ selling_price })))
+})
+
 test('sale prices that differ between sizes are left out, so that none is sold at the price of another', async () => {
   const { rows, sync } = await openStore()
   const prices = async () =>
