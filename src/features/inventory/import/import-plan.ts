@@ -73,6 +73,16 @@ export const hasUnusedCount = ({ record, given, existing, changedFields }: Plann
   record.stock !== existing.stock &&
   !changedFields.includes('barcode')
 
+/**
+ * The product is on sale, and the row says nothing about that in a file that tells of sale prices. An empty cell changes
+ * nothing, but the merchant may mean that the sale is over.
+ */
+export const staysOnSale = ({ existing, given, leads, problem, record }: PlannedRow): boolean => {
+  const sale = existing?.online_sale_price
+  if (!sale || !leads || problem || given.has('online_sale_price')) return false
+  return sale < (record.online_price || existing.online_price || record.price || existing.price)
+}
+
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
 interface Checked

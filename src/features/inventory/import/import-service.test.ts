@@ -12,6 +12,7 @@ import {
   defaultAction,
   hasUnusedCount,
   joinsByName,
+  staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
@@ -630,6 +631,16 @@ describe('a file about goods that are there', () => {
     const onceRaised =
       'select app.online_price(20, online_price, online_sale_price)::float8 as price from products where store_id = $1'
     expect(await backend.database.query(onceRaised, [shop.id])).toEqual([{ price: 20 }])
+  })
+
+  test('tells of a sale that an empty cell leaves on, and ends it with 0', async () => {
+    const price = (price: number, sale: number | '') =>
+      imported([{ Price: price, 'Online Sale Price': sale }])
+    await service.runImport(await price(8, 6))
+    const raised = await price(9, '')
+    expect(raised.previewed.map(staysOnSale)).toEqual([true])
+    await service.runImport({ ...(await price(9, 0)), actions: overwrite })
+    expect((await price(9, '')).previewed.map(staysOnSale)).toEqual([false])
   })
 
   test('tells of a new size that would be sold online at the price of the others', async () => {
