@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { planFeaturing } from './website-product-rows'
+import { changedDetails, toDetailsFormValues, websiteDetailsSchema } from './website-details'
+import { planFeaturing, toWebsiteProductRow } from './website-product-rows'
 
 const row = (id: string, websiteEnabled = true, featured = false) => ({
   id,
@@ -14,3 +15,25 @@ test('featuring fills the remaining places with online rows, in the order of sel
   expect(planFeaturing(selected, 4)).toMatchObject({ refusal: { title: 'Feature Limit Reached' } })
   expect(planFeaturing([row('offline', false)], 0)).toMatchObject({ refusal: { title: 'Action Skipped' } })
 })
+
+test.each([
+  ['500', {}],
+  ['550', { online_price: 550, online_sale_price: null }],
+  ['650', { online_price: 0, online_sale_price: null }],
+])(
+  'a product on sale for 500 instead of 650 shows that, and %s typed in its place writes %j',
+  (typed, expected) => {
+    const item = {
+      name: 'Mug',
+      variant_name: 'Default',
+      price: 650,
+      online_price: null,
+      online_sale_price: 500,
+    }
+    const product = toWebsiteProductRow(item as Parameters<typeof toWebsiteProductRow>[0])
+    const shownValues = toDetailsFormValues(product)
+    expect(shownValues.online_price).toBe('500.00')
+    const details = websiteDetailsSchema.parse({ ...shownValues, online_price: typed })
+    expect(changedDetails(product, details)).toEqual(expected)
+  },
+)
