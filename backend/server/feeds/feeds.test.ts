@@ -387,6 +387,10 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   // Shop systems name a product in the row of its first size alone.
   await sync('handle,title,variant sku,variant price\ntee,Tee,16,20\ntee,,12,20\n')
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '0012', price: 11 }))
+  // The zeros may come back.
+  await sync('sku,name,price\n0013,Mug,9\n00016,Tee,21\n')
+  expect((await catalogue()).map(({ sku }) => sku)).not.toContain('00016')
+  expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
 test('a price of 0 gives away nothing that had a price', async () => {

@@ -133,12 +133,17 @@ function validateRowForImport(row: Checked): string | null {
 }
 
 /**
- * The store's variants by lower-case SKU; the first wins if two differ only in case. A number is found without its
- * leading zeros too, which spreadsheets drop.
+ * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
+ * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods.
  */
-export function bySku(items: readonly InventoryItem[]): Map<string, InventoryItem> {
+export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
-  return new Map([...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const), ...itemsBySku])
+  const variants = new Map([
+    ...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const),
+    ...itemsBySku,
+  ])
+  return (sku: string | null | undefined): InventoryItem | undefined =>
+    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku)))
 }
 
 /**
@@ -194,10 +199,10 @@ const NOT_FOR_SALE = {
 export function planImport(source: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const file = joinProductRows(source)
-  const variants = bySku(items)
+  const findVariant = skuFinder(items)
   const listedSkus = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
-    const variant = variants.get(plain(record.sku))
+    const variant = findVariant(record.sku)
     return variant && isMeant(record, variant, listedSkus) ? variant : null
   }
   // The store may keep as several products what a file groups. A new size joins the first of them, if that has sizes.

@@ -882,6 +882,13 @@ describe('a file about goods that are there', () => {
     expect((await read('SKU,Price\n71,12')).previewed[0]?.existing?.sku).toBe('0071')
     // This file kept its zeros, so its 71 is another product.
     expect((await read('SKU,Price\n0071,12\n71,9')).previewed[1]?.existing).toBeNull()
+    // The zeros may come back with the next list.
+    await service.runImport(await imported([{ 'Product Name': 'Mug', SKU: '85' }]))
+    const { previewed: complete } = await imported([
+      { 'Product Name': 'Mug', SKU: '0085' },
+      { 'Product Name': 'Pot', SKU: '00085' },
+    ])
+    expect(complete.map(({ existing }) => existing?.sku)).toEqual(['85', undefined])
   })
 
   test.each([
