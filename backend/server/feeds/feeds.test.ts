@@ -467,7 +467,8 @@ D,,Mug,9,7,9`
   // As it was stored before.
   await rows(`update products set online_sale_price = 9 where store_id = $1 and name = 'Tea'`)
   await rows('update product_variants set price = 20 where store_id = $1')
-  await sync(feed)
+  // Not every feed says which of its rows are sizes of one product.
+  expect(await sync(feed.replaceAll(',1,', ',,'))).toMatchObject({ status: 'success' })
   expect(
     await rows('select selling_price::int from online_inventory_view where store_id = $1 order by sku'),
   ).toEqual([20, 20, 20, 7].map((selling_price) => ({ selling_price })))

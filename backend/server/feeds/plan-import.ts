@@ -312,13 +312,13 @@ export function planImport(
     if (!sizes.get(id)?.push(item)) sizes.set(id, [item])
     if (raisesPrice(item, existingProduct, rules)) raisedIds.add(id)
   }
-  dropPartialPrices(sizes.values(), errors, ([item]) => bySku.get(item?.sku ?? '')?.sizes ?? 0)
   const newProducts = products.filter((items) => !items.some(({ sku }) => bySku.has(sku)))
   for (const items of [...sizes.values(), ...newProducts])
     dropBasePrices(items, ({ sku }, field) => {
       const stored = bySku.get(sku)
       return field === 'price' ? stored?.variant.price : stored?.product.online_price
     })
+  dropPartialPrices(sizes.values(), errors, ([item]) => bySku.get(item?.sku ?? '')?.sizes ?? 0)
   for (const items of products) {
     const sibling = items.map(({ sku }) => bySku.get(sku)).find(Boolean)
     const homeId = sibling?.productId ?? randomUUID()

@@ -285,7 +285,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {onSale.length > 0 && (
         <Notice tone="warning" title="Some products stay on sale online">
-          {`${firstOf(onSale)}. The file has no sale price for them, and an empty cell changes nothing. To end a sale, write 0.`}
+          {`${firstOf(onSale)}. The file has no sale price for them, and an empty cell changes nothing. To end a sale, write 0 in all rows of the product.`}
         </Notice>
       )}
       {belowCost.length > 0 && (
