@@ -60,6 +60,6 @@ export function changedDetails(
   return {
     ...changes,
     ...(changes.online_price === row.variantPrice && { online_price: 0 }),
-    ...(row.price < row.listPrice && { online_sale_price: null }),
+    ...(row.hasSalePrice && { online_sale_price: null }),
   }
 }

@@ -17,22 +17,24 @@ test('featuring fills the remaining places with online rows, in the order of sel
 })
 
 test.each([
-  ['500', {}],
-  ['550', { online_price: 550, online_sale_price: null }],
-  ['650', { online_price: 0, online_sale_price: null }],
+  [500, '500.00', '500', {}],
+  [500, '500.00', '550', { online_price: 550, online_sale_price: null }],
+  [500, '500.00', '650', { online_price: 0, online_sale_price: null }],
+  // It would count once the price is higher.
+  [700, '650.00', '800', { online_price: 800, online_sale_price: null }],
 ])(
-  'a product on sale for 500 instead of 650 shows that, and %s typed in its place writes %j',
-  (typed, expected) => {
+  'with a sale price of %d, a mug of 650 shows %s, and %s typed in its place writes %j',
+  (sale, shown, typed, expected) => {
     const item = {
       name: 'Mug',
       variant_name: 'Default',
       price: 650,
       online_price: null,
-      online_sale_price: 500,
+      online_sale_price: sale,
     }
     const product = toWebsiteProductRow(item as Parameters<typeof toWebsiteProductRow>[0])
     const shownValues = toDetailsFormValues(product)
-    expect(shownValues.online_price).toBe('500.00')
+    expect(shownValues.online_price).toBe(shown)
     const details = websiteDetailsSchema.parse({ ...shownValues, online_price: typed })
     expect(changedDetails(product, details)).toEqual(expected)
   },

@@ -26,6 +26,7 @@ export function toWebsiteProductRow(item: ListedItem) {
     // A sale price comes with an import, and has no field of its own here.
     price: Math.min(listPrice, item.online_sale_price || listPrice),
     listPrice,
+    hasSalePrice: Boolean(item.online_sale_price),
     variantPrice: item.price,
     sku: item.sku,
     image: item.primary_media_url || item.image,
