@@ -25,7 +25,7 @@ begin
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
       jsonb_build_object('id', page.id, 'name', page.name, 'sku', v.sku, 'image', v.primary_media_url,
-        'price', case when p_online_only then coalesce(nullif(v.online_price, 0), v.price) else v.price end)
+        'price', case when p_online_only then app.online_price(v.price, v.online_price, v.online_sale_price) else v.price end)
       order by page.n, page.name, page.id), '[]'))
     from page left join lateral (
       select * from inventory_view i where i.product_id = page.id order by i.is_default desc nulls last limit 1) v on true);

@@ -12,6 +12,7 @@ import {
   SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
 import { withoutCode } from '../../../src/services/products/files/without-code.ts'
+import { rowsAtBasePrice } from '../../../src/services/products/online-price.ts'
 import {
   type DateOrder,
   dateOrderOf,
@@ -524,6 +525,29 @@ function* rowsOf(record: unknown, position: number): Generator<Columns> {
   }
 }
 
+/** Takes an online or sale price of a product for none where it is the normal one: the feed's, or else the store's. */
+export function dropBasePrices(
+  sizes: readonly FeedItem[],
+  storedPriceOf: (item: FeedItem, field: 'price' | 'online_price') => unknown = () => undefined,
+): void {
+  const priceOf = (item: FeedItem) => item.variant.price ?? storedPriceOf(item, 'price')
+  const onlinePriceOf = (item: FeedItem) =>
+    item.product.online_price ||
+    (item.variant.price ?? (storedPriceOf(item, 'online_price') || priceOf(item)))
+  for (const [field, basePriceOf] of [
+    ['online_price', priceOf],
+    ['online_sale_price', onlinePriceOf],
+  ] as const) {
+    const baseItems = rowsAtBasePrice(
+      sizes,
+      ({ product }) => product[field],
+      basePriceOf,
+      () => 'one',
+    )
+    for (const { product } of baseItems) product[field] = null
+  }
+}
+
 /**
  * A product has one online price and one sale price for all its sizes. One that the feed doesn't give to all of them is
  * left out, as the price of one size would sell the others at a loss. This is said once.
@@ -654,6 +678,8 @@ export async function readRecords(
       const dates = saleDates.get(item)
       if (dates) item.salePeriod = salePeriodOf(dates, otherOrders.length > 0 ? undefined : dateOrder)
     }
+    // A row alone may be one of several sizes, which the store knows.
+    for (const sizes of groupsAtOnce) if (sizes.length > 1) dropBasePrices(sizes)
     dropPartialPrices(groupsAtOnce, errors)
   }
   return { products: groups, errors, hasSkus, hasPrices, hasSalePrices }

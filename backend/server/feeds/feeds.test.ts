@@ -403,6 +403,10 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   // Shop systems name a product in the row of its first size alone.
   await sync('handle,title,variant sku,variant price\ntee,Tee,16,20\ntee,,12,20\n')
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '0012', price: 11 }))
+  // The zeros may come back.
+  await sync('sku,name,price\n0013,Mug,9\n00016,Tee,21\n')
+  expect((await catalogue()).map(({ sku }) => sku)).not.toContain('00016')
+  expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
 test('a price of 0 gives away nothing that had a price', async () => {
@@ -463,6 +467,27 @@ test("prices in another currency than the store's are left out, and the run says
   await sync('{"products":[{"id":1,"title":"Tea","variants":[{"id":1,"sku":"A","price":"9.90"}]}]}')
   feeds.delete('cart.js')
   expect((await catalogue())[0]).toMatchObject({ price: 1200 })
+})
+
+test('an online or sale price that is the normal one is none, so that a price raised here counts online', async () => {
+  const { rows, sync } = await openStore({
+    field_ownership: { price: 'merchant' },
+    publish_on_import: true,
+  })
+  const feed = `sku,item_group_id,name,price,sale_price,online_price
+A,,Tea,9,9,
+B,1,Robe,15,15,15
+C,1,Robe,17,17,17
+D,,Mug,9,7,9`
+  expect(await sync(feed)).toMatchObject({ status: 'success', errors: [] })
+  // As it was stored before.
+  await rows(`update products set online_sale_price = 9 where store_id = $1 and name = 'Tea'`)
+  await rows('update product_variants set price = 20 where store_id = $1')
+  // Not every feed says which of its rows are sizes of one product.
+  expect(await sync(feed.replaceAll(',1,', ',,'))).toMatchObject({ status: 'success' })
+  expect(
+    await rows('select selling_price::int from online_inventory_view where store_id = $1 order by sku'),
+  ).toEqual([20, 20, 20, 7].map((selling_price) => ({ selling_price })))
 })
 
 test('sale prices that differ between sizes are left out, so that none is sold at the price of another', async () => {

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { FieldOwner } from '../../../src/services/integrations/field-ownership.ts'
 import { isSoldForOther, pricesSoldAsOne } from '../../../src/services/products/online-price.ts'
 import { readSalePeriod, type SalePeriod } from '../../../src/services/products/sale-period.ts'
-import { dropPartialPrices, type FeedItem, type RowError, type Values } from './feed-items.ts'
+import { dropBasePrices, dropPartialPrices, type FeedItem, type RowError, type Values } from './feed-items.ts'
 
 /** A row of `app.read_for_import`. */
 export interface Existing {
@@ -312,6 +312,12 @@ export function planImport(
     if (!sizes.get(id)?.push(item)) sizes.set(id, [item])
     if (raisesPrice(item, existingProduct, rules)) raisedIds.add(id)
   }
+  const newProducts = products.filter((items) => !items.some(({ sku }) => bySku.has(sku)))
+  for (const items of [...sizes.values(), ...newProducts])
+    dropBasePrices(items, ({ sku }, field) => {
+      const stored = bySku.get(sku)
+      return field === 'price' ? stored?.variant.price : stored?.product.online_price
+    })
   dropPartialPrices(sizes.values(), errors, ([item]) => bySku.get(item?.sku ?? '')?.sizes ?? 0)
   for (const items of products) {
     const sibling = items.map(({ sku }) => bySku.get(sku)).find(Boolean)

@@ -142,7 +142,7 @@ async function dropCutRow({ database }: Backend, source: Source, feed: Feed) {
 
 /**
  * Spells the SKUs of a feed as the store does, unless the feed has both: "TEA-1" is no second product beside "tea-1", nor is
- * "123" beside the "00123" of the same name, whose zeros a spreadsheet has dropped.
+ * "123" beside the "00123" of the same name, or the other way round: a spreadsheet has dropped the zeros.
  */
 async function adoptSkus({ database }: Backend, source: Source, feed: Feed) {
   const items = feed.products.flat()
@@ -151,7 +151,7 @@ async function adoptSkus({ database }: Backend, source: Source, feed: Feed) {
   const numbers = feed.products.flatMap((sizes) => {
     // Often only the first size has the name. Goods without any are those that are there only if the feed has no names.
     const name = sizes.find(({ product }) => product.name)?.product.name ?? (hasNames ? '' : undefined)
-    return sizes.flatMap(({ sku }) => (/^[1-9]\d*$/.test(sku) ? { sku, name } : []))
+    return sizes.flatMap(({ sku }) => (/^0*[1-9]\d*$/.test(sku) ? { sku, name } : []))
   })
   const spellings = await database.query<{ given: string; own: string }>(
     `select given, min(own) as own from (
@@ -159,7 +159,7 @@ async function adoptSkus({ database }: Backend, source: Source, feed: Feed) {
        join product_variants v on v.store_id = $1 and lower(v.sku) = lower(given) and v.deleted_at is null
        union all
        select item.sku, v.sku from jsonb_to_recordset($3::text::jsonb) item (sku text, name text)
-       join product_variants v on v.store_id = $1 and ltrim(v.sku, '0') = item.sku and v.sku like '0%' and v.deleted_at is null
+       join product_variants v on v.store_id = $1 and ltrim(v.sku, '0') = ltrim(item.sku, '0') and v.sku <> item.sku and v.deleted_at is null
        join products p on p.id = v.product_id
        where item.name is null or lower(item.name) in (lower(p.name), lower(app.last_import_of(p.id, $4) ->> 'name'))
      ) spellings group by given having not bool_or(own = given)`,

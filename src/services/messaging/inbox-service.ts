@@ -55,7 +55,7 @@ export const linkedProductQuery = (storeId: string, productId: string) =>
       return unwrap(
         await backendClient
           .from('online_inventory_view')
-          .select('product_id, name, online_price, price, image, primary_media_url, sku')
+          .select('product_id, name, selling_price, image, primary_media_url, sku')
           .match({ store_id: storeId, product_id: productId, is_default: true })
           .limit(1)
           .maybeSingle(),

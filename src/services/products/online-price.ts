@@ -20,3 +20,20 @@ export const isSoldForOther = (price: unknown, pricesOfOthers: ReadonlySet<unkno
   pricesOfOthers !== undefined && !pricesOfOthers.has(price)
 
 export const ONE_ONLINE_PRICE = 'The online price of a product is for all its sizes.'
+
+/**
+ * The rows whose online or sale price is what every size of their product costs without it. Such a price is none, or it
+ * would stay when the normal one changes: a list's only column may be the "Sale Price", and many feeds repeat the price there.
+ */
+export function rowsAtBasePrice<Row>(
+  rows: readonly Row[],
+  priceOf: (row: Row) => unknown,
+  basePriceOf: (row: Row) => unknown,
+  productOf: (row: Row) => string | undefined,
+): ReadonlySet<Row> {
+  const isBase = (row: Row) => priceOf(row) === basePriceOf(row)
+  const pricedProducts = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
+  return new Set(
+    rows.filter((row) => priceOf(row) && isBase(row) && !pricedProducts.has(productOf(row) ?? '')),
+  )
+}

@@ -56,7 +56,7 @@ function LinkedProduct({ productId }: { productId: string }) {
       <div className="min-w-0">
         <p className="truncate font-medium text-ink">{product.name}</p>
         <p className="text-ink-soft text-xs">
-          {formatPrice(product.online_price || product.price || 0)}
+          {formatPrice(product.selling_price || 0)}
           {product.sku && ` · SKU ${product.sku}`}
         </p>
       </div>

@@ -73,6 +73,16 @@ export const hasUnusedCount = ({ record, given, existing, changedFields }: Plann
   record.stock !== existing.stock &&
   !changedFields.includes('barcode')
 
+/**
+ * The product is on sale, and the row says nothing about that in a file that tells of sale prices. An empty cell changes
+ * nothing, but the merchant may mean that the sale is over.
+ */
+export const staysOnSale = ({ existing, given, leads, problem, record }: PlannedRow): boolean => {
+  const sale = existing?.online_sale_price
+  if (!sale || !leads || problem || given.has('online_sale_price')) return false
+  return sale < (record.online_price || existing.online_price || record.price || existing.price)
+}
+
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
 interface Checked
@@ -123,12 +133,17 @@ function validateRowForImport(row: Checked): string | null {
 }
 
 /**
- * The store's variants by lower-case SKU; the first wins if two differ only in case. A number is found without its
- * leading zeros too, which spreadsheets drop.
+ * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
+ * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods.
  */
-export function bySku(items: readonly InventoryItem[]): Map<string, InventoryItem> {
+export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
-  return new Map([...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const), ...itemsBySku])
+  const variants = new Map([
+    ...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const),
+    ...itemsBySku,
+  ])
+  return (sku: string | null | undefined): InventoryItem | undefined =>
+    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku)))
 }
 
 /**
@@ -184,10 +199,10 @@ const NOT_FOR_SALE = {
 export function planImport(source: readonly ImportRow[], catalogue: Catalogue): PlannedRow[] {
   const { items, categories, details } = catalogue
   const file = joinProductRows(source)
-  const variants = bySku(items)
+  const findVariant = skuFinder(items)
   const listedSkus = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
-    const variant = variants.get(plain(record.sku))
+    const variant = findVariant(record.sku)
     return variant && isMeant(record, variant, listedSkus) ? variant : null
   }
   // The store may keep as several products what a file groups. A new size joins the first of them, if that has sizes.

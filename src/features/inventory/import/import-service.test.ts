@@ -12,6 +12,7 @@ import {
   defaultAction,
   hasUnusedCount,
   joinsByName,
+  staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
 import type { RowFixes } from './rows/row-record.ts'
@@ -632,6 +633,16 @@ describe('a file about goods that are there', () => {
     expect(await backend.database.query(onceRaised, [shop.id])).toEqual([{ price: 20 }])
   })
 
+  test('tells of a sale that an empty cell leaves on, and ends it with 0', async () => {
+    const price = (price: number, sale: number | '') =>
+      imported([{ Price: price, 'Online Sale Price': sale }])
+    await service.runImport(await price(8, 6))
+    const raised = await price(9, '')
+    expect(raised.previewed.map(staysOnSale)).toEqual([true])
+    await service.runImport({ ...(await price(9, 0)), actions: overwrite })
+    expect((await price(9, '')).previewed.map(staysOnSale)).toEqual([false])
+  })
+
   test('tells of a new size that would be sold online at the price of the others', async () => {
     const size = (name: string, price: number) => ({
       'Product Group': 'Tea',
@@ -871,6 +882,13 @@ describe('a file about goods that are there', () => {
     expect((await read('SKU,Price\n71,12')).previewed[0]?.existing?.sku).toBe('0071')
     // This file kept its zeros, so its 71 is another product.
     expect((await read('SKU,Price\n0071,12\n71,9')).previewed[1]?.existing).toBeNull()
+    // The zeros may come back with the next list.
+    await service.runImport(await imported([{ 'Product Name': 'Mug', SKU: '85' }]))
+    const { previewed: complete } = await imported([
+      { 'Product Name': 'Mug', SKU: '0085' },
+      { 'Product Name': 'Pot', SKU: '00085' },
+    ])
+    expect(complete.map(({ existing }) => existing?.sku)).toEqual(['85', undefined])
   })
 
   test.each([

@@ -8,7 +8,7 @@ import { type Category, getAllCategories } from '@/services/taxonomy/category-se
 import { categoryFinder } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
 import { type ImportFile, type ImportTarget, isCustomTarget } from './columns/target-fields'
-import { bySku, type PlannedRow, planImport } from './import-plan'
+import { type PlannedRow, planImport, skuFinder } from './import-plan'
 import type { KnownDetails } from './rows/row-changes'
 import { type ImportRow, type RowFixes, rowReader } from './rows/row-record'
 
@@ -40,10 +40,10 @@ async function readDetails(
   rows: readonly ImportRow[],
   items: readonly InventoryItem[],
 ): Promise<KnownDetails> {
-  const variants = bySku(items)
+  const findVariant = skuFinder(items)
   const about = (target: ImportTarget) =>
     rows.flatMap(({ record, given }) => {
-      const item = given.has(target) && variants.get((record.sku ?? '').toLowerCase())
+      const item = given.has(target) && findVariant(record.sku)
       return item ? [item] : []
     })
   const someGiven = (test: (target: ImportTarget) => boolean) =>

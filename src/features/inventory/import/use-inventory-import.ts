@@ -18,7 +18,7 @@ import {
 } from './columns/column-mapping'
 import type { ImportFile, ImportTarget } from './columns/target-fields'
 import type { ImportFailure } from './import-errors'
-import { bySku, type ConflictAction, conflictsOf, defaultAction, type PlannedRow } from './import-plan'
+import { type ConflictAction, conflictsOf, defaultAction, type PlannedRow, skuFinder } from './import-plan'
 import { type ImportedProductRef, type ImportOutcome, runImport } from './import-service'
 import { readImport, readStoreCatalogue, type StoreCatalogue } from './read-import'
 import type { KnownDetails } from './rows/row-changes'
@@ -205,8 +205,8 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     change({ busy: true })
     try {
       const catalogue = await readStoreCatalogue(storeId)
-      const itemsBySku = bySku(catalogue.items)
-      const issues = validateMapping(file, mappings, (sku) => itemsBySku.has(sku.trim().toLowerCase()))
+      const findVariant = skuFinder(catalogue.items)
+      const issues = validateMapping(file, mappings, (sku) => findVariant(sku) !== undefined)
       if (issues.some(isBlocking)) {
         change({ issues })
         return

@@ -82,6 +82,10 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
     basePrice > 0
       ? `The price shoppers see on your online store. Leave it at ${formatPrice(basePrice)} to keep it the same as your base price — it isn't ${formatPrice(0)} when blank.`
       : "The price shoppers see on your online store. Defaults to your product's base price."
+  const saleHint =
+    product.price < product.listPrice
+      ? ` It is on sale now, for ${formatPrice(product.price)} instead of ${formatPrice(product.listPrice)}. Another price ends the sale.`
+      : ''
   const hasVariants = product.displayName !== product.name
   // The price is the only field that can be invalid, and its message must not hide behind another tab.
   const openTab = form.formState.errors.online_price ? 'basic' : tab
@@ -109,7 +113,7 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
             label="Online Price"
             placeholder={basePrice > 0 ? String(basePrice) : ''}
             onValueChange={() => setTab('basic')}
-            hint={hasVariants ? `${priceHint} A new price is for all variants of this product.` : priceHint}
+            hint={`${priceHint}${saleHint}${hasVariants ? ' A new price is for all variants of this product.' : ''}`}
           />
           <Card title="Visibility Settings">
             <div className={PANEL}>

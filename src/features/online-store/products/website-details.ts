@@ -39,9 +39,13 @@ export const toDetailsFormValues = (row: WebsiteProductRow) => ({
 
 /**
  * The form shows fallbacks, such as one variant's price. Sent back unchanged, they would become the product's. The base
- * price typed back is no online price either, so that later changes of the base price are followed.
+ * price typed back is no online price either, so that later changes of the base price are followed. A new price ends a sale,
+ * which would go on in its place.
  */
-export function changedDetails(row: WebsiteProductRow, details: WebsiteDetails): Partial<WebsiteDetails> {
+export function changedDetails(
+  row: WebsiteProductRow,
+  details: WebsiteDetails,
+): Partial<WebsiteDetails> & { online_sale_price?: null } {
   const shownDetails = {
     ...websiteDetailsSchema.safeParse(toDetailsFormValues(row)).data,
     featured: row.featured,
@@ -52,5 +56,10 @@ export function changedDetails(row: WebsiteProductRow, details: WebsiteDetails):
       ([key, value]) => JSON.stringify(value) !== JSON.stringify(before.get(key)),
     ),
   )
-  return changes.online_price === row.variantPrice ? { ...changes, online_price: 0 } : changes
+  if (changes.online_price === undefined) return changes
+  return {
+    ...changes,
+    ...(changes.online_price === row.variantPrice && { online_price: 0 }),
+    ...(row.hasSalePrice && { online_sale_price: null }),
+  }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { planFeaturing } from './website-product-rows'
+import { changedDetails, toDetailsFormValues, websiteDetailsSchema } from './website-details'
+import { planFeaturing, toWebsiteProductRow } from './website-product-rows'
 
 const row = (id: string, websiteEnabled = true, featured = false) => ({
   id,
@@ -14,3 +15,27 @@ test('featuring fills the remaining places with online rows, in the order of sel
   expect(planFeaturing(selected, 4)).toMatchObject({ refusal: { title: 'Feature Limit Reached' } })
   expect(planFeaturing([row('offline', false)], 0)).toMatchObject({ refusal: { title: 'Action Skipped' } })
 })
+
+test.each([
+  [500, '500.00', '500', {}],
+  [500, '500.00', '550', { online_price: 550, online_sale_price: null }],
+  [500, '500.00', '650', { online_price: 0, online_sale_price: null }],
+  // It would count once the price is higher.
+  [700, '650.00', '800', { online_price: 800, online_sale_price: null }],
+])(
+  'with a sale price of %d, a mug of 650 shows %s, and %s typed in its place writes %j',
+  (sale, shown, typed, expected) => {
+    const item = {
+      name: 'Mug',
+      variant_name: 'Default',
+      price: 650,
+      online_price: null,
+      online_sale_price: sale,
+    }
+    const product = toWebsiteProductRow(item as Parameters<typeof toWebsiteProductRow>[0])
+    const shownValues = toDetailsFormValues(product)
+    expect(shownValues.online_price).toBe(shown)
+    const details = websiteDetailsSchema.parse({ ...shownValues, online_price: typed })
+    expect(changedDetails(product, details)).toEqual(expected)
+  },
+)

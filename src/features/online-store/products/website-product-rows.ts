@@ -17,12 +17,16 @@ export function toWebsiteProductRow(item: ListedItem) {
   const variantName = item.has_variants || item.variant_name !== 'Default' ? item.variant_name : null
   const displayName = variantName ? `${item.name} - ${variantName}` : item.name
   const description = textOfHtml(item.description ?? '')
+  const listPrice = item.online_price || item.price
   return {
     id: item.variant_id,
     productId: item.product_id,
     name: item.name,
     displayName,
-    price: item.online_price || item.price,
+    // A sale price comes with an import, and has no field of its own here.
+    price: Math.min(listPrice, item.online_sale_price || listPrice),
+    listPrice,
+    hasSalePrice: Boolean(item.online_sale_price),
     variantPrice: item.price,
     sku: item.sku,
     image: item.primary_media_url || item.image,

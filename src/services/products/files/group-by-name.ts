@@ -55,7 +55,9 @@ export function isOwnField(
   const header = headers[column] ?? ''
   if (!ownFields.has(header.trim().toLowerCase())) return false
   if (columnsNamed([header], MERGED_ATTRIBUTES).length === 0) return true
-  const nameColumn = nameColumnOf(headers) ?? -1
+  const nameColumn = nameColumnOf(headers)
+  // Without names, a list only changes goods that are there.
+  if (nameColumn === undefined) return true
   const sizes = new Map<string, string>()
   return rows.every((cells) => {
     const [product, size = ''] = [cells[nameColumn]?.trim().toLowerCase(), cells[column]?.trim()]

@@ -141,6 +141,23 @@ function gatherPictures(file: Table): Table {
   }
 }
 
+/** One shop system writes the line breaks of its texts as "\n", and those two characters as "\\n". */
+function restoreLineBreaks(file: Table): Table {
+  const at = columnsOf(file.headers, 'description', 'type', 'sku', 'regular price')
+  if (!at) return file
+  const texts = [at.description, columnsOf(file.headers, 'short description')?.['short description']]
+  return {
+    ...file,
+    rows: file.rows.map((cells) =>
+      cells.map((text, column) =>
+        texts.includes(column)
+          ? text.replace(/(\\?)\\n/g, (_, backslash) => (backslash ? '\\n' : '\n'))
+          : text,
+      ),
+    ),
+  }
+}
+
 /** A product can be published by its channels, and be a draft or archived all the same: no shopper sees it. */
 function hideUnfinished(file: Table): Table {
   const at = columnsOf(file.headers, 'handle', 'published', 'status')
@@ -246,7 +263,16 @@ const apply = <File extends Table>(file: File, ...steps: ((file: Table) => Table
 
 /** Completes the rows of shop systems' exports whose meaning lies in several columns or rows. */
 export const completeRows = <File extends Table>(file: File): File =>
-  apply(file, nameParents, nameConfigurations, addSurcharges, joinPictures, splitListedSizes, hideUnfinished)
+  apply(
+    file,
+    nameParents,
+    nameConfigurations,
+    addSurcharges,
+    joinPictures,
+    splitListedSizes,
+    hideUnfinished,
+    restoreLineBreaks,
+  )
 
 /**
  * The same for a file whose columns the merchant chooses, and of which each then has its whole meaning. `ownFields` are the

@@ -191,6 +191,12 @@ describe('finding columns', () => {
     expect(taken(buildInitialMappings(file(['Weight class'], ['3']), [weightClass]))).toEqual({
       'custom:shelf': 'Weight class',
     })
+    // Nor for the names of sizes, in a list of changes that names no products.
+    const size = { ...field, field_label: 'Size' }
+    expect(taken(buildInitialMappings(file(['SKU', 'Size'], ['A', 'XL'], ['B', 'M']), [size]))).toEqual({
+      sku: 'SKU',
+      'custom:shelf': 'Size',
+    })
     expect(mappings.at(-1)).toEqual({
       sourceField: ' shelf ',
       targetField: 'custom:shelf',

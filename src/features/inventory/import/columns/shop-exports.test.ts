@@ -360,6 +360,15 @@ test('what is called "in stock" may be counts', () => {
   expect(rows).toEqual(['A|Tee||9|4|7||Clothing', 'B|Cap||9|4|1||Clothing'])
 })
 
+test.each([
+  ['Regular price', 'Wool\nand "\\n"'],
+  ['Price', String.raw`Wool\nand "\\n"`],
+])('a text beside a "%s" reads %j', (price, text) => {
+  const headers = ['Type', 'SKU', price, 'Description']
+  const { rows } = completeExport({ headers, rows: [['simple', 'A', '9', String.raw`Wool\nand "\\n"`]] })
+  expect(rows[0]?.[3]).toBe(text)
+})
+
 test('drafts and archived products are published by no channel', () => {
   const { rows } = completeExport({
     headers: ['Handle', 'Published', 'Variant Price', 'Status'],

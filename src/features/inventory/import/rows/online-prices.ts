@@ -1,3 +1,4 @@
+import { rowsAtBasePrice } from '@/services/products/online-price'
 import type { ImportRow } from './row-record'
 
 export const ONLINE_PRICES = ['online_price', 'online_sale_price'] as const
@@ -24,21 +25,13 @@ export function clearUnevenPrices<Row extends ImportRow>(
   )
 }
 
-/**
- * An online or sale price that is what every size costs without it is none, so that the product follows its normal price: a
- * list's only column may be the "Sale Price".
- */
+/** Takes an online or sale price that is the normal one for none. */
 export function clearBasePrices<Row extends ImportRow>(
   rows: readonly Row[],
   field: (typeof ONLINE_PRICES)[number],
   basePriceOf: (row: Row) => number | null | undefined,
   productOf: (row: Row) => string | undefined,
 ): readonly Row[] {
-  const isBase = (row: Row) => row.record[field] === basePriceOf(row)
-  const pricedProducts = new Set(rows.flatMap((row) => (isBase(row) ? [] : (productOf(row) ?? []))))
-  return rows.map((row) =>
-    row.record[field] && isBase(row) && !pricedProducts.has(productOf(row) ?? '')
-      ? { ...row, record: { ...row.record, [field]: 0 } }
-      : row,
-  )
+  const baseRows = rowsAtBasePrice(rows, ({ record }) => record[field], basePriceOf, productOf)
+  return rows.map((row) => (baseRows.has(row) ? { ...row, record: { ...row.record, [field]: 0 } } : row))
 }

@@ -20,6 +20,7 @@ import {
   hasUnusedCount,
   joinsByName,
   type PlannedRow,
+  staysOnSale,
 } from '../import-plan'
 import { mappedTexts } from '../rows/row-record'
 import { newValue, type ValueWords } from '../rows/row-values'
@@ -248,6 +249,12 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const grown = grownNames(rows)
   const soldForOther = namesOf(rows, 'isSoldForOther')
   const belowCost = namesOf(rows, 'isBelowCost')
+  const hasSalePrices = importing.state.mappings.some(
+    ({ targetField, sourceField }) => targetField === 'online_sale_price' && sourceField,
+  )
+  const onSale = hasSalePrices
+    ? rows.flatMap((row) => (staysOnSale(row) ? (row.existing?.name ?? []) : []))
+    : []
   const repeated = namesakes(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
@@ -274,6 +281,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <Notice tone="warning">
           Online and sale prices that are not those of all sizes of a product will be left out. If every size
           has a sale price, but not the same one, the product's sale ends.
+        </Notice>
+      )}
+      {onSale.length > 0 && (
+        <Notice tone="warning" title="Some products stay on sale online">
+          {`${firstOf(onSale)}. The file has no sale price for them, and an empty cell changes nothing. To end a sale, write 0 in all rows of the product.`}
         </Notice>
       )}
       {belowCost.length > 0 && (
