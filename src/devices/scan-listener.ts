@@ -1,4 +1,5 @@
 import { beep } from '@/devices/beep'
+import { beginListening, endListening, isTextField, TICK_BOX } from '@/devices/unheard-keys'
 
 export interface ScanOptions {
   /** Bounds on the code's length, without its prefix. */
@@ -30,16 +31,6 @@ const ECHO_MS = 50
 /** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
 const SCANNER_PACE_MS = 35
 const LONGEST_PAUSE_MS = 1000
-
-/** Nobody types into a box that was ticked, though it keeps the focus. */
-const TICK_BOX = '[type=checkbox], [type=radio]'
-
-/** Where people type themselves; fields that may get a scan are marked. */
-const isTextField = (target: EventTarget | null) =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName)) &&
-  target.dataset.scannerInput !== 'true' &&
-  !target.matches(TICK_BOX)
 
 /** What a marked field held before a burst of keys. */
 interface FieldText {
@@ -214,17 +205,20 @@ export function listenForScans(
 
   // Before the controls of the page, so that a scan's last key never presses one.
   window.addEventListener('keydown', onKeyDown, true)
-  if (cutOff && performance.now() - cutOff.heardAt < LONGEST_PAUSE_MS) {
+  const unheard = beginListening()
+  if (cutOff && (unheard[0]?.timeStamp ?? performance.now()) - cutOff.heardAt < LONGEST_PAUSE_MS) {
     burst = cutOff.burst
     heardAt = cutOff.heardAt
     awaitEnd()
   }
   cutOff = null
+  for (const event of unheard) onKeyDown(event)
   return {
     reset,
     finish,
     stop() {
       window.removeEventListener('keydown', onKeyDown, true)
+      endListening()
       if (burst.text) cutOff = { burst, heardAt }
       reset()
     },
