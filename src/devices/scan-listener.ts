@@ -34,13 +34,13 @@ const LONGEST_PAUSE_MS = 1000
 
 /** What a marked field held before a burst of keys. */
 interface FieldText {
-  field: HTMLInputElement
+  field: HTMLInputElement | HTMLTextAreaElement
   text: string
 }
 
 function giveBack({ field, text }: FieldText): void {
   // Past React's own setter, which would take the change for one that it made itself.
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
@@ -159,8 +159,9 @@ export function listenForScans(
 
   function onKeyDown(event: KeyboardEvent) {
     if (isTextField(event.target)) return
-    const field =
-      event.target instanceof HTMLInputElement && !event.target.matches(TICK_BOX) ? event.target : null
+    const { target } = event
+    const isTyped = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+    const field = isTyped && !target.matches(TICK_BOX) ? target : null
     // When the key was pressed, not when a busy page got round to it.
     const gap = event.timeStamp - burst.lastKeyAt
     if (event.key === suffix) {
