@@ -57,6 +57,7 @@ export function CheckoutCustomerPicker({
         onChange={onChange}
         onSearch={searchFor}
         searchPlaceholder="Search by name, email, or phone..."
+        leavesScans
         disabled={disabled}
         size="lg"
       />
