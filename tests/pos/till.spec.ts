@@ -716,6 +716,11 @@ test('a customer whom a colleague adds while the till is at the checkout is foun
   await search.pressSequentially('nia')
   await page.getByRole('option', { name: /Nia/ }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
+  // She may fetch one thing more.
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Customer', { exact: true })).toContainText('Nia Otieno')
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
 })
 
 test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({

@@ -30,6 +30,8 @@ export interface KeptSale {
   checkoutKey?: string
   /** Payments may have been requested for this key. */
   wasAtCheckout?: boolean
+  /** Who was chosen at the checkout. They may fetch one thing more. */
+  customerId?: string
   awaited?: OpenPayment
   /** Paid, but not committed yet. */
   paid?: TenderedSale
