@@ -68,25 +68,30 @@ test('a scanner that ends its code twice presses nothing, and the cashier’s ow
   scanner.stop()
 })
 
-test('a field that gets scans keeps what people type, and loses what the scanner typed', () => {
-  const field = document.querySelector<HTMLInputElement>('[data-scanner-input]')
-  if (!field) throw new Error('no field')
-  const sent: string[] = []
-  field.addEventListener('keydown', ({ key, defaultPrevented }) => {
-    if (key === 'Enter') sent.push(field.value)
-    else if (!defaultPrevented) field.value += key
-  })
-  type('mug', { on: '[data-scanner-input]' })
-  expect(sent).toEqual(['mug'])
-  expect(type('12345678', { on: '[data-scanner-input]' }).codes).toEqual(['12345678'])
-  expect(field.value).toBe('mug')
-  expect(sent).toEqual(['mug'])
+test.each(['input', 'textarea'] as const)(
+  'an %s that gets scans keeps what people type, and loses what the scanner typed',
+  (tag) => {
+    const field = document.body.appendChild(document.createElement(tag))
+    field.dataset.scannerInput = 'true'
+    field.id = 'field'
+    const on = '#field'
+    const sent: string[] = []
+    field.onkeydown = ({ key, defaultPrevented }) => {
+      if (key === 'Enter') sent.push(field.value)
+      else if (!defaultPrevented) field.value += key
+    }
+    type('mug', { on })
+    expect(sent).toEqual(['mug'])
+    expect(type('12345678', { on }).codes).toEqual(['12345678'])
+    expect(field.value).toBe('mug')
+    expect(sent).toEqual(['mug'])
 
-  field.value = ''
-  type('6000', { on: '[data-scanner-input]', gap: 120, enter: false })
-  expect(type('12345678', { on: '[data-scanner-input]' }).codes).toEqual(['12345678'])
-  expect(field.value).toBe('6000')
-})
+    field.value = ''
+    type('6000', { on, gap: 120, enter: false })
+    expect(type('12345678', { on }).codes).toEqual(['12345678'])
+    expect(field.value).toBe('6000')
+  },
+)
 
 test('a code that a busy machine hands over in two pieces is one code, and a stray key holds no later Enter back', () => {
   const codes: string[] = []

@@ -1,4 +1,5 @@
 import { beep } from '@/devices/beep'
+import { beginListening, endListening, isTextField, TICK_BOX } from '@/devices/unheard-keys'
 
 export interface ScanOptions {
   /** Bounds on the code's length, without its prefix. */
@@ -31,25 +32,15 @@ const ECHO_MS = 50
 const SCANNER_PACE_MS = 35
 const LONGEST_PAUSE_MS = 1000
 
-/** Nobody types into a box that was ticked, though it keeps the focus. */
-const TICK_BOX = '[type=checkbox], [type=radio]'
-
-/** Where people type themselves; fields that may get a scan are marked. */
-const isTextField = (target: EventTarget | null) =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName)) &&
-  target.dataset.scannerInput !== 'true' &&
-  !target.matches(TICK_BOX)
-
 /** What a marked field held before a burst of keys. */
 interface FieldText {
-  field: HTMLInputElement
+  field: HTMLInputElement | HTMLTextAreaElement
   text: string
 }
 
 function giveBack({ field, text }: FieldText): void {
   // Past React's own setter, which would take the change for one that it made itself.
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
@@ -168,8 +159,9 @@ export function listenForScans(
 
   function onKeyDown(event: KeyboardEvent) {
     if (isTextField(event.target)) return
-    const field =
-      event.target instanceof HTMLInputElement && !event.target.matches(TICK_BOX) ? event.target : null
+    const { target } = event
+    const isTyped = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+    const field = isTyped && !target.matches(TICK_BOX) ? target : null
     // When the key was pressed, not when a busy page got round to it.
     const gap = event.timeStamp - burst.lastKeyAt
     if (event.key === suffix) {
@@ -214,17 +206,20 @@ export function listenForScans(
 
   // Before the controls of the page, so that a scan's last key never presses one.
   window.addEventListener('keydown', onKeyDown, true)
-  if (cutOff && performance.now() - cutOff.heardAt < LONGEST_PAUSE_MS) {
+  const unheard = beginListening()
+  if (cutOff && (unheard[0]?.timeStamp ?? performance.now()) - cutOff.heardAt < LONGEST_PAUSE_MS) {
     burst = cutOff.burst
     heardAt = cutOff.heardAt
     awaitEnd()
   }
   cutOff = null
+  for (const event of unheard) onKeyDown(event)
   return {
     reset,
     finish,
     stop() {
       window.removeEventListener('keydown', onKeyDown, true)
+      endListening()
       if (burst.text) cutOff = { burst, heardAt }
       reset()
     },

@@ -2,21 +2,38 @@
 import { useLayoutEffect } from 'react'
 import { expect, test } from 'vitest'
 import { render } from '@/ui/testing/render'
+import { keepUnheardKeys } from './unheard-keys.ts'
 import { useBarcodeScanner } from './use-barcode-scanner.ts'
 
 const codes: string[] = []
+
+function scan(code: string) {
+  for (const key of [...code, 'Enter'])
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+}
 
 function Till() {
   useBarcodeScanner({ onScan: (code) => codes.push(code), beepOnScan: false })
   // The page is in the document, and no later effect has run.
   useLayoutEffect(() => {
-    for (const key of [...'12345678', 'Enter'])
-      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    scan('12345678')
   }, [])
   return null
 }
 
 test('a code that is scanned the moment a page shows is heard', async () => {
   await render(<Till />)
-  expect(codes).toEqual(['12345678'])
+  expect(codes.splice(0)).toEqual(['12345678'])
+})
+
+test('codes that are scanned while no page listens are heard by the next, once, but nothing that is typed', async () => {
+  keepUnheardKeys()
+  scan('11111111')
+  scan('22222222')
+  const field = document.body.appendChild(document.createElement('input'))
+  for (const key of 'password1') field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  await render(<Till />)
+  expect(codes.splice(0)).toEqual(['11111111', '22222222', '12345678'])
+  await render(<Till />)
+  expect(codes).not.toContain('11111111')
 })

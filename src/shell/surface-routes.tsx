@@ -1,5 +1,6 @@
 import { type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
+import { keepUnheardKeys } from '@/devices/unheard-keys'
 import { ProtectedRoute } from '@/foundation/auth/protected-route'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { PagePermissionContext } from '@/foundation/auth/use-permissions'
@@ -31,6 +32,8 @@ import {
 } from './pages'
 import { SITE_PAGES, SiteFrame } from './site-pages'
 import { isAppOnlyHost } from './surface'
+
+keepUnheardKeys()
 
 const SiteIntegrationsPage = pageAt(SITE_PAGES, SHARED_PATH).Page
 

@@ -39,6 +39,8 @@ interface SharedProps {
   /** Offers to make an option of the text that was typed. */
   onCreate?: (text: string) => void
   allowClear?: boolean
+  /** What a barcode scanner types into the search is the page's: its Enter would choose an option. */
+  leavesScans?: boolean
 }
 
 interface SingleProps {
@@ -173,6 +175,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
                 value={search}
                 onValueChange={changeSearch}
                 placeholder={searchPlaceholder}
+                data-scanner-input={props.leavesScans}
                 className="tap-height h-9 w-full min-w-0 bg-transparent outline-none placeholder:text-ink-faint pointer-coarse:text-base"
               />
             </div>

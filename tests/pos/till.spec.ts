@@ -393,7 +393,9 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await scan(page, '12345')
   await expect(page.getByText('Barcode: 12345')).toBeVisible()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('6000')
-  // One thing more: a code is no amount, and the cart is as it was.
+  // One thing more, while the customer is asked for their name: a code names nobody, and the cart is as it was.
+  await page.getByLabel('Customer', { exact: true }).click()
+  await expect(page.getByPlaceholder('Search by name, email, or phone...')).toBeFocused()
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 5,261.50')
   await page.keyboard.press('Enter')
@@ -713,6 +715,11 @@ test('a customer whom a colleague adds while the till is at the checkout is foun
   await search.selectText()
   await search.pressSequentially('nia')
   await page.getByRole('option', { name: /Nia/ }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
+  // She may fetch one thing more.
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Customer', { exact: true })).toContainText('Nia Otieno')
   await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
 })
 

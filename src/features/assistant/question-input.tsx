@@ -1,5 +1,6 @@
 import { ArrowUp } from 'lucide-react'
 import { type RefObject, useLayoutEffect } from 'react'
+import { useLocation } from 'react-router'
 import { IconButton } from '@/ui/icon-button'
 
 interface QuestionInputProps {
@@ -20,6 +21,7 @@ export function QuestionInput({
   onSend,
 }: QuestionInputProps) {
   const canSend = value.trim() !== '' && !isPending
+  const isTill = /\/sales\/(new|checkout)$/.test(useLocation().pathname)
   useLayoutEffect(() => {
     if (!ref.current) return
     ref.current.style.height = 'auto'
@@ -29,6 +31,8 @@ export function QuestionInput({
     <div className="m-3 mt-0 flex items-end gap-2 rounded-xl border border-line-strong p-1.5 focus-within:border-brand-500">
       <textarea
         ref={ref}
+        // What is scanned at the till is sold, and not asked about.
+        data-scanner-input={isTill}
         rows={1}
         aria-label="Your question"
         placeholder={`Ask ${assistantName} anything…`}

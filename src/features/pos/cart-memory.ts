@@ -26,8 +26,12 @@ export interface OpenPayment {
 /** The persisted state of an unfinished sale, restored after a reload or on leaving the checkout. */
 export interface KeptSale {
   cart: CartItem[]
-  /** The idempotency key, created when this cart first went to the checkout. */
+  /** The idempotency key. A cart has one from its first line on, so that a duplicated tab copies it too. */
   checkoutKey?: string
+  /** Payments may have been requested for this key. */
+  wasAtCheckout?: boolean
+  /** Who was chosen at the checkout. They may fetch one thing more. */
+  customerId?: string
   awaited?: OpenPayment
   /** Paid, but not committed yet. */
   paid?: TenderedSale

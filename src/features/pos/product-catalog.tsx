@@ -115,10 +115,12 @@ export function ProductCatalog({
   const toggleLookup = onToggleBarcodeLookup ?? setOwnLookup
 
   const { isScanning } = useBarcodeScanner({
-    enabled: scannerOn && storeId !== null,
+    enabled: storeId !== null,
     ...TILL_CODES,
-    beepOnScan: true,
-    onScan: (code) => void handleScan(code),
+    // Switched off, it still takes what is scanned, or another page would find that unheard.
+    preventDefault: scannerOn,
+    beepOnScan: scannerOn,
+    onScan: (code) => void (scannerOn && handleScan(code)),
   })
 
   function changeSearch(text: string) {

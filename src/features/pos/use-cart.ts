@@ -16,7 +16,7 @@ import {
 import { indexOf } from './product-index'
 import { useCatalogueChanges } from './use-products'
 
-type Lines = Pick<KeptSale, 'cart' | 'checkoutKey'>
+type Lines = Pick<KeptSale, 'cart' | 'checkoutKey' | 'wasAtCheckout'>
 
 interface CartSurroundings {
   products: readonly TillProduct[]
@@ -60,10 +60,12 @@ export function useCart({
   const [cartNumber, setCartNumber] = useState(0)
   const latestCart = useRef(cartNumber)
 
-  function keep({ cart, checkoutKey }: Lines) {
-    const earlierKey = current.current.checkoutKey
-    if (storeId && earlierKey && earlierKey !== checkoutKey) freePayments(storeId, earlierKey)
-    current.current = { cart, checkoutKey }
+  function keep({ cart, checkoutKey, wasAtCheckout }: Lines) {
+    const earlier = current.current
+    if (storeId && earlier.wasAtCheckout && earlier.checkoutKey && earlier.checkoutKey !== checkoutKey) {
+      freePayments(storeId, earlier.checkoutKey)
+    }
+    current.current = { cart, checkoutKey, wasAtCheckout }
     setSale(current.current)
     memory.keep(current.current)
   }
@@ -75,7 +77,7 @@ export function useCart({
       void catalogue.readStock([{ variant_id: variantId }])
       return false
     }
-    keep({ cart: next.cart })
+    keep({ cart: next.cart, checkoutKey: newId() })
     setLatest(variantId)
     return true
   }
@@ -151,7 +153,7 @@ export function useCart({
     /** The cart's idempotency key, regenerated on every change. */
     checkoutKey(): string {
       const checkoutKey = current.current.checkoutKey ?? newId()
-      keep({ ...current.current, checkoutKey })
+      keep({ ...current.current, checkoutKey, wasAtCheckout: true })
       return checkoutKey
     },
 

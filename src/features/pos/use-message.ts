@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { toast, withdrawToasts } from '@/ui/toast'
 
 const SHOWN_MS = 3000
@@ -16,7 +16,8 @@ export interface Message {
 export function useMessage() {
   const [message, setMessage] = useState<Message | null>(null)
   const isOpen = useRef(false)
-  useEffect(() => {
+  // Before what was scanned while the till was loading is answered for.
+  useLayoutEffect(() => {
     isOpen.current = true
     return () => {
       isOpen.current = false

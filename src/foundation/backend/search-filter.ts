@@ -1,5 +1,8 @@
-/** The pattern of texts that contain this one, as it was typed. */
-export const containing = (text: string) => `%${text.trim().replace(/[\\%_]/g, '\\$&')}%`
+/** The pattern of this text as it was typed, in capitals or not. */
+export const literally = (text: string) => text.trim().replace(/[\\%_]/g, '\\$&')
+
+/** The pattern of texts that contain this one. */
+export const containing = (text: string) => `%${literally(text)}%`
 
 /** An "or" filter for rows in which one of the columns contains the text. */
 export function searchFilter(columns: string[], text: string): string {

@@ -1,6 +1,7 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { filterProduction } from '@/foundation/backend/production'
 import type { NewRow, Row, RowChanges } from '@/foundation/backend/records'
+import { literally } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { restoreRow, softDeleteRow } from '@/services/soft-deletion'
 
@@ -21,9 +22,8 @@ export async function getDirectCustomers(storeId?: string): Promise<Customer[]> 
 /** Another of the store's customers with this email address, if there is one. */
 export async function findCustomerWithEmail(storeId: string, { id, email }: { id: string; email: string }) {
   await setStoreContext(storeId)
-  const literal = email.trim().replace(/[\\%_]/g, '\\$&')
   const customers = filterProduction(backendClient.from('customers').select('name').eq('store_id', storeId))
-  const otherCustomers = customers.is('deleted_at', null).neq('id', id).ilike('email', literal)
+  const otherCustomers = customers.is('deleted_at', null).neq('id', id).ilike('email', literally(email))
   return unwrap(await otherCustomers.order('created_at').limit(1).maybeSingle(), 'Error fetching customers:')
 }
 

@@ -2,6 +2,7 @@ import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/
 import { refreshStoreInfoCache } from '@/foundation/backend/edge-caches'
 import { filterProduction } from '@/foundation/backend/production'
 import type { Row } from '@/foundation/backend/records'
+import { literally } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { offerDay } from './offer-day'
 
@@ -37,10 +38,11 @@ export async function getGiftCardById(giftCardId: string, storeId: string): Prom
   return unwrap(await liveCards(storeId).eq('id', giftCardId).maybeSingle())
 }
 
-/** The card with exactly this code, if the till can take it now. */
+/** The card with this code, if the till can take it now. Its letters may be typed small, unless another card has them so. */
 export async function getRedeemableGiftCardByCode(code: string, storeId: string): Promise<GiftCard | null> {
   await setStoreContext(storeId)
-  const card = unwrap(await liveCards(storeId).eq('code', code).maybeSingle())
+  const cards = unwrap(await liveCards(storeId).ilike('code', literally(code)))
+  const card = cards.find((one) => one.code === code) ?? (cards.length === 1 ? cards[0] : undefined)
   const isUsable =
     card?.status === 'active' && card.balance > 0 && (!card.expiry_date || card.expiry_date >= offerDay())
   return isUsable ? card : null

@@ -244,6 +244,16 @@ describe('gift cards', () => {
     expect(await usable({ status: 'inactive' })).toBe(false)
   })
 
+  test('are found however their letters are typed, unless two cards differ in nothing else', async () => {
+    const found = async (code: string) => (await cards.getRedeemableGiftCardByCode(code, shop.id))?.code
+    await issue({ code: 'GC_A1' })
+    expect(await found('gc_a1')).toBe('GC_A1')
+    expect(await found('gc-a1')).toBeUndefined()
+    await issue({ code: 'Gc_a1' })
+    expect(await found('Gc_a1')).toBe('Gc_a1')
+    expect(await found('gc_a1')).toBeUndefined()
+  })
+
   test('say why they cannot come back when another card has their code by now', async () => {
     const { id, code } = await issue()
     await deletion.deleteGiftCard(id, shop.id)

@@ -53,10 +53,12 @@ export function CheckoutCustomerPicker({
     <Field label="Customer" aside={search && `${formatCount(matchingCustomers.length, 'customer')} found`}>
       <SearchableSelect
         options={options}
-        value={selected}
+        // Until the customers have loaded, there is no name to show.
+        value={selected === WALK_IN || customers.some(({ id }) => id === selected) ? selected : null}
         onChange={onChange}
         onSearch={searchFor}
         searchPlaceholder="Search by name, email, or phone..."
+        leavesScans
         disabled={disabled}
         size="lg"
       />

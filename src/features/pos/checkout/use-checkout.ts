@@ -31,7 +31,10 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
   const { isTaxAutomatic, isTaxKnown, customProviders, ...facts } = useStoreFacts()
   const { paymentSettings } = facts
 
-  const [selectedCustomer, selectCustomer] = useState(() => heldSale(memory.recall())?.customerId ?? WALK_IN)
+  const [selectedCustomer, selectCustomer] = useState(() => {
+    const sale = memory.recall()
+    return heldSale(sale)?.customerId ?? sale.customerId ?? WALK_IN
+  })
   const customerQuery = useStoreQuery(['customers', 'all'], getAllCustomersForStore)
   const customers = customerQuery.data ?? NOBODY
   const customerWith = (id: string) =>
@@ -86,6 +89,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     selectedCustomer,
     handleCustomerChange(id: string) {
       selectCustomer(id)
+      memory.keep({ customerId: id })
       setTypedEmail(null)
       offers.forgetCustomer()
     },

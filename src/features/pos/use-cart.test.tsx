@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act } from 'react'
+import { expect, test, vi } from 'vitest'
+import type { TillProduct } from '@/services/products/till-products'
+import { render } from '@/ui/testing/render'
+import { noteSoldCart, useSaleMemory } from './cart-memory'
+import { useCart } from './use-cart'
+
+const stopPaymentWait = vi.hoisted(() => vi.fn(async () => undefined))
+vi.mock('@/services/checkout/till-payments', () => ({ stopPaymentWait }))
+vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user: { id: 'kip' } }) }))
+vi.mock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: 'shop' }) }))
+
+const mug = { id: 'mug', variant_id: 'mug', store_id: 'shop', name: 'Mug', price: 5, stock: 9 } as TillProduct
+const ignore = () => undefined
+
+let cart: ReturnType<typeof useCart> | undefined
+let memory: ReturnType<typeof useSaleMemory> | undefined
+
+function Till() {
+  memory = useSaleMemory()
+  cart = useCart({
+    products: [mug],
+    isOpen: { current: true },
+    onRefusal: ignore,
+    onMiscount: ignore,
+    onScanNeeded: ignore,
+    onPutBack: ignore,
+  })
+  return null
+}
+
+test('a tab that was duplicated before the checkout knows when its cart was sold in the other', async () => {
+  await render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Till />
+    </QueryClientProvider>,
+  )
+  const add = () => act(async () => void (await cart?.add(mug)))
+  await add()
+  const copiedKey = memory?.recall().checkoutKey
+  await add()
+  expect(stopPaymentWait).not.toHaveBeenCalled()
+  let checkoutKey = ''
+  await act(async () => {
+    checkoutKey = cart?.checkoutKey() ?? ''
+  })
+  expect(checkoutKey).toBe(memory?.recall().checkoutKey)
+  expect(checkoutKey).not.toBe(copiedKey)
+  // Another line makes it another cart, which may use what was paid for the first.
+  await add()
+  await vi.waitFor(() => expect(stopPaymentWait).toHaveBeenCalledWith('shop', checkoutKey, { leaves: true }))
+  noteSoldCart(memory?.recall().checkoutKey ?? '')
+  expect(memory?.recall().cart).toEqual([])
+})
