@@ -738,6 +738,7 @@ declare
   quote jsonb;
   refusal text;
   unpaid_checkouts uuid[];
+  taken_up jsonb;
 begin
   if request ->> 'fulfillment_method' = 'delivery' and (request -> 'delivery_location' ? 'latitude') is not true then
     raise exception 'Please detect or enter your delivery location.';
@@ -768,10 +769,17 @@ begin
   else
     perform app.lock_checkout_orders(unpaid_checkouts,
       array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(request -> 'items') i));
+    -- What a store has agreed to be paid for on delivery doesn't lapse because its shopper corrects the address.
+    select jsonb_object_agg(o.store_id, o.order_status) into taken_up
+    from app.shop_checkouts c, app.orders_of_checkout(c.id) o
+    where c.id = any (unpaid_checkouts) and c.group_id is null and c.request -> 'items' = place_checkout.request -> 'items'
+      and o.payment_status in ('pending', 'failed') and o.order_status in ('confirmed', 'processing');
     perform app.release_checkout(id, request -> 'items') from unnest(unpaid_checkouts) id;
     perform app.limit_held_stock(address, request -> 'items');
     perform app.require_paying(address, shopper, request -> 'items');
     checkout := app.create_checkout(key, request, quote, shopper, address);
+    perform app.move_order(o.id, taken_up ->> o.store_id::text)
+    from app.orders_of_checkout(checkout.id) o where taken_up ? o.store_id::text;
   end if;
 
   insert into app.checkout_payments (reference, checkout_id, created_at)
