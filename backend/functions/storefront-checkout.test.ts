@@ -564,7 +564,7 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
   expect(await seller.stock()).toBe(4)
   const subjects = async ({ mails }: typeof collecting) => (await mails()).map(({ subject }) => subject)
   expect(await subjects(collecting)).toEqual([expect.stringMatching('is being prepared')])
-  expect((await collecting.mails())[0]?.text).toContain('order the same again to pay: KES 1,000')
+  expect((await collecting.mails())[0]?.text).toContain('order the same again): KES 1,000')
   expect(await subjects(changing)).toEqual([
     expect.stringMatching('is being prepared'),
     expect.stringMatching('has been cancelled'),
