@@ -619,6 +619,23 @@ test.each([
   expect(await seller.stock()).toBe(0)
 })
 
+test('a shopper of a marketplace gets the last one, which their store has set aside, on another device too', async () => {
+  const seller = await openSeller(1000, 1)
+  const { token } = await addShopper(backend)
+  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const { orders } = await openCheckout(token).place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const laptop = openCheckout(token)
+  await laptop.pay(await laptop.place([seller.item]))
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+  ])
+  expect(await seller.stock()).toBe(0)
+})
+
 test('who corrects their address and pays on delivery keeps the order that their store has confirmed', async () => {
   await sql(`update deployment_config set mode = 'standard'`)
   const [seller, checkout] = [await openSeller(), openCheckout()]

@@ -102,7 +102,9 @@ language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.status = 'open' and c.held_for = shopper or c.request_key = key and case
+  where (c.held_for = shopper and (c.status = 'open' or c.status = 'released' and c.group_id is not null
+      and o.payment_status in ('pending', 'failed') and o.order_status in ('confirmed', 'processing'))
+    or c.request_key = key and case
       when c.status = 'paid' then app.is_bought(o) when c.held_for <> shopper then false when c.status = 'open' then true
       else o.payment_status in ('pending', 'failed') and o.order_status <> 'delivered' end)
     and o.stock_taken and i.variant_id = variant
@@ -750,8 +752,8 @@ begin
     where (held_for <> shopper) is not true and (status = 'open' and (request_key = key or held_for = shopper)
       -- What a store has taken up outlasts its hold. The same goods with another address are no second order. In a
       -- marketplace none of them are, since nobody can pay the store for the first.
-      or status = 'released' and request_key = key and (group_id is not null
-        or c.request -> 'items' = place_checkout.request -> 'items' and app.now() - interval '1 day' <
+      or status = 'released' and (group_id is not null and (request_key = key or held_for = shopper)
+        or request_key = key and c.request -> 'items' = place_checkout.request -> 'items' and app.now() - interval '1 day' <
           (select min(created_at) from app.checkout_payments where checkout_id = c.id)))
     order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
