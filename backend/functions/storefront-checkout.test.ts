@@ -564,7 +564,7 @@ test('an unpaid order that its store prepares stays, and is not cancelled withou
   expect(await seller.stock()).toBe(4)
   const subjects = async ({ mails }: typeof collecting) => (await mails()).map(({ subject }) => subject)
   expect(await subjects(collecting)).toEqual([expect.stringMatching('is being prepared')])
-  expect((await collecting.mails())[0]?.text).toContain('Not paid yet: KES 1,000')
+  expect((await collecting.mails())[0]?.text).toContain('order the same again): KES 1,000')
   expect(await subjects(changing)).toEqual([
     expect.stringMatching('is being prepared'),
     expect.stringMatching('has been cancelled'),
@@ -617,6 +617,39 @@ test.each([
     { order_status: 'confirmed', payment_status: 'paid', customer_phone: '0722 999 999' },
   ])
   expect(await seller.stock()).toBe(0)
+})
+
+test('a shopper of a marketplace gets the last one, which their store has set aside, on another device too', async () => {
+  const seller = await openSeller(1000, 1)
+  const { token } = await addShopper(backend)
+  await backend.client(token).rpc('get_or_create_shopper_profile').throwOnError()
+  const { orders } = await openCheckout(token).place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  const laptop = openCheckout(token)
+  await laptop.pay(await laptop.place([seller.item]))
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+  ])
+  expect(await seller.stock()).toBe(0)
+})
+
+test('who corrects their address and pays on delivery keeps the order that their store has confirmed', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await checkout.place([seller.item], { contact: { ...checkout.contact, phone: '0722 999 999' } })
+  await moveClock(backend, '31 minutes')
+  await runJobs(backend)
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled' },
+    { order_status: 'confirmed', payment_status: 'pending', customer_phone: '0722 999 999' },
+  ])
+  expect(await seller.stock()).toBe(4)
+  expect((await checkout.mails()).at(-1)?.subject).toMatch('is confirmed')
 })
 
 test('what a store has set aside is replaced neither by another account in that browser nor once it is paid', async () => {

@@ -102,7 +102,9 @@ language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.status = 'open' and c.held_for = shopper or c.request_key = key and case
+  where (c.held_for = shopper and (c.status = 'open' or c.status = 'released' and c.group_id is not null
+      and o.payment_status in ('pending', 'failed') and o.order_status in ('confirmed', 'processing'))
+    or c.request_key = key and case
       when c.status = 'paid' then app.is_bought(o) when c.held_for <> shopper then false when c.status = 'open' then true
       else o.payment_status in ('pending', 'failed') and o.order_status <> 'delivered' end)
     and o.stock_taken and i.variant_id = variant
@@ -738,6 +740,7 @@ declare
   quote jsonb;
   refusal text;
   unpaid_checkouts uuid[];
+  taken_up jsonb;
 begin
   if request ->> 'fulfillment_method' = 'delivery' and (request -> 'delivery_location' ? 'latitude') is not true then
     raise exception 'Please detect or enter your delivery location.';
@@ -749,8 +752,8 @@ begin
     where (held_for <> shopper) is not true and (status = 'open' and (request_key = key or held_for = shopper)
       -- What a store has taken up outlasts its hold. The same goods with another address are no second order. In a
       -- marketplace none of them are, since nobody can pay the store for the first.
-      or status = 'released' and request_key = key and (group_id is not null
-        or c.request -> 'items' = place_checkout.request -> 'items' and app.now() - interval '1 day' <
+      or status = 'released' and (group_id is not null and (request_key = key or held_for = shopper)
+        or request_key = key and c.request -> 'items' = place_checkout.request -> 'items' and app.now() - interval '1 day' <
           (select min(created_at) from app.checkout_payments where checkout_id = c.id)))
     order by id for update);
   select * into checkout from app.shop_checkouts where request_key = key order by created_at desc limit 1;
@@ -768,10 +771,17 @@ begin
   else
     perform app.lock_checkout_orders(unpaid_checkouts,
       array(select (i ->> 'variant_id')::uuid from jsonb_array_elements(request -> 'items') i));
+    -- What a store has agreed to be paid for on delivery doesn't lapse because its shopper corrects the address.
+    select jsonb_object_agg(o.store_id, o.order_status) into taken_up
+    from app.shop_checkouts c, app.orders_of_checkout(c.id) o
+    where c.id = any (unpaid_checkouts) and c.group_id is null and c.request -> 'items' = place_checkout.request -> 'items'
+      and o.payment_status in ('pending', 'failed') and o.order_status in ('confirmed', 'processing');
     perform app.release_checkout(id, request -> 'items') from unnest(unpaid_checkouts) id;
     perform app.limit_held_stock(address, request -> 'items');
     perform app.require_paying(address, shopper, request -> 'items');
     checkout := app.create_checkout(key, request, quote, shopper, address);
+    perform app.move_order(o.id, taken_up ->> o.store_id::text)
+    from app.orders_of_checkout(checkout.id) o where taken_up ? o.store_id::text;
   end if;
 
   insert into app.checkout_payments (reference, checkout_id, created_at)

@@ -33,6 +33,8 @@ async function fillDetails(page: Page, email: string) {
 async function fillStore(page: Page, code: string) {
   await page.getByLabel('Store Name').fill('Ada & Daughters')
   await expect(page.getByLabel('Store Code')).toHaveValue('ADADAU')
+  await page.getByLabel('Store Code').fill('KETTLE')
+  await expect(page.getByText('The store code KETTLE is already in use')).toBeVisible()
   await page.getByLabel('Store Code').fill(` ${code.toLowerCase()}-`)
   await expect(page.getByLabel('Store Code')).toHaveValue(code)
   await expect(page.getByText('Available')).toBeVisible()

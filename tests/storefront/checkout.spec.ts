@@ -278,6 +278,7 @@ test('the browser’s Back and a reload keep what was typed', async ({ page }) =
   const main = page.getByRole('main')
   const toContact = page.getByRole('button', { name: 'Continue to Shipping' })
   await page.setViewportSize({ width: 390, height: 500 })
+  await expect(page.getByText('To continue, choose a place')).toBeVisible()
   await page.getByRole('button', { name: 'Mombasa' }).click()
   await expect(page.getByText('Outside the delivery area')).toBeInViewport()
   await page.getByRole('radio', { name: 'Pickup' }).click()

@@ -37,7 +37,7 @@ const orderNews = (label: string, news: string, addition = '', emailAddition = a
 const TRACKING = 'Carrier: {{carrier}}\nTracking number: {{tracking_number}}'
 const REFUND = 'Refund: {{refund_amount}}'
 /** A store can take up what its shopper has left unpaid. */
-const DUE = 'Not paid yet: {{amount_due}}'
+const DUE = 'Not paid yet (to pay, order the same again): {{amount_due}}'
 
 export const TRIGGERS = {
   order_confirmation: orderNews(

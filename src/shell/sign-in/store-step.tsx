@@ -188,6 +188,14 @@ export function StoreStep({
         inputClassName={LARGE_TEXT}
         placeholder="Describe your business"
       />
+      {!isReady && status !== 'checking' && (
+        // The code's own field is far above on a phone.
+        <p className="text-ink-soft text-sm">
+          {status === 'unavailable'
+            ? `The store code ${values.store_code} is already in use. Please choose another.`
+            : 'Your store needs a code of 6 letters and numbers.'}
+        </p>
+      )}
       <div className="flex flex-col-reverse gap-3 sm:flex-row">
         <Button size="lg" disabled={form.isSubmitting} onClick={onBack}>
           Back

@@ -239,6 +239,11 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   <Input ref={timeField} type="datetime-local" value={time} onValueChange={setTime} />
                 </Field>
               )}
+              {isDelivery && !place && (
+                <p className="text-ink-soft text-sm">
+                  To continue, choose a place that the search finds, a city or your location.
+                </p>
+              )}
             </StepPanel>
           )}
           {step === 'shipping' && (
