@@ -1896,7 +1896,7 @@ export interface Database {
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null; p_table?: string | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]
+  unit_price: number; returnable_quantity: number; is_product: boolean; unit_codes: string[]
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
   entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'
