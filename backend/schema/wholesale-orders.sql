@@ -511,6 +511,28 @@ begin
 end $$;
 select app.callable('b2b_withdraw_quote');
 
+/** Ends a request that is not going to be quoted, or not again. */
+create function b2b_decline_rfq(p_rfq_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  request b2b_rfqs;
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_rfqs where id = p_rfq_id));
+  select * into request from b2b_rfqs where id = p_rfq_id for no key update;
+  if request.status = 'declined' then return; end if;
+  if request.status <> 'open' then raise exception 'This request has been quoted meanwhile. Withdraw the quote first.'; end if;
+  update b2b_rfqs set status = 'declined' where id = request.id;
+  perform app.queue_customer_message(request.store_id, jsonb_build_object('to', c.email,
+    'subject', 'Your request for a quote is closed',
+    'text', jsonb_build_array(format('Hello %s,', c.name), 'We have closed your request for a quote without an order.',
+      (select string_agg(format('%s × %s', trim_scale(l.quantity), app.variant_label(p.name, v.name)), E'\n')
+        from jsonb_to_recordset(request.line_items) l (variant_id uuid, quantity numeric)
+        join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id),
+      'Let us know if you still need these goods.')))
+  from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = request.buyer_account_id;
+end $$;
+select app.callable('b2b_decline_rfq');
+
 create function app.shipped_units(order_id uuid) returns table (variant_id uuid, units numeric)
 language sql stable set search_path = public as $$
   select l.variant_id, sum(l.quantity)

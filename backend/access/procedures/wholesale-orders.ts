@@ -7,6 +7,7 @@ export default {
   b2b_confirm_purchase_order: 'supplier',
   b2b_create_direct_order: 'owner',
   b2b_decide_approval: 'supplier',
+  b2b_decline_rfq: 'supplier',
   b2b_mark_direct_order_paid: 'owner',
   b2b_my_payables: 'owner',
   b2b_my_purchase_orders: 'owner',

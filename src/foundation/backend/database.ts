@@ -1581,6 +1581,7 @@ export interface Database {
       b2b_confirm_purchase_order: { Args: { p_purchase_order_id: string | null; p_idempotency_key?: string | null }; Returns: { invoice_id: string; invoice_number: string } }
       b2b_create_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null; p_note?: string | null; p_shipping_address?: Json | null; p_tax_amount?: number | null; p_agreed_total?: number | null }; Returns: { purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean } }
       b2b_decide_approval: { Args: { p_store_id: string | null; p_approval_id: string | null; p_decision: string | null; p_decided_by: string | null; p_reason?: string | null }; Returns: undefined }
+      b2b_decline_rfq: { Args: { p_rfq_id: string | null }; Returns: undefined }
       b2b_item_counts: { Args: { p_store_id: string | null }; Returns: Record<string, number> }
       b2b_mark_direct_order_paid: { Args: { p_online_order_id: string | null }; Returns: undefined }
       b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }

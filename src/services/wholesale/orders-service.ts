@@ -53,6 +53,11 @@ export async function acceptWholesaleQuote(storeId: string, quoteId: string) {
   return unwrap(await backendClient.rpc('b2b_accept_quote', { p_quote_id: quoteId }))
 }
 
+export async function declineWholesaleRfq(storeId: string, requestId: string) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_decline_rfq', { p_rfq_id: requestId }))
+}
+
 /** A request that the quote answers is open again afterwards. */
 export async function withdrawWholesaleQuote(storeId: string, quoteId: string) {
   await setStoreContext(storeId)

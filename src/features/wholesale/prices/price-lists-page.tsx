@@ -175,6 +175,10 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
           {list.name} {list.is_default && <Badge>Default</Badge>}
         </>
       }
+      description={
+        !list.is_default &&
+        'Lists aren’t given to single buyers: these prices are every buyer’s, for items that the default list lacks. For a price of their own, send a buyer a quote.'
+      }
       onClose={onClose}
       footer={
         <>
