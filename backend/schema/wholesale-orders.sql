@@ -525,7 +525,7 @@ begin
   perform app.queue_customer_message(request.store_id, jsonb_build_object('to', c.email,
     'subject', 'Your request for a quote is closed',
     'text', jsonb_build_array(format('Hello %s,', c.name), 'We have closed your request for a quote without an order.',
-      (select string_agg(format('%s × %s', trim_scale(l.quantity), app.variant_label(p.name, v.name)), E'\n')
+      (select string_agg(format('%s × %s', trim_scale(l.quantity), app.variant_label(p.name, v.name)), E'\n' order by p.name)
         from jsonb_to_recordset(request.line_items) l (variant_id uuid, quantity numeric)
         join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id),
       'Let us know if you still need these goods.')))

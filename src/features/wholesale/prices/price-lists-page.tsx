@@ -177,7 +177,7 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
       }
       description={
         !list.is_default &&
-        'Lists aren’t given to single buyers: these prices are every buyer’s, for items that the default list lacks. For a price of their own, send a buyer a quote.'
+        'Every buyer pays these prices, but only for items that the default list lacks. To give one buyer a price of their own, send them a quote.'
       }
       onClose={onClose}
       footer={
