@@ -643,6 +643,24 @@ begin
   return po;
 end $$;
 
+/** What an invoice has been paid beyond the goods that have shipped; all of it once they have shipped whole, and may come back. */
+create function b2b_refund_due(p_invoice_id uuid) returns numeric
+language plpgsql stable security definer set search_path = public as $$
+declare
+  invoice b2b_invoices;
+  po b2b_purchase_orders;
+begin
+  select * into invoice from b2b_invoices where id = p_invoice_id;
+  perform app.require(invoice.store_id, 'view_b2b');
+  select * into po from b2b_purchase_orders where id = invoice.purchase_order_id;
+  if po.status = 'partially_fulfilled' then
+    po := app.shipped_part(po);
+    return greatest(0, invoice.amount_paid - po.total);
+  end if;
+  return invoice.amount_paid;
+end $$;
+select app.callable('b2b_refund_due');
+
 /** Takes back what an order has shipped, into the stock and out of the cost of goods sold. */
 create function app.restock_shipped(po b2b_purchase_orders, invoice_number text) returns void
 language plpgsql set search_path = public as $$

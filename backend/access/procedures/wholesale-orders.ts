@@ -17,6 +17,7 @@ export default {
   b2b_record_fulfillment: 'supplier',
   b2b_record_payment: 'supplier',
   b2b_record_refund: 'supplier',
+  b2b_refund_due: 'supplier',
   b2b_shipped_units: 'supplier',
   b2b_summary: 'supplier',
   b2b_void_invoice: 'supplier',

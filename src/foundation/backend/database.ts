@@ -1611,6 +1611,7 @@ export interface Database {
       b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null; p_shipped?: number | null }; Returns: undefined }
       b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null; p_paid?: number | null }; Returns: undefined }
       b2b_record_refund: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null; p_paid?: number | null }; Returns: undefined }
+      b2b_refund_due: { Args: { p_invoice_id: string | null }; Returns: number }
       b2b_replace_catalog_items: { Args: { p_store_id: string | null; p_catalog_id: string | null; p_variant_ids: string[] | null }; Returns: undefined }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       b2b_resolve_price: { Args: { p_store_id: string | null; p_variant_id: string | null; p_quantity: number | null; p_buyer_account_id?: string | null; p_environment?: string | null }; Returns: ({ unit_price: number | null; moq: number | null; pack_size: number | null })[] }

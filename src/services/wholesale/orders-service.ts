@@ -203,6 +203,12 @@ export async function getInvoiceReceipts(storeId: string, invoiceId: string) {
   return [...amountByMethod].flatMap(([method, amount]) => (amount > 0 ? [{ method, amount }] : []))
 }
 
+/** What was paid for goods that haven't shipped, or may all come back. */
+export async function getRefundDue(storeId: string, invoiceId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_refund_due', { p_invoice_id: invoiceId }))
+}
+
 interface MoneyMovement {
   invoiceId: string
   amount: number

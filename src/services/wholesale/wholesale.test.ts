@@ -247,6 +247,7 @@ test.each([
   const { paid, refund, left, owed } = expected
   const money = { invoiceId, reference: 'paid' }
   if (paid) await orders.recordWholesaleInvoicePayment(seller.id, { ...money, amount: paid })
+  expect(await orders.getRefundDue(seller.id, invoiceId)).toBe(refund)
   if (refund) {
     await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow(
       'a refund of $177.48',
