@@ -71,6 +71,7 @@ export const BY_NAME: Record<string, unknown> = {
   request_id: '@agency_b2b_conversion_requests',
   return_id: '@returns',
   review_id: '@merchant_listing_reviews',
+  rfq_id: '@b2b_rfqs',
   rule_id: '@pricing_rules',
   sale_id: '@sales',
   since: '2000-01-01',

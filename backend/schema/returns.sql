@@ -442,7 +442,7 @@ begin
     select coalesce(jsonb_agg(jsonb_build_object('id', l.id, 'product_name', l.name, 'sku', v.sku,
       'image', coalesce(l.image, v.image, p.image), 'quantity', l.quantity,
       'unit_price', (l.paid + gift_charge.amount) / l.quantity,
-      'returnable_quantity', floor(l.quantity - earlier_returns.units), 'unit_codes', app.codes_left(l.id))
+      'returnable_quantity', units_left, 'is_product', l.variant_id is not null, 'unit_codes', app.codes_left(l.id))
       order by l.name, l.id), '[]')
     from app.paid_lines(p_store_id, false, p_sale_id) l
     -- Deleted ones too: what a store no longer sells can still come back. The typed lines of an invoice have none.
@@ -450,12 +450,13 @@ begin
     left join products p on p.id = v.product_id
     cross join app.claimed(l.id) earlier_returns
     cross join app.charged_for_gift(l.id) gift_charge
-    where l.quantity >= earlier_returns.units + 1);
+    cross join trunc(l.quantity - earlier_returns.units, case when l.variant_id is null then 2 else 0 end) units_left
+    where units_left > 0);
 end $$;
 select app.callable('list_returnable_sale_items');
 comment on function list_returnable_sale_items is '{{
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]
+  unit_price: number; returnable_quantity: number; is_product: boolean; unit_codes: string[]
 }[]}';
 
 -- == the store's switch and window ==
@@ -567,8 +568,8 @@ begin
     select * from jsonb_to_recordset(items) i (source_item_id uuid, quantity numeric, condition text, media text[],
       unit_codes text[])
   loop
-    if not coalesce(requested_item.quantity > 0 and requested_item.quantity = trunc(requested_item.quantity), false) then
-      raise exception 'Quantities must be whole numbers above 0.' using errcode = '22023';
+    if not coalesce(requested_item.quantity > 0, false) then
+      raise exception 'Quantities must be above 0.' using errcode = '22023';
     end if;
     if cardinality(requested_item.media) > 10 or not 'http' = all (select left(url, 4) from unnest(requested_item.media) url) then
       raise exception 'An item takes up to 10 photos, each with a web address.';
@@ -576,6 +577,10 @@ begin
     item.source_item_id := requested_item.source_item_id;
     item.quantity_returned := requested_item.quantity;
     item := app.price_return_item(request, item);
+    -- Hours and the like have no variant, and can be given back in part.
+    if item.quantity_returned <> round(item.quantity_returned, case when item.inventory_id is null then 2 else 0 end) then
+      raise exception '"%" can only be returned in whole units.', item.product_name using errcode = '22023';
+    end if;
     item.unit_codes := app.returned_codes(item, requested_item.unit_codes);
     insert into return_items (return_id, source_item_id, inventory_id, product_name, image, quantity_returned,
       unit_price, return_amount, tax_amount, added_tax, condition, media, unit_codes)

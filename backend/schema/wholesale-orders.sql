@@ -511,6 +511,28 @@ begin
 end $$;
 select app.callable('b2b_withdraw_quote');
 
+/** Ends a request that is not going to be quoted, or not again. */
+create function b2b_decline_rfq(p_rfq_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  request b2b_rfqs;
+begin
+  perform app.lock_buyer((select buyer_account_id from b2b_rfqs where id = p_rfq_id));
+  select * into request from b2b_rfqs where id = p_rfq_id for no key update;
+  if request.status = 'declined' then return; end if;
+  if request.status <> 'open' then raise exception 'This request has been quoted meanwhile. Withdraw the quote first.'; end if;
+  update b2b_rfqs set status = 'declined' where id = request.id;
+  perform app.queue_customer_message(request.store_id, jsonb_build_object('to', c.email,
+    'subject', 'Your request for a quote is closed',
+    'text', jsonb_build_array(format('Hello %s,', c.name), 'We have closed your request for a quote without an order.',
+      (select string_agg(format('%s × %s', trim_scale(l.quantity), app.variant_label(p.name, v.name)), E'\n' order by p.name)
+        from jsonb_to_recordset(request.line_items) l (variant_id uuid, quantity numeric)
+        join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id),
+      'Let us know if you still need these goods.')))
+  from b2b_buyer_accounts a join customers c on c.id = a.customer_id where a.id = request.buyer_account_id;
+end $$;
+select app.callable('b2b_decline_rfq');
+
 create function app.shipped_units(order_id uuid) returns table (variant_id uuid, units numeric)
 language sql stable set search_path = public as $$
   select l.variant_id, sum(l.quantity)
@@ -620,6 +642,24 @@ begin
   po.total := shipped_value + case when is_tax_on_top then po.tax_amount else 0 end;
   return po;
 end $$;
+
+/** What an invoice has been paid beyond the goods that have shipped; all of it once they have shipped whole, and may come back. */
+create function b2b_refund_due(p_invoice_id uuid) returns numeric
+language plpgsql stable security definer set search_path = public as $$
+declare
+  invoice b2b_invoices;
+  po b2b_purchase_orders;
+begin
+  select * into invoice from b2b_invoices where id = p_invoice_id;
+  perform app.require(invoice.store_id, 'view_b2b');
+  select * into po from b2b_purchase_orders where id = invoice.purchase_order_id;
+  if po.status = 'partially_fulfilled' then
+    po := app.shipped_part(po);
+    return greatest(0, invoice.amount_paid - po.total);
+  end if;
+  return invoice.amount_paid;
+end $$;
+select app.callable('b2b_refund_due');
 
 /** Takes back what an order has shipped, into the stock and out of the cost of goods sold. */
 create function app.restock_shipped(po b2b_purchase_orders, invoice_number text) returns void

@@ -1581,6 +1581,7 @@ export interface Database {
       b2b_confirm_purchase_order: { Args: { p_purchase_order_id: string | null; p_idempotency_key?: string | null }; Returns: { invoice_id: string; invoice_number: string } }
       b2b_create_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null; p_note?: string | null; p_shipping_address?: Json | null; p_tax_amount?: number | null; p_agreed_total?: number | null }; Returns: { purchase_order_id: string; po_number: string; requires_payment: boolean; requires_approval: boolean } }
       b2b_decide_approval: { Args: { p_store_id: string | null; p_approval_id: string | null; p_decision: string | null; p_decided_by: string | null; p_reason?: string | null }; Returns: undefined }
+      b2b_decline_rfq: { Args: { p_rfq_id: string | null }; Returns: undefined }
       b2b_item_counts: { Args: { p_store_id: string | null }; Returns: Record<string, number> }
       b2b_mark_direct_order_paid: { Args: { p_online_order_id: string | null }; Returns: undefined }
       b2b_my_conversion_request: { Args: { p_store_id: string | null }; Returns: { id: string; status: string; clarification_reason: string | null; review_notes: string | null }[] }
@@ -1610,6 +1611,7 @@ export interface Database {
       b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null; p_shipped?: number | null }; Returns: undefined }
       b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null; p_paid?: number | null }; Returns: undefined }
       b2b_record_refund: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null; p_paid?: number | null }; Returns: undefined }
+      b2b_refund_due: { Args: { p_invoice_id: string | null }; Returns: number }
       b2b_replace_catalog_items: { Args: { p_store_id: string | null; p_catalog_id: string | null; p_variant_ids: string[] | null }; Returns: undefined }
       b2b_request_conversion: { Args: { p_store_id: string | null; p_vendor_type: string | null; p_rationale?: string | null }; Returns: { id: string; status: string } }
       b2b_resolve_price: { Args: { p_store_id: string | null; p_variant_id: string | null; p_quantity: number | null; p_buyer_account_id?: string | null; p_environment?: string | null }; Returns: ({ unit_price: number | null; moq: number | null; pack_size: number | null })[] }
@@ -1896,7 +1898,7 @@ export interface Database {
       list_restorable_rows: { Args: { p_store_id: string | null; p_days?: number | null; p_table?: string | null }; Returns: ({ audit_id: string | null; entity_type: string | null; label: string | null; deleted_at: string | null })[] }
       list_returnable_sale_items: { Args: { p_store_id: string | null; p_sale_id: string | null }; Returns: {
   id: string; product_name: string; sku: string | null; image: string | null; quantity: number
-  unit_price: number; returnable_quantity: number; unit_codes: string[]
+  unit_price: number; returnable_quantity: number; is_product: boolean; unit_codes: string[]
 }[] }
       list_seller_fields: { Args: Record<PropertyKey, never>; Returns: {
   entity_type: 'products' | 'product_variants' | 'customers' | 'customer_addresses' | 'online_orders'

@@ -53,6 +53,11 @@ export async function acceptWholesaleQuote(storeId: string, quoteId: string) {
   return unwrap(await backendClient.rpc('b2b_accept_quote', { p_quote_id: quoteId }))
 }
 
+export async function declineWholesaleRfq(storeId: string, requestId: string) {
+  await setStoreContext(storeId)
+  unwrap(await backendClient.rpc('b2b_decline_rfq', { p_rfq_id: requestId }))
+}
+
 /** A request that the quote answers is open again afterwards. */
 export async function withdrawWholesaleQuote(storeId: string, quoteId: string) {
   await setStoreContext(storeId)
@@ -196,6 +201,12 @@ export async function getInvoiceReceipts(storeId: string, invoiceId: string) {
     amountByMethod.set(payment_method, roundToCents((amountByMethod.get(payment_method) ?? 0) + amount))
   }
   return [...amountByMethod].flatMap(([method, amount]) => (amount > 0 ? [{ method, amount }] : []))
+}
+
+/** What was paid for goods that haven't shipped, or may all come back. */
+export async function getRefundDue(storeId: string, invoiceId: string) {
+  await setStoreContext(storeId)
+  return unwrap(await backendClient.rpc('b2b_refund_due', { p_invoice_id: invoiceId }))
 }
 
 interface MoneyMovement {

@@ -247,6 +247,7 @@ test.each([
   const { paid, refund, left, owed } = expected
   const money = { invoiceId, reference: 'paid' }
   if (paid) await orders.recordWholesaleInvoicePayment(seller.id, { ...money, amount: paid })
+  expect(await orders.getRefundDue(seller.id, invoiceId)).toBe(refund)
   if (refund) {
     await expect(orders.voidWholesaleInvoice(seller.id, { id: invoiceId })).rejects.toThrow(
       'a refund of $177.48',
@@ -375,11 +376,19 @@ test('a quote that was withdrawn or has expired leaves its request to be quoted 
   await runJobs(backend, { schedules: [ageWholesale] })
   await moveClock(backend, '1 day')
   await runJobs(backend, { schedules: [ageWholesale] })
+  const declined = (await request())?.id ?? ''
+  for (const _ of [1, 2]) await orders.declineWholesaleRfq(seller.id, declined)
+  expect(await request()).toBeUndefined()
+  await sql(`update b2b_rfqs set status = 'open' where store_id = $1`)
   const right = await quote(4)
   await orders.acceptWholesaleQuote(seller.id, right.id)
   await expect(orders.withdrawWholesaleQuote(seller.id, right.id)).rejects.toThrow('is accepted')
   expect(await request()).toBeUndefined()
+  await expect(orders.declineWholesaleRfq(seller.id, declined)).rejects.toThrow('quoted meanwhile')
   await runJobs(backend)
+  expect(backend.mails.filter(({ text }) => text?.includes('20 × Cup'))).toContainEqual(
+    expect.objectContaining({ subject: 'Your request for a quote is closed' }),
+  )
   expect(backend.mails.filter(({ subject }) => subject === 'Our quote for $6.00 is withdrawn')).toHaveLength(
     1,
   )

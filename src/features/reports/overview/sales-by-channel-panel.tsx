@@ -1,3 +1,4 @@
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { percentOf, type SalesOverview } from '@/services/reports/reports-service'
 import { Card } from '@/ui/card'
@@ -10,12 +11,19 @@ export function SalesByChannelPanel({
   breakdown: SalesOverview['channelBreakdown']
 }) {
   const { formatPrice } = useCurrency()
+  const sellsWholesale = useB2BEnabled()
   const channels = [
     { label: 'In-store (POS)', fill: 'bg-brand-600', ...pos },
     { label: 'Online orders', fill: 'bg-success', ...online },
   ]
   return (
-    <Card title="Sales by Channel">
+    <Card
+      title="Sales by Channel"
+      description={
+        sellsWholesale &&
+        'Wholesale orders aren’t among these figures. Profit Analysis has them in its bottom line.'
+      }
+    >
       <ul className="flex flex-col gap-4">
         {channels.map(({ label, fill, revenue, transactions }) => {
           const share = percentOf(revenue, pos.revenue + online.revenue)

@@ -56,7 +56,13 @@ export default function NewInStoreReturnPage() {
     const condition = usualCondition(form.getValues('reason_code'))
     form.setValue(
       'items',
-      items.map((sold) => ({ sold, quantity_returned: 1, condition, media: [], unit_codes: [] })),
+      items.map((sold) => ({
+        sold,
+        quantity_returned: Math.min(1, sold.returnable_quantity),
+        condition,
+        media: [],
+        unit_codes: [],
+      })),
     )
     setChosenSale({ sale, idempotencyKey: newId() })
   }

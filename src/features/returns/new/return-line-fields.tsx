@@ -70,6 +70,7 @@ export function ReturnLineFields({
           stepper
           min={0}
           max={sold.returnable_quantity}
+          digits={sold.is_product ? 0 : 2}
           placeholder="1"
         />
         <SelectField

@@ -71,7 +71,7 @@ export default function B2BBuyersPage() {
                 value: formatPrice(sums.credit_limit),
                 detail: 'Extended to buyers',
               },
-              { label: 'Credit Used', value: formatPrice(sums.credit_used), detail: 'Open receivables' },
+              { label: 'Credit Used', value: formatPrice(sums.credit_used), detail: 'Owed on terms' },
               { label: 'On Hold', value: sums.buyers_on_hold, detail: 'Accounts paused' },
             ]}
           />

@@ -1,4 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
+import { PERMISSIONS } from '@/foundation/auth/permissions'
+import { useAuth } from '@/foundation/auth/use-auth'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -28,6 +31,8 @@ export function CreditLimitApprovalsPanel({
   buyerName: (accountId: string) => string
 }) {
   const { formatPrice } = useCurrency()
+  const { user } = useAuth()
+  const { hasPermission } = usePermissions()
   const { confirm, dialog } = useConfirmDialog()
   const { refetch } = useQuery({ ...buyersQuery(useStoreId()), enabled: false })
   const deciding = useStoreMutation({
@@ -65,13 +70,13 @@ export function CreditLimitApprovalsPanel({
     if (isSure) deciding.mutate({ ...change, approve })
   }
   if (pending.length === 0) return null
+  const mayDecide = (change: B2BCreditLimitChange) =>
+    change.requested_by !== user?.id && hasPermission(PERMISSIONS.MANAGE_SETTINGS)
+  const ownCount = pending.filter(mayDecide).length
+  const count = ownCount || pending.length
   return (
     <Card
-      title={
-        pending.length === 1
-          ? 'A credit limit is waiting on you'
-          : `${pending.length} credit limits are waiting on you`
-      }
+      title={`${count === 1 ? 'A credit limit is' : `${count} credit limits are`} waiting ${ownCount ? 'on you' : 'for a colleague'}`}
       description="These are above the amount your store asks a second person to agree to. Nobody can approve a change they asked for themselves."
     >
       {pending.map((change) => (
@@ -79,20 +84,30 @@ export function CreditLimitApprovalsPanel({
           <span className="font-medium">{buyerName(change.buyer_account_id)}</span>
           <span className="tabular-nums">{`${formatPrice(change.previous_limit)} → ${formatPrice(change.new_limit)}`}</span>
           <span className="flex-1 text-ink-faint">{change.reason}</span>
-          <Button
-            size="sm"
-            disabled={deciding.pendingInput?.id === change.id}
-            onClick={() => decide(change, true)}
-          >
-            Approve
-          </Button>
-          <Button
-            size="sm"
-            disabled={deciding.pendingInput?.id === change.id}
-            onClick={() => decide(change, false)}
-          >
-            Turn down
-          </Button>
+          {mayDecide(change) ? (
+            <>
+              <Button
+                size="sm"
+                disabled={deciding.pendingInput?.id === change.id}
+                onClick={() => decide(change, true)}
+              >
+                Approve
+              </Button>
+              <Button
+                size="sm"
+                disabled={deciding.pendingInput?.id === change.id}
+                onClick={() => decide(change, false)}
+              >
+                Turn down
+              </Button>
+            </>
+          ) : (
+            <span className="text-ink-faint">
+              {change.requested_by === user?.id
+                ? 'You asked for this, so somebody else decides'
+                : 'An administrator or the owner decides'}
+            </span>
+          )}
         </div>
       ))}
       {dialog}

@@ -25,6 +25,7 @@ import { ListFilters, useListFilters } from '../list-filters'
 import { SummaryFigures } from '../summary-figures'
 import { QuoteBuilderModal, type QuoteTarget } from './quote-builder-modal'
 import { buyerPrices } from './quote-prices'
+import { TakeBackButton } from './take-back-button'
 import { useQuoteActions } from './use-quote-actions'
 
 const TABS = [
@@ -39,7 +40,7 @@ export default function B2BQuotesPage() {
   const list = useListFilters()
   const [tab, setTab] = useTabParam(TABS)
   const [target, setTarget] = useState<QuoteTarget | null>(null)
-  const { actionsOf, dialog } = useQuoteActions(query.data?.accounts ?? [])
+  const { actionsOf, askToDecline, decliningId, dialog } = useQuoteActions(query.data?.accounts ?? [])
   const quoting = useStoreMutation({
     mutationFn: async (
       storeId,
@@ -128,13 +129,18 @@ export default function B2BQuotesPage() {
                       createdColumn,
                     ]}
                     actions={(row) => (
-                      <Button
-                        size="sm"
-                        busy={quoting.pendingInput?.id === row.id}
-                        onClick={() => quoting.mutate(row)}
-                      >
-                        Quote
-                      </Button>
+                      <>
+                        <Button
+                          size="sm"
+                          busy={quoting.pendingInput?.id === row.id}
+                          onClick={() => quoting.mutate(row)}
+                        >
+                          Quote
+                        </Button>
+                        <TakeBackButton disabled={decliningId === row.id} onClick={() => askToDecline(row)}>
+                          Decline
+                        </TakeBackButton>
+                      </>
                     )}
                     empty={
                       requests.length > 0 ? (

@@ -20,7 +20,7 @@ test('the amount to give back follows the way it was received, unless it was typ
       <CurrencyContext
         value={{ formatPrice: String } as Partial<CurrencyContextValue> as CurrencyContextValue}
       >
-        <RecordRefundDialog invoice={invoice} receipts={receipts} onClose={() => {}} />
+        <RecordRefundDialog invoice={invoice} receipts={receipts} due={40} onClose={() => {}} />
       </CurrencyContext>
     </QueryClientProvider>,
   )
@@ -33,7 +33,8 @@ test('the amount to give back follows the way it was received, unless it was typ
     })
   expect(amount.value).toBe('10.50')
   await choose('bank')
-  expect(amount.value).toBe('49.50')
+  // No more than what was paid for goods that haven't shipped.
+  expect(amount.value).toBe('40.00')
   amount.focus()
   await type('7')
   await choose('cash')

@@ -21,11 +21,13 @@ const NOT_POSITIVE = 'Enter a positive amount.'
 interface RecordRefundDialogProps {
   invoice: B2BInvoice
   receipts: Awaited<ReturnType<typeof getInvoiceReceipts>>
+  /** What was paid for goods that the buyer won't have or keep. */
+  due: number
   onClose: () => void
 }
 
 /** Records money that was given back to the buyer, which goes the way it came. */
-export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundDialogProps) {
+export function RecordRefundDialog({ invoice, receipts, due, onClose }: RecordRefundDialogProps) {
   const { formatPrice } = useCurrency()
   const isShipped = invoice.order?.status === 'fulfilled'
   // One reference for the whole dialog, so that a retry doesn't record it twice.
@@ -44,7 +46,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
     onSuccess: onClose,
   })
   const receivedBy = (method: string) => receipts.find((receipt) => receipt.method === method)?.amount ?? 0
-  const allOf = (method = '') => moneyText(receivedBy(method), 2)
+  const dueBy = (method = '') => moneyText(Math.min(receivedBy(method), due) || null, 2)
   const form = useZodForm({
     schema: z
       .object({ amount: moneyAmount(NOT_POSITIVE, z.number().positive(NOT_POSITIVE)), method: z.string() })
@@ -52,7 +54,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
         path: ['amount'],
         message: 'That is more than was received this way.',
       }),
-    defaultValues: { amount: allOf(receipts[0]?.method), method: receipts[0]?.method ?? '' },
+    defaultValues: { amount: dueBy(receipts[0]?.method), method: receipts[0]?.method ?? '' },
     onSubmit: (values) =>
       record.mutateAsync({ ...values, invoiceId: invoice.id, reference, seenPaid: invoice.amount_paid }),
   })
@@ -63,7 +65,7 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
       description={`Enter what you have paid back to the buyer yourself. ${
         isShipped
           ? 'If only some goods have come back, refund everything, void the invoice, and bill what the buyer keeps with a new quote.'
-          : 'The invoice stays open for that amount until you void it.'
+          : `${due < invoice.amount_paid ? `${formatPrice(due)} was paid for goods that haven’t shipped. ` : ''}The invoice stays open for that amount until you void it.`
       }`}
       submitLabel="Record refund"
       onClose={onClose}
@@ -75,8 +77,8 @@ export function RecordRefundDialog({ invoice, receipts, onClose }: RecordRefundD
         label="Received by"
         onValueChange={(method) => {
           // An amount of one's own stays.
-          const isSuggested = receipts.some((receipt) => allOf(receipt.method) === form.getValues('amount'))
-          if (isSuggested) form.setValue('amount', allOf(method))
+          const isSuggested = receipts.some((receipt) => dueBy(receipt.method) === form.getValues('amount'))
+          if (isSuggested) form.setValue('amount', dueBy(method))
         }}
         options={receipts.map(({ method, amount }) => ({
           value: method,

@@ -4,6 +4,7 @@ import { isOpenInvoice, REPORTED_PAYMENT_NOTE } from '@/services/wholesale/invoi
 import {
   type B2BInvoice,
   getInvoiceReceipts,
+  getRefundDue,
   voidWholesaleInvoice,
 } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
@@ -42,10 +43,13 @@ export function useInvoiceActions() {
     errorToast: failureToast('Could not void invoice'),
   })
   const refunding = useStoreMutation({
-    mutationFn: async (storeId, invoice: B2BInvoice) => ({
-      invoice,
-      receipts: await getInvoiceReceipts(storeId, invoice.id),
-    }),
+    mutationFn: async (storeId, invoice: B2BInvoice) => {
+      const [receipts, due] = await Promise.all([
+        getInvoiceReceipts(storeId, invoice.id),
+        getRefundDue(storeId, invoice.id),
+      ])
+      return { invoice, receipts, due }
+    },
     errorToast: failureToast('Could not load the payments'),
   })
 

@@ -4,6 +4,7 @@ import type { B2BBuyerAccount } from '@/services/wholesale/buyers-service'
 import {
   acceptWholesaleQuote,
   type B2BQuote,
+  declineWholesaleRfq,
   withdrawWholesaleQuote,
 } from '@/services/wholesale/orders-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
@@ -12,7 +13,7 @@ import { Button } from '@/ui/button'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { TakeBackButton } from './take-back-button'
 
-/** The buttons of a quote, and the question that they ask. */
+/** The buttons of a quote, what declines a request, and the questions that they ask. */
 export function useQuoteActions(accounts: B2BBuyerAccount[]) {
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
@@ -32,11 +33,29 @@ export function useQuoteActions(accounts: B2BBuyerAccount[]) {
     errorToast: failureToast('Could not withdraw quote'),
   })
 
+  const declining = useStoreMutation({
+    mutationFn: declineWholesaleRfq,
+    invalidates: [WHOLESALE_KEY],
+    successToast: 'Request declined',
+    errorToast: failureToast('Could not decline request'),
+  })
+  const emailOf = (accountId: string) => accounts.find(({ id }) => id === accountId)?.customers?.email?.trim()
+
+  async function askToDecline(request: { id: string; buyer_account_id: string }) {
+    const isMeant = await confirm({
+      title: 'Decline this request?',
+      message: `It leaves the list without a quote.${emailOf(request.buyer_account_id) ? ' The buyer is told by email.' : ''}`,
+      confirmLabel: 'Decline request',
+      tone: 'danger',
+      undo: null,
+    })
+    if (isMeant) declining.mutate(request.id)
+  }
+
   async function askToWithdraw({ id, total, rfq_id, buyer_account_id }: B2BQuote) {
-    const email = accounts.find((account) => account.id === buyer_account_id)?.customers?.email?.trim()
     const message = [
       'It can no longer be accepted.',
-      email && 'The buyer is told by email.',
+      emailOf(buyer_account_id) && 'The buyer is told by email.',
       rfq_id && 'The request that it answers is open again, so you can quote it anew.',
     ]
     const isMeant = await confirm({
@@ -67,5 +86,5 @@ export function useQuoteActions(accounts: B2BBuyerAccount[]) {
     )
   }
 
-  return { actionsOf, dialog }
+  return { actionsOf, askToDecline, decliningId: declining.pendingInput, dialog }
 }

@@ -175,6 +175,10 @@ function ItemsDialog({ list, onClose }: { list: B2BPriceList; onClose: () => voi
           {list.name} {list.is_default && <Badge>Default</Badge>}
         </>
       }
+      description={
+        !list.is_default &&
+        'Every buyer pays these prices, but only for items that the default list lacks. To give one buyer a price of their own, send them a quote.'
+      }
       onClose={onClose}
       footer={
         <>
