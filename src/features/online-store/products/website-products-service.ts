@@ -6,7 +6,8 @@ import { OnlineProductService } from '@/services/products/online-products'
 import { refreshCatalogProductsNow } from '@/services/products/product-catalog'
 import { mergedTags } from '@/services/products/product-service'
 import { inSizeOrder } from '@/services/products/size-order'
-import { type RowState, toWebsiteProductRow } from './website-product-rows'
+import { mergedEdits } from '@/shared/forms/merged-edits'
+import { type RowState, toWebsiteProductRow, type WebsiteProductRow } from './website-product-rows'
 
 export type WebsiteFilters = Record<'search' | 'category' | 'website' | 'stock', string>
 
@@ -64,19 +65,29 @@ export async function getDifferentPrices(storeId: string, productId: string) {
   return sizes.some(({ price }) => price !== sizes[0]?.price) ? inSizeOrder(sizes) : []
 }
 
+async function getOnlinePrice(storeId: string, productId: string): Promise<number> {
+  await setStoreContext(storeId)
+  const products = backendClient.from('products').select('online_price')
+  return unwrap(await products.match({ id: productId, store_id: storeId }).maybeSingle())?.online_price ?? 0
+}
+
 export interface ProductChange {
   productId: string
   fields: Parameters<typeof OnlineProductService.update>[2]
-  /** With new tags: those that the form opened with. */
-  seenTags?: string[]
+  /** With new tags or a new price: those that the form opened with. */
+  seen?: Pick<WebsiteProductRow, 'tags' | 'onlinePrice'>
 }
 
 export async function updateWebsiteProduct(
   storeId: string,
-  { productId, fields, seenTags = [] }: ProductChange,
+  { productId, fields: { tags, online_price, ...fields }, seen }: ProductChange,
 ) {
-  const tags = fields.tags && (await mergedTags(storeId, productId, seenTags, fields.tags))
-  const changes = tags ? { ...fields, tags } : fields
+  const readPrice = async () => ({ online_price: await getOnlinePrice(storeId, productId) })
+  const changes = {
+    ...fields,
+    ...(tags && { tags: await mergedTags(storeId, productId, seen?.tags ?? [], tags) }),
+    ...(await mergedEdits({ online_price }, { online_price: seen?.onlinePrice }, readPrice)),
+  }
   const product = await OnlineProductService.update(productId, storeId, changes)
   // Row-level security skips the row without an error.
   if (!product) throw new Error('This product no longer exists, or your role may not change it.')
