@@ -229,7 +229,8 @@ describe('a price that a colleague has changed since the page showed it', () => 
       shop.id,
     ])
     const save = () => createBulkSaves(askCounts)(state, shop.id, dispatch, () => {})
-    expect(await save()).toEqual({ saved: 0, failed: ['A', 'B'], isDoubtful: false })
+    expect(await save()).toMatchObject({ saved: 0, failed: [] })
+    expect([state.stored.size, state.refusals.size]).toEqual([2, 0])
     asked.mockResolvedValue('theirs')
     await save()
     expect(asked).toHaveBeenLastCalledWith(['price of B'])

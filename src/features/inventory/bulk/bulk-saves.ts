@@ -1,4 +1,5 @@
 import { isUnanswered } from '@/foundation/backend/backend-errors'
+import { isErrorHandled } from '@/foundation/backend/error-toast'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { nextProductRows, type ProductRow, writeProductRows } from '@/services/products/product-rows'
 import { createSaveTracker } from '@/services/products/product-saves'
@@ -103,6 +104,8 @@ export function createBulkSaves(askCounts: AskCounts) {
         apply({ type: 'store', productId, change: withPrices(keptPrices) })
       }
     } catch (error) {
+      // Whoever was asked about a price went back to the grid.
+      if (isErrorHandled(error)) return { saved: savedIds.size, failed: [], isDoubtful }
       for (const edit of editsOf(state, raises)) refuse(edit, reasonOf(error))
       return { saved: 0, failed: failedNames, isDoubtful: isUnanswered(error) }
     }

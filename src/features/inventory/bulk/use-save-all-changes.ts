@@ -18,7 +18,7 @@ export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction
     setProgress(null)
     onSaved()
     if (failed.length === 0) {
-      notifySuccess('Changes saved', `${formatCount(saved, 'product')} updated.`)
+      if (saved > 0) notifySuccess('Changes saved', `${formatCount(saved, 'product')} updated.`)
     } else {
       const failedText = failed.slice(0, 3).join(', ') + (failed.length > 3 ? '…' : '')
       if (isDoubtful) {
