@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { isUnanswered } from '@/foundation/backend/backend-errors'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { OnlineProductService } from '@/services/products/online-products'
@@ -106,13 +107,15 @@ export async function updateWebsiteProducts(storeId: string, { rows, online, fea
   const changedIds = new Set<string>()
   for (let start = 0; start < ids.length; start += BATCH_SIZE) {
     await setStoreContext(storeId)
-    const { data } = await backendClient.rpc('set_website_products', {
+    const answer = await backendClient.rpc('set_website_products', {
       p_store_id: storeId,
       p_product_ids: ids.slice(start, start + BATCH_SIZE),
       p_online: online,
       p_featured: featured,
     })
-    for (const id of data ?? []) changedIds.add(id)
+    // They may have been changed all the same.
+    if (isUnanswered(answer.error)) unwrap(answer)
+    for (const id of answer.data ?? []) changedIds.add(id)
   }
   if (changedIds.size > 0) await refreshCatalogProductsNow(storeId)
   const updatedCount = rows.filter((row) => changedIds.has(row.productId)).length
