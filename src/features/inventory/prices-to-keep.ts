@@ -1,3 +1,4 @@
+import { roundToCents } from '@/foundation/money/money'
 import { getVariantPrices, type VariantPrices } from '@/services/products/product-lookup'
 import type { VariantChanges, VariantFields } from '@/services/products/product-records'
 import { mergedEdits } from '@/shared/forms/merged-edits'
@@ -38,7 +39,11 @@ export async function pricesToKeep(variants: readonly Written[], storeId: string
     fields(({ variant, name }) => variant.shown[name]),
     async () => {
       storedPrices = await read()
-      return fields(({ variant, name }) => (storedPrices.get(variant.id) ?? variant.shown)[name])
+      return fields(({ variant: { id, shown }, name }) => {
+        const stored = storedPrices.get(id)?.[name] ?? shown[name]
+        // An editor shows a cost of 4.3333 as 4.33.
+        return roundToCents((stored ?? 0) - (shown[name] ?? 0)) === 0 ? shown[name] : stored
+      })
     },
   )
   for (const { variant, name, field } of edits) {

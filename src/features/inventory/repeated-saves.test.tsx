@@ -213,6 +213,11 @@ describe('a price that a colleague has changed since the page showed it', () => 
     await act(() => save({ price: 12 }))
     expect(await items()).toMatchObject([{ price: 12 }])
     expect(asked.mock.calls).toEqual([[['price']], [['price']], [['price']]])
+
+    await reprice(8.9996)
+    await act(() => save({ price: 8 }))
+    expect(await items()).toMatchObject([{ price: 8 }])
+    expect(asked).toHaveBeenCalledTimes(3)
   })
 
   test('is asked about by the bulk editor, which then shows it', async () => {
