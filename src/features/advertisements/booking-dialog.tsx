@@ -260,6 +260,7 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
         <NumberField
           form={form}
           name="bid_amount"
+          required
           label="Your bid"
           aside={pricingModelLabel(values.pricing_model)}
           hint="The highest bids run when the window opens. You only pay if you win."
@@ -270,6 +271,7 @@ export function BookingDialog({ slot, rates, campaigns, onBooked, onClose }: Boo
         <NumberField
           form={form}
           name="budget"
+          required
           label="Budget"
           hint={`You pay this ${isAuction ? 'if your bid wins' : 'up front'}; it’s spent as shoppers ${values.pricing_model === 'cpm' ? 'see' : 'click'} your ad. Unspent budget isn’t charged twice.`}
           {...AMOUNT}

@@ -13,6 +13,7 @@ import {
 } from '@/services/products/product-service'
 import { differences } from '@/shared/forms/differences'
 import { type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
+import { pricesToKeep, withoutPrices } from './prices-to-keep'
 import { type AskCounts, saveCounted } from './recount/recount'
 
 function variantSince(id: string, now: VariantFields, before: VariantFields): VariantChanges {
@@ -65,8 +66,8 @@ interface Questions {
 }
 
 interface SavedProduct extends WrittenProduct {
-  /** The save asked for a stock again, which may not be the one in the form. */
-  isRecounted?: boolean
+  /** The save asked about a stock or a price, which may not be the one in the form. */
+  isCorrected?: boolean
 }
 
 /**
@@ -83,6 +84,8 @@ export function createEditorSaves({ askCounts, checkCodes }: Questions) {
     { product, variants }: ProductWrite<ProductChanges, VariantFields | VariantChanges>,
     storeId: string,
   ): Promise<SavedProduct> {
+    const keptPrices = await pricesToKeep(variants, storeId)
+    const agreedVariants = withoutPrices(variants, keptPrices)
     let attempts = 0
     const send = (countedVariants: readonly (VariantFields | VariantChanges)[]) => {
       attempts += 1
@@ -90,8 +93,8 @@ export function createEditorSaves({ askCounts, checkCodes }: Questions) {
         updateProductWithAllVariants(productId, product, countedVariants, storeId, saveKey),
       )
     }
-    const writtenProduct = await saveCounted(variants, send, askCounts)
-    return { ...writtenProduct, isRecounted: attempts > 1 }
+    const writtenProduct = await saveCounted(agreedVariants, send, askCounts)
+    return { ...writtenProduct, isCorrected: attempts > 1 || keptPrices.size > 0 }
   }
 
   /** `write` is the save as it is while nothing has been written, with its variants in the order of `held`. */

@@ -36,7 +36,12 @@ describe('the editor of a product sold in one form', () => {
   test.each<[string, Partial<ProductFormSubmission>, object, object[]]>([
     ['nothing', {}, {}, []],
     ['the name', { name: 'Cup' }, { name: 'Cup' }, []],
-    ['the price, the MPN emptied', { price: 11, mpn: '' }, {}, [{ price: 11, mpn: null }]],
+    [
+      'the price, the MPN emptied',
+      { price: 11, mpn: '' },
+      {},
+      [{ price: 11, mpn: null, prices_shown: { price: 9, cost_price: 4 } }],
+    ],
     ['the stock', { stock: 7 }, {}, [{ stock: 7, stock_shown: 10, raises_shown: 3, held_shown: 0 }]],
     [
       'a count that is the number shown',
@@ -132,8 +137,9 @@ describe('the editor of all variants', () => {
     const details = { ...detailsDraftOf(PRODUCT), brand: 'Loom' }
     const write = productWithVariantsChanges(PRODUCT, details, [{ ...first, stock: 6, price: 7 }, added])
     expect(write.product).toEqual({ brand: 'Loom', has_variants: true, known_variant_ids: ['v1', 'v2'] })
+    const prices_shown = { price: 5, cost_price: 0 }
     expect(write.variants).toEqual([
-      { id: 'v1', price: 7, stock: 6, stock_shown: 4, raises_shown: 3, held_shown: 0 },
+      { id: 'v1', price: 7, prices_shown, stock: 6, stock_shown: 4, raises_shown: 3, held_shown: 0 },
       expect.objectContaining({ sku: 'C', stock: 3, gtin: '400', condition: 'used' }),
     ])
     const counted = productWithVariantsChanges(PRODUCT, details, [{ ...first, hasCount: true }])

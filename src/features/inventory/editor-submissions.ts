@@ -227,6 +227,8 @@ export function variantChanges(
 ): VariantChanges {
   const { stock: _, ...changes }: Partial<VariantChanges> = differences(after, before)
   if (changes.variant_attributes) changes.attributes_shown = before.variant_attributes ?? {}
+  if ('price' in changes || 'cost_price' in changes)
+    changes.prices_shown = { price: before.price, cost_price: before.cost_price }
   const { stock = shown.stock } = after
   if (after.tracking_mode === 'barcode' || (stock === shown.stock && !hasCount)) return { ...changes, id }
   return { ...changes, stock, stock_shown: shown.stock, raises_shown: shown.raises, held_shown: 0, id }

@@ -2,7 +2,9 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { answerConflicts } from '@/shared/forms/merged-edits'
 import { render } from '@/ui/testing/render'
+import { takeToasts } from '@/ui/toast'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
 import { type BulkAction, bulkReducer, openBulkState } from './bulk/bulk-state.ts'
@@ -175,11 +177,70 @@ describe('a save whose answer was lost', () => {
 
     typeStocks('8', '8', '8')
     dropNextResponse('write_product_rows')
-    expect(await save()).toEqual({ saved: 0, failed: ['A', 'B', 'C'] })
+    expect(await save()).toEqual({ saved: 0, failed: ['A', 'B', 'C'], isDoubtful: true })
     await sellOne()
     typeStocks('8', '10', '3')
-    expect(await save()).toEqual({ saved: 3, failed: [] })
+    expect(await save()).toMatchObject({ saved: 3, failed: [] })
     expect(await items()).toMatchObject([{ stock: 7 }, { stock: 10 }, { stock: 3 }])
     expect([state.stored.size, state.refusals.size]).toEqual([0, 0])
+  })
+})
+
+describe('a price that a colleague has changed since the page showed it', () => {
+  const asked = vi.fn<Parameters<typeof answerConflicts>[0]>()
+  beforeEach(() => answerConflicts(asked.mockReset().mockResolvedValue(null)))
+  const reprice = (price: number) =>
+    backend.database.query('update product_variants set price = $2 where store_id = $1', [shop.id, price])
+
+  test('is asked about by the editor of a product', async () => {
+    await act(() => saves.handleAddProduct(MUG))
+    const [item] = await items()
+    if (!item) throw new Error('the product is gone')
+    const save = (changes: Partial<ProductFormSubmission>) =>
+      saves.handleUpdateProduct(item, { ...MUG, _loaded: MUG, ...changes })
+    await reprice(15)
+    await act(() => save({ brand: 'Kiln', stock: 5 }))
+    expect(asked).not.toHaveBeenCalled()
+
+    await fails(() => save({ price: 12 }))
+    expect(await items()).toMatchObject([{ price: 15 }])
+    asked.mockResolvedValue('theirs')
+    takeToasts()
+    await act(() => save({ price: 12, cost_price: 2, _changes: ['Price updated to 12'] }))
+    expect(takeToasts()).toMatchObject([{ description: 'Mug has been updated' }])
+    expect(await items()).toMatchObject([{ price: 15, cost_price: 2 }])
+    asked.mockResolvedValue('mine')
+    await act(() => save({ price: 12 }))
+    expect(await items()).toMatchObject([{ price: 12 }])
+    expect(asked.mock.calls).toEqual([[['price']], [['price']], [['price']]])
+
+    await reprice(8.9996)
+    await act(() => save({ price: 8 }))
+    expect(await items()).toMatchObject([{ price: 8 }])
+    expect(asked).toHaveBeenCalledTimes(3)
+  })
+
+  test('is asked about by the bulk editor, which then shows it', async () => {
+    for (const sku of ['A', 'B']) await act(() => saves.handleAddProduct({ ...MUG, name: sku, sku }))
+    let state = openBulkState(await items())
+    const dispatch = (action: BulkAction) => {
+      state = bulkReducer(state, action)
+    }
+    for (const { product_id, variants } of state.groups) {
+      const typed = variants.map((one) => ({ ...one, price: '12' }))
+      dispatch({ type: 'change', productId: product_id, change: (now) => ({ ...now, variants: typed }) })
+    }
+    await backend.database.query(`update product_variants set price = 15 where store_id = $1 and sku = 'B'`, [
+      shop.id,
+    ])
+    const save = () => createBulkSaves(askCounts)(state, shop.id, dispatch, () => {})
+    expect(await save()).toMatchObject({ saved: 0, failed: [] })
+    expect([state.stored.size, state.refusals.size]).toEqual([2, 0])
+    asked.mockResolvedValue('theirs')
+    await save()
+    expect(asked).toHaveBeenLastCalledWith(['price of B'])
+    expect(await items()).toMatchObject([{ price: 12 }, { price: 15 }])
+    expect(state.groups.map(({ variants }) => variants[0]?.price)).toEqual(['12', '15'])
+    expect(state.stored.size).toBe(0)
   })
 })

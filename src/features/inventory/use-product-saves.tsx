@@ -111,10 +111,10 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   const update = useStoreMutation({
     mutationFn: async (storeId, { item, form }: { item: InventoryItem; form: ProductFormSubmission }) => {
       const write = { ...productChanges(item, form), productId: item.product_id }
-      const { isRecounted } = await saveOnce.current(heldProduct(form, item.variant_id), storeId, write)
+      const { isCorrected } = await saveOnce.current(heldProduct(form, item.variant_id), storeId, write)
       if (item.image !== form.image) void removeUnusedFiles([item.image])
-      // The changes name the stock as it was typed first.
-      return isRecounted ? [] : form._changes
+      // The changes name the stock and the prices as they were typed first.
+      return isCorrected ? [] : form._changes
     },
     ...saved,
     successToast: (changes, { form: { name } }) =>

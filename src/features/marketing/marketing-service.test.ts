@@ -81,16 +81,27 @@ test('a deleted campaign gives its prepaid budget back to the bank, and takes it
   expect([await prepaid(), await campaigns.getCampaigns(shop.id)]).toMatchObject([500, [{ id }]])
 })
 
-test('an edit from an older list posts the change from the stored budget', async () => {
+test('a budget that a colleague has changed meanwhile is asked about, and posted from the stored one', async () => {
   await save({ budgetType: 'prepaid', budget: '500' })
   const [campaign = null] = await campaigns.getCampaigns(shop.id)
   await save({ budget: '800' })
-  await service.saveCampaign(shop.id, {
-    id: campaign?.id ?? '',
-    campaign,
-    values: { ...campaignValues(campaign, 'UTC'), budget: '600' },
-  })
-  expect(await prepaid()).toBe(600)
+  const saveOlder = () =>
+    service.saveCampaign(shop.id, {
+      id: campaign?.id ?? '',
+      campaign,
+      values: { ...campaignValues(campaign, 'UTC'), name: 'Sale', budget: '600' },
+    })
+  await expect(saveOlder()).rejects.toThrow('Somebody else has changed this')
+  for (const [choice, budget] of [
+    ['theirs', 800],
+    ['mine', 600],
+  ] as const) {
+    const stopAnswering = answerConflicts(async (fields) => (fields.join() === 'budget' ? choice : null))
+    await saveOlder()
+    stopAnswering()
+    expect(await campaigns.getCampaigns(shop.id)).toMatchObject([{ name: 'Sale', budget }])
+    expect(await prepaid()).toBe(budget)
+  }
 })
 
 test('an edit from an older list leaves ended what another window ended, and its budget alone', async () => {

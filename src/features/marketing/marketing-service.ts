@@ -17,7 +17,6 @@ import {
   updatePromotion,
 } from '@/services/marketing/promotions-service'
 import { uploadAsChosen } from '@/services/media/uploads'
-import { editedFields } from '@/shared/forms/edited-fields'
 import { mergedEdits } from '@/shared/forms/merged-edits'
 import { type CampaignFormValues, campaignColumns } from './campaigns/campaign-form'
 import { storedOffer } from './offer-form'
@@ -109,8 +108,22 @@ interface CampaignSave {
 
 async function storedCampaign(storeId: string, id: string) {
   await setStoreContext(storeId)
-  const query = backendClient.from('campaigns').select('budget, channels, apply_to_days')
-  return unwrap(await query.match({ id, store_id: storeId }).maybeSingle())
+  const query = backendClient.from('campaigns').select('*').match({ id, store_id: storeId })
+  return unwrap(await query.maybeSingle())
+}
+
+async function mergedCampaign(
+  storeId: string,
+  columns: ReturnType<typeof campaignColumns>,
+  campaign: Campaign,
+) {
+  const { channels, apply_to_days } = campaign
+  const readAgain = async () => {
+    const stored = (await storedCampaign(storeId, campaign.id)) ?? campaign
+    // Of these, both people's choices are kept, so there is nothing to ask.
+    return { ...storedOffer(stored), channels, apply_to_days }
+  }
+  return mergedEdits(columns, storedOffer(campaign), readAgain, ['discount_type', 'discount_value'])
 }
 
 /** Saves the campaign, then posts its prepaid budget or the change of it. A failed posting leaves it saved. */
@@ -119,8 +132,7 @@ export async function saveCampaign(
   { id, values, campaign }: CampaignSave,
 ): Promise<{ isBudgetPosted: boolean }> {
   const columns = campaignColumns(values)
-  const changes =
-    campaign && editedFields(columns, storedOffer(campaign), ['discount_type', 'discount_value'])
+  const changes = campaign && (await mergedCampaign(storeId, columns, campaign))
   // The budget may have been changed, and posted, from another window. One that is as typed already can also be from an
   // attempt whose answer was lost, and which posted nothing; what is posted is not posted again.
   const stored = campaign && (await storedCampaign(storeId, id))

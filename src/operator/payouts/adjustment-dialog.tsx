@@ -65,6 +65,7 @@ export function AdjustmentDialog({ open, onClose }: { open: boolean; onClose: ()
       <SearchableSelectField
         form={form}
         name="merchant_store_id"
+        required
         label="Merchant"
         placeholder="Select merchant…"
         searchPlaceholder="Search merchants…"
@@ -91,7 +92,7 @@ export function AdjustmentDialog({ open, onClose }: { open: boolean; onClose: ()
           onValueChange={(code) => form.setValue('currency', code.toUpperCase())}
         />
       </div>
-      <TextareaField form={form} name="reason" label="Reason" rows={2} />
+      <TextareaField form={form} name="reason" required label="Reason" rows={2} />
     </FormDialog>
   )
 }

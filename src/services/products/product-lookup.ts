@@ -74,6 +74,32 @@ export async function findCodeOwners(
   return owners
 }
 
+export interface VariantPrices {
+  price: number
+  cost_price: number
+}
+
+/** The current prices of each of these variants, and its SKU. */
+export async function getVariantPrices(
+  variantIds: readonly string[],
+  storeId: string,
+): Promise<Map<string, VariantPrices & { sku: string }>> {
+  await setStoreContext(storeId)
+  const prices = new Map<string, VariantPrices & { sku: string }>()
+  for (let start = 0; start < variantIds.length; start += 200) {
+    const rows = unwrap(
+      await backendClient
+        .from('inventory_view')
+        .select('variant_id, sku, price, cost_price')
+        .eq('store_id', storeId)
+        .in('variant_id', variantIds.slice(start, start + 200)),
+    )
+    for (const { variant_id, sku, price, cost_price } of rows)
+      prices.set(variant_id, { sku, price: price ?? 0, cost_price: cost_price ?? 0 })
+  }
+  return prices
+}
+
 /** The current stock of each of these variants. */
 export async function getStockLevels(
   variantIds: string[],

@@ -107,6 +107,8 @@ export interface VariantChanges extends Partial<VariantFields>, StockChange {
   id: string
   /** With `variant_attributes`: those that the editor opened with. What others have changed since stays so. */
   attributes_shown?: Record<string, string>
+  /** With a price: those that the page showed. They stay in the client, which asks if a colleague has changed them. */
+  prices_shown?: Pick<VariantFields, 'price' | 'cost_price'>
   /** Codes of available units to take out. */
   removed_barcodes?: string[]
   /** On a change to tracking by unit: how many units are there, where that isn't the stock. */
@@ -132,7 +134,7 @@ export interface UnclearCount {
 export type ProductPayload = Omit<ProductChanges, 'tags_shown'> & { id?: string }
 
 /** A variant's payload: updated if it has an `id`, otherwise created. */
-export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes'> & {
+export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes' | 'prices_shown'> & {
   scanned_barcodes?: string[]
 }
 

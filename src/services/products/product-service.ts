@@ -136,8 +136,9 @@ export async function productPayload(fields: ProductPayload): Promise<ProductPay
 /** Units with codes of their own share none. */
 export const variantPayload = ({
   scannedBarcodes,
+  prices_shown: _,
   ...fields
-}: VariantFields | VariantChanges): VariantPayload => ({
+}: Partial<VariantChanges>): VariantPayload => ({
   ...fields,
   ...(fields.tracking_mode === 'barcode' && { barcode: null }),
   scanned_barcodes: scannedBarcodes,

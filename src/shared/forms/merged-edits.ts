@@ -17,7 +17,7 @@ export function answerConflicts(answer: AskAboutConflict): () => void {
 }
 
 /**
- * `editedFields` for a record with a field that holds a whole text or list, which two people may work on at once. Where
+ * `editedFields` for a record with a price, a budget, or a whole text or list, which two people may work on at once. Where
  * somebody else has changed an edited field since this window has `seen` it, the person chooses whose version stays.
  */
 export async function mergedEdits<Fields extends object>(

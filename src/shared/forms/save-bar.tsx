@@ -10,7 +10,8 @@ export interface SaveBarProps {
   /** For a page that is no `<form>`. */
   onSave?: () => void
   label?: string
-  disabled?: boolean
+  /** What is still missing for a save, if anything is. */
+  missing?: string | false
   /** For a page that does more than forget what was typed. */
   onReset?: () => void
 }
@@ -24,7 +25,7 @@ export function SaveBar({
   formId,
   onSave,
   label = 'Save Changes',
-  disabled = false,
+  missing = false,
   onReset = form.discard,
 }: SaveBarProps) {
   const { isDirty } = form.formState
@@ -41,7 +42,7 @@ export function SaveBar({
         form={formId}
         onClick={onSave}
         variant="primary"
-        disabled={!isDirty || disabled}
+        disabled={!isDirty || missing !== false}
         busy={form.isSubmitting}
       >
         {form.isSubmitting ? 'Saving...' : label}
@@ -50,7 +51,7 @@ export function SaveBar({
         Reset
       </Button>
       <p role="status" className="ml-1 font-medium text-sm text-warning-ink">
-        {isDirty && 'Not saved'}
+        {isDirty && (missing || 'Not saved')}
       </p>
     </div>
   )

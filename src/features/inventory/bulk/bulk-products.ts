@@ -157,6 +157,9 @@ function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<Vari
     ...(differs('variant_name') && { name: now.variant_name.trim() || null }),
     ...(differs('price') && { price: readNumber(now.price) ?? 0 }),
     ...(differs('cost_price') && { cost_price: readNumber(now.cost_price) ?? 0 }),
+    ...((differs('price') || differs('cost_price')) && {
+      prices_shown: { price: readNumber(stored.price) ?? 0, cost_price: readNumber(stored.cost_price) },
+    }),
     ...(differs('counts') && {
       stock: wholeCount(now.stock),
       stock_shown: wholeCount(stored.stock),

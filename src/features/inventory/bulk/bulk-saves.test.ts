@@ -35,7 +35,7 @@ test('products with hundreds of variants are more than one request may bring, an
     const raised = variants.map((one) => ({ ...one, price: '12' }))
     dispatch({ type: 'change', productId, change: (group) => ({ ...group, variants: raised }) })
   }
-  expect(await createBulkSaves(async () => null)(state, shop.id, dispatch, () => {})).toEqual({
+  expect(await createBulkSaves(async () => null)(state, shop.id, dispatch, () => {})).toMatchObject({
     saved: 13,
     failed: [],
   })
@@ -77,7 +77,7 @@ test('a count is not asked about because of those that the grid has saved itself
   // The keeper sees 6 between the two, and saves later.
   await updateInventoryTracking(variant, { stock_change: -2 }, shop.id)
   await updateInventoryTracking(variant, { stock_change: 2 }, shop.id)
-  expect(await count('6')).toEqual({ saved: 1, failed: [] })
+  expect(await count('6')).toMatchObject({ saved: 1, failed: [] })
   expect(asked).toMatchObject([{ typed: 6, stock: 8 }])
   await count('9')
   await count('7')

@@ -1,8 +1,11 @@
+import { isUnanswered } from '@/foundation/backend/backend-errors'
+import { isErrorHandled } from '@/foundation/backend/error-toast'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { nextProductRows, type ProductRow, writeProductRows } from '@/services/products/product-rows'
 import { createSaveTracker } from '@/services/products/product-saves'
 import { readableRefusal, reopenCategories, UnclearCountError } from '@/services/products/product-service'
 import { reasonOf } from '../failure-reason'
+import { pricesToKeep } from '../prices-to-keep'
 import {
   type AskCounts,
   type CountAnswers,
@@ -11,7 +14,7 @@ import {
   withAnswers,
 } from '../recount/recount'
 import { type BulkProductGroup, changesOf, problemOf } from './bulk-products'
-import { type BulkAction, type BulkState, bulkReducer, withStocks } from './bulk-state'
+import { type BulkAction, type BulkState, bulkReducer, withPrices, withStocks } from './bulk-state'
 
 interface Edit {
   now: BulkProductGroup
@@ -32,6 +35,14 @@ function editsOf(state: BulkState, raises: ReadonlyMap<string, number>): Edit[] 
   })
 }
 
+interface BulkOutcome {
+  saved: number
+  /** The names of the products that were refused, or for which no answer came. */
+  failed: string[]
+  /** No answer came for some of them, which may have been saved all the same. */
+  isDoubtful: boolean
+}
+
 /** Saves the grid in batches; each product's write is atomic and idempotent. */
 export function createBulkSaves(askCounts: AskCounts) {
   const tracker = createSaveTracker<Edit[]>()
@@ -42,11 +53,12 @@ export function createBulkSaves(askCounts: AskCounts) {
     storeId: string,
     dispatch: (action: BulkAction) => void,
     onProgress: (progress: { saved: number; total: number }) => void,
-  ): Promise<{ saved: number; failed: string[] }> {
+  ): Promise<BulkOutcome> {
     let state = clicked
     const writtenEdits: Edit[] = []
     const failedNames: string[] = []
     const savedIds = new Set<string>()
+    let isDoubtful = false
 
     function apply(action: BulkAction) {
       dispatch(action)
@@ -85,9 +97,17 @@ export function createBulkSaves(askCounts: AskCounts) {
       for (const { sent: sentEdits, answers } of await tracker.settle(storeId)) {
         confirm(sentEdits.filter((_, at) => !answers[at]?.error))
       }
+      const variants = editsOf(state, raises).flatMap((edit) => (problemOf(edit) ? [] : edit.row.variants))
+      const keptPrices = await pricesToKeep(variants, storeId)
+      for (const { product_id: productId, variants } of keptPrices.size > 0 ? state.groups : []) {
+        if (!variants.some(({ variant_id }) => keptPrices.has(variant_id))) continue
+        apply({ type: 'store', productId, change: withPrices(keptPrices) })
+      }
     } catch (error) {
+      // Whoever was asked about a price went back to the grid.
+      if (isErrorHandled(error)) return { saved: savedIds.size, failed: [], isDoubtful }
       for (const edit of editsOf(state, raises)) refuse(edit, reasonOf(error))
-      return { saved: 0, failed: failedNames }
+      return { saved: 0, failed: failedNames, isDoubtful: isUnanswered(error) }
     }
 
     const edits = editsOf(state, raises)
@@ -112,6 +132,7 @@ export function createBulkSaves(askCounts: AskCounts) {
             else if (error) refuse(edit, reasonOf(error))
           }
         } catch (error) {
+          isDoubtful ||= isUnanswered(error)
           for (const edit of batch) refuse(edit, reasonOf(error))
         }
         onProgress({ saved: savedIds.size, total })
@@ -126,6 +147,6 @@ export function createBulkSaves(askCounts: AskCounts) {
       storeId,
     )
     await refreshProductCatalog(storeId)
-    return { saved: savedIds.size, failed: failedNames }
+    return { saved: savedIds.size, failed: failedNames, isDoubtful }
   }
 }

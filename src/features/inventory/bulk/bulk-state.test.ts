@@ -17,6 +17,7 @@ const withVariant = (changes: Partial<BulkVariantRow>): BulkProductGroup => ({
   variants: [variant('s', { is_default: true }), variant('m', changes)],
 })
 
+const prices_shown = { price: 10, cost_price: 4 }
 test.each<[BulkProductGroup, object, object[]]>([
   [{ ...SHIRT, name: ' Tee ', brand: ' ' }, { name: 'Tee', brand: null }, []],
   [{ ...SHIRT, is_active: false, category_id: null }, { is_active: false, category_id: null }, []],
@@ -28,8 +29,12 @@ test.each<[BulkProductGroup, object, object[]]>([
       { id: 'm', condition: 'used' },
     ],
   ],
-  [withVariant({ price: ' 12.5 ', cost_price: '' }), {}, [{ id: 'm', price: 12.5, cost_price: 0 }]],
-  [withVariant({ price: '1,250' }), {}, [{ id: 'm', price: 1250 }]],
+  [
+    withVariant({ price: ' 12.5 ', cost_price: '' }),
+    {},
+    [{ id: 'm', price: 12.5, cost_price: 0, prices_shown }],
+  ],
+  [withVariant({ price: '1,250' }), {}, [{ id: 'm', price: 1250, prices_shown }]],
   [
     withVariant({ stock: '9', counts: 1, threshold: '2.7' }),
     {},

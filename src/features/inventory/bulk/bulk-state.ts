@@ -1,4 +1,5 @@
 import type { InventoryItem } from '@/services/products/product-records'
+import type { KeptPrices } from '../prices-to-keep'
 import { type BulkProductGroup, groupRowsIntoProducts, variantPairs, wholeCount } from './bulk-products'
 
 export interface BulkState {
@@ -55,6 +56,20 @@ export const withStocks =
     variants: group.variants.map((variant) => {
       const stock = stocks.get(variant.variant_id)
       return stock === undefined ? variant : { ...variant, stock: String(stock) }
+    }),
+  })
+
+export const withPrices =
+  (prices: KeptPrices): Change =>
+  (group) => ({
+    ...group,
+    variants: group.variants.map((variant) => {
+      const { price, cost_price } = prices.get(variant.variant_id) ?? {}
+      return {
+        ...variant,
+        ...(price !== undefined && { price: String(price) }),
+        ...(cost_price !== undefined && { cost_price: String(cost_price) }),
+      }
     }),
   })
 

@@ -14,14 +14,19 @@ export function useSaveAllChanges(storeId: string, dispatch: Dispatch<BulkAction
 
   const saveAllChanges = async (state: BulkState) => {
     setProgress({ saved: 0, total: state.stored.size })
-    const { saved, failed } = await save(state, storeId, dispatch, setProgress)
+    const { saved, failed, isDoubtful } = await save(state, storeId, dispatch, setProgress)
     setProgress(null)
     onSaved()
     if (failed.length === 0) {
-      notifySuccess('Changes saved', `${formatCount(saved, 'product')} updated.`)
+      if (saved > 0) notifySuccess('Changes saved', `${formatCount(saved, 'product')} updated.`)
     } else {
       const failedText = failed.slice(0, 3).join(', ') + (failed.length > 3 ? '…' : '')
-      notifyError(`Saved ${saved}, ${failed.length} failed`, `Could not save: ${failedText}`)
+      if (isDoubtful) {
+        notifyError(
+          'No answer from the server',
+          `It may have saved ${failedText} all the same. Save again once you are connected: nothing is counted twice.`,
+        )
+      } else notifyError(`Saved ${saved}, ${failed.length} failed`, `Could not save: ${failedText}`)
     }
   }
   return { progress, saveAllChanges, recountDialog }

@@ -260,7 +260,11 @@ function LocationForm({ stored }: { stored: StoreLocation }) {
             </div>
           </Card>
         )}
-        <SaveBar form={form} label="Save Location Settings" disabled={!hasPoint} />
+        <SaveBar
+          form={form}
+          label="Save Location Settings"
+          missing={!hasPoint && 'Not saved: it needs the latitude and longitude of your store.'}
+        />
       </Form>
       {allow_delivery && (
         <div className="flex min-w-0 flex-col gap-4">

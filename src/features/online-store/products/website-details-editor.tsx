@@ -73,7 +73,7 @@ export function WebsiteDetailsEditor({ product, onSave, onClose }: WebsiteDetail
       const fields = online_name ? { online_name, ...changes } : changes
       if (changes.online_price && !(await isMeantForAll(changes.online_price))) return
       if (Object.keys(fields).length > 0)
-        await save.mutateAsync({ productId: product.productId, fields, seenTags: product.tags })
+        await save.mutateAsync({ productId: product.productId, fields, seen: product })
       onClose()
     },
   })

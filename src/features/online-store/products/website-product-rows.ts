@@ -28,6 +28,8 @@ export function toWebsiteProductRow(item: ListedItem) {
     listPrice,
     hasSalePrice: Boolean(item.online_sale_price),
     variantPrice: item.price,
+    /** Without one, each variant's own price holds. */
+    onlinePrice: item.online_price ?? 0,
     sku: item.sku,
     image: item.primary_media_url || item.image,
     websiteEnabled: item.is_online_enabled ?? false,

@@ -1,12 +1,14 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { isUnanswered } from '@/foundation/backend/backend-errors'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { OnlineProductService } from '@/services/products/online-products'
 import { refreshCatalogProductsNow } from '@/services/products/product-catalog'
 import { mergedTags } from '@/services/products/product-service'
 import { inSizeOrder } from '@/services/products/size-order'
-import { type RowState, toWebsiteProductRow } from './website-product-rows'
+import { mergedEdits } from '@/shared/forms/merged-edits'
+import { type RowState, toWebsiteProductRow, type WebsiteProductRow } from './website-product-rows'
 
 export type WebsiteFilters = Record<'search' | 'category' | 'website' | 'stock', string>
 
@@ -64,19 +66,29 @@ export async function getDifferentPrices(storeId: string, productId: string) {
   return sizes.some(({ price }) => price !== sizes[0]?.price) ? inSizeOrder(sizes) : []
 }
 
+async function getOnlinePrice(storeId: string, productId: string): Promise<number> {
+  await setStoreContext(storeId)
+  const products = backendClient.from('products').select('online_price')
+  return unwrap(await products.match({ id: productId, store_id: storeId }).maybeSingle())?.online_price ?? 0
+}
+
 export interface ProductChange {
   productId: string
   fields: Parameters<typeof OnlineProductService.update>[2]
-  /** With new tags: those that the form opened with. */
-  seenTags?: string[]
+  /** With new tags or a new price: those that the form opened with. */
+  seen?: Pick<WebsiteProductRow, 'tags' | 'onlinePrice'>
 }
 
 export async function updateWebsiteProduct(
   storeId: string,
-  { productId, fields, seenTags = [] }: ProductChange,
+  { productId, fields: { tags, online_price, ...fields }, seen }: ProductChange,
 ) {
-  const tags = fields.tags && (await mergedTags(storeId, productId, seenTags, fields.tags))
-  const changes = tags ? { ...fields, tags } : fields
+  const readPrice = async () => ({ online_price: await getOnlinePrice(storeId, productId) })
+  const changes = {
+    ...fields,
+    ...(tags && { tags: await mergedTags(storeId, productId, seen?.tags ?? [], tags) }),
+    ...(await mergedEdits({ online_price }, { online_price: seen?.onlinePrice }, readPrice)),
+  }
   const product = await OnlineProductService.update(productId, storeId, changes)
   // Row-level security skips the row without an error.
   if (!product) throw new Error('This product no longer exists, or your role may not change it.')
@@ -95,13 +107,15 @@ export async function updateWebsiteProducts(storeId: string, { rows, online, fea
   const changedIds = new Set<string>()
   for (let start = 0; start < ids.length; start += BATCH_SIZE) {
     await setStoreContext(storeId)
-    const { data } = await backendClient.rpc('set_website_products', {
+    const answer = await backendClient.rpc('set_website_products', {
       p_store_id: storeId,
       p_product_ids: ids.slice(start, start + BATCH_SIZE),
       p_online: online,
       p_featured: featured,
     })
-    for (const id of data ?? []) changedIds.add(id)
+    // They may have been changed all the same.
+    if (isUnanswered(answer.error)) unwrap(answer)
+    for (const id of answer.data ?? []) changedIds.add(id)
   }
   if (changedIds.size > 0) await refreshCatalogProductsNow(storeId)
   const updatedCount = rows.filter((row) => changedIds.has(row.productId)).length

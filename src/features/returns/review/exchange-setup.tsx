@@ -136,6 +136,7 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
           {!isEven &&
             lines.length > 0 &&
             ` · ${formatPrice(Math.abs(total - targetValue))} ${total > targetValue ? 'over' : 'to go'} (must be even)`}
+          {isEven && !areUnitsChosen && ' · Choose which unit the customer gets'}
         </p>
         <Button
           variant="primary"

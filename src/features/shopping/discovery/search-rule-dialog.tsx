@@ -110,6 +110,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
       <TextField
         form={form}
         name="query_pattern"
+        required
         label="When someone searches for"
         placeholder="winter boots"
         maxLength={120}
@@ -150,6 +151,7 @@ export function SearchRuleDialog({ rule, productNames, onClose }: SearchRuleDial
           ))}
           {listedIds.length === 0 && <p className="text-ink-soft">No products match that.</p>}
         </div>
+        {chosen.length === 0 && <p className="text-ink-soft text-xs">Select at least one product.</p>}
         <FieldError>
           {hasTooMany &&
             'Choose up to 20 products. A rule covering more than that is usually better handled by a collection.'}

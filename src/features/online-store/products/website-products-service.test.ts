@@ -1,0 +1,49 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { answerConflicts } from '@/shared/forms/merged-edits'
+import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testing/app-client.ts'
+import { openShop } from '../../../../backend/testing/shops.ts'
+
+const backend = await openTestApp()
+const { createProduct } = await import('@/services/products/product-service')
+const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
+const { updateWebsiteProduct, updateWebsiteProducts } = await import('./website-products-service')
+
+setBulkRefreshSuppressed(true)
+afterAll(() => backend.close())
+
+async function openJarShop() {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const shop = await openShop(backend, 'Corner')
+  actAs(backend, shop.token)
+  const productId = await createProduct({ name: 'Jar' }, { sku: 'JAR', price: 9, cost_price: 1 }, shop.id)
+  return { shop, productId }
+}
+
+test('an online price that a colleague has changed since the form opened is asked about', async () => {
+  const { shop, productId } = await openJarShop()
+  const save = (online_price: number) =>
+    updateWebsiteProduct(shop.id, {
+      productId,
+      fields: { online_price, seo_title: `Jar for ${online_price}` },
+      seen: { tags: [], onlinePrice: 0 },
+    })
+  expect(await save(8)).toMatchObject({ online_price: 8 })
+  expect(await save(8)).toMatchObject({ online_price: 8 })
+  await expect(save(7)).rejects.toThrow('Somebody else has changed this')
+  const stopAnswering = answerConflicts(async () => 'theirs')
+  expect(await save(7)).toMatchObject({ online_price: 8, seo_title: 'Jar for 7' })
+  // Nothing is left to write.
+  const fields = { online_price: 7 }
+  expect(
+    await updateWebsiteProduct(shop.id, { productId, fields, seen: { tags: [], onlinePrice: 0 } }),
+  ).toMatchObject({ online_price: 8 })
+  stopAnswering()
+})
+
+test('products switched without an answer are no failures', async () => {
+  const { shop, productId } = await openJarShop()
+  const rows = [{ id: productId, productId, websiteEnabled: true, featured: false }]
+  dropNextResponse('set_website_products')
+  await expect(updateWebsiteProducts(shop.id, { rows, online: false })).rejects.toThrow('Failed to fetch')
+  expect(await updateWebsiteProducts(shop.id, { rows, online: false })).toMatchObject({ failed: 0 })
+})
