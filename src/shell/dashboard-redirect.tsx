@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import type { Store } from '@/foundation/backend/records'
 import { loadable } from '@/foundation/runtime/load-page'
 import { getCurrentUserStores } from '@/foundation/store/store-service'
 import { useStore } from '@/foundation/store/use-store'
@@ -17,7 +18,7 @@ const OtherStoreLink = lazyPart(() => import('./other-store-link'))
 function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
   const { refreshUser } = useAuth()
   const { currentStore, switchStore } = useStore()
-  const [refused, setRefused] = useState<{ suspended?: string } | null>(null)
+  const [refused, setRefused] = useState<{ suspended?: Store } | null>(null)
   const [isSettled, setIsSettled] = useState(false)
   const isPending = linkedId !== null && linkedId !== currentStore?.id && !isSettled
 
@@ -33,7 +34,7 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
       if (!isCurrent) return
       const linkedStore = stores?.find(({ id }) => id === linkedId)
       if (linkedStore?.is_active) await switchStore(linkedStore)
-      else if (stores) setRefused({ suspended: linkedStore?.store_name })
+      else if (stores) setRefused({ suspended: linkedStore })
       setIsSettled(true)
     }
     void open()
