@@ -510,6 +510,8 @@ declare
   closes boolean := notice in ('merchant_suspended', 'merchant_rejected', 'ad_ended_with_store');
   page text := case when details ? 'order_id' then '/orders?order=' || (details ->> 'order_id')
     when notice = 'ad_slot_closed' then '/advertisements'
+    -- All that is left to the owner of a closed store.
+    when closes then '/data-export?store=' || store
     -- New sellers set their store up in that section, and submit products for review.
     when notice ~ '^application_approved|listing_(required|rejected|partially_approved)$' then '/settings/onboarding'
     else '/app' end;
@@ -529,8 +531,9 @@ begin
         'First say where your store is, what delivery costs and when you are open: without a place it offers no delivery.' end], null),
     -- An agency's own letterhead has its own address for replies.
     'replyTo', case when asks or closes and contact.agency_id is null then 'support' end,
-    'button', case when not closes then jsonb_build_object(
+    'button', case when notice <> 'ad_ended_with_store' then jsonb_build_object(
       'label', case when details ? 'order_id' then 'Open the order'
+        when closes then 'Export your data'
         when notice = 'ad_slot_closed' then 'Open advertisements' else 'Open your store' end,
       'url', case when asks then format('/dashboard-redirect?store=%s&redirect=%s', store, page) else page end) end),
     -- In an agency's name, the reply that this asks for would go to the agency, not to the operator.

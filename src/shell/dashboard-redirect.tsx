@@ -17,7 +17,7 @@ const OtherStoreLink = lazyPart(() => import('./other-store-link'))
 function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
   const { refreshUser } = useAuth()
   const { currentStore, switchStore } = useStore()
-  const [refused, setRefused] = useState<{ suspended?: string } | null>(null)
+  const [isRefused, setIsRefused] = useState(false)
   const [isSettled, setIsSettled] = useState(false)
   const isPending = linkedId !== null && linkedId !== currentStore?.id && !isSettled
 
@@ -33,7 +33,7 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
       if (!isCurrent) return
       const linkedStore = stores?.find(({ id }) => id === linkedId)
       if (linkedStore?.is_active) await switchStore(linkedStore)
-      else if (stores) setRefused({ suspended: linkedStore?.store_name })
+      else if (stores) setIsRefused(true)
       setIsSettled(true)
     }
     void open()
@@ -41,7 +41,9 @@ function useLinkedStore(user: AuthUser | null, linkedId: string | null) {
       isCurrent = false
     }
   }, [user, linkedId, isPending, switchStore, refreshUser])
-  return { isPending, refused }
+  // The list of stores leaves out those that are suspended.
+  const suspended = user?.stores.find(({ store }) => store.id === linkedId && !store.is_active)?.store
+  return { isPending, isRefused, suspended }
 }
 
 /** Redirects everyone who enters the back office: to a safe deep link, or to the first page that they may open. */
@@ -55,7 +57,8 @@ export default function DashboardRedirect() {
   if (!user) return <Navigate replace to={`/login?redirect=${encodeURIComponent(pathname + search)}`} />
   if (linkedStore.isPending || loading || !isInitialized) return <AppLayoutSkeleton />
   const home = getLandingPath(permissions)
-  if (linkedStore.refused && currentStore) return <OtherStoreLink {...linkedStore.refused} home={home} />
+  if (linkedStore.isRefused && currentStore)
+    return <OtherStoreLink suspended={linkedStore.suspended} home={home} />
   const target = safeRedirect(parameters.get('redirect')) ?? home
   return target === pathname.replace(/\/$/, '') ? <NoPage /> : <Navigate replace to={target} />
 }

@@ -1,13 +1,15 @@
 import { Store as StoreIcon } from 'lucide-react'
 import { useNavigate } from 'react-router'
+import { ExportButton } from '@/foundation/auth/export-button'
 import { useAuth } from '@/foundation/auth/use-auth'
+import type { Store } from '@/foundation/backend/records'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
 
 interface OtherStoreLinkProps {
-  /** The store's name, if the person works there but nobody can at the moment. */
-  suspended?: string
+  /** The store, if the person works there but nobody can at the moment. */
+  suspended?: Store
   /** Their first page in the open store. */
   home: string
 }
@@ -21,7 +23,11 @@ export default function OtherStoreLink({ suspended, home }: OtherStoreLinkProps)
     <main className="grid min-h-dvh place-items-center bg-canvas">
       <EmptyState
         icon={<StoreIcon />}
-        title={suspended ? `${suspended} is suspended` : 'This link is for a store that you don’t work in'}
+        title={
+          suspended
+            ? `${suspended.store_name} is suspended`
+            : 'This link is for a store that you don’t work in'
+        }
         description={
           suspended
             ? 'Nobody can work in it until the platform activates it again.'
@@ -32,6 +38,7 @@ export default function OtherStoreLink({ suspended, home }: OtherStoreLinkProps)
             <Button variant="primary" onClick={() => navigate(home, { replace: true })}>
               {`Go to ${storeName}`}
             </Button>
+            {suspended && <ExportButton store={suspended} />}
             <Button onClick={logout}>Sign out</Button>
           </>
         }

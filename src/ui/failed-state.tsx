@@ -1,8 +1,12 @@
 import { RotateCw, TriangleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, use } from 'react'
+import { createPortal } from 'react-dom'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { useShowsFailure } from '@/ui/shown-failures'
+
+/** Where a failure shows if its own place is locked, and its Try again with it. */
+export const FailureOutlet = createContext<Element | null>(null)
 
 export interface FailedStateProps {
   title?: ReactNode
@@ -22,7 +26,8 @@ export function FailedState({
 }: FailedStateProps) {
   useShowsFailure()
   const reason = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
-  return (
+  const outlet = use(FailureOutlet)
+  const failure = (
     <div role="alert" className={cn('flex flex-col items-center px-6 py-12 text-center', className)}>
       <TriangleAlert aria-hidden="true" className="mb-3 size-6 stroke-[1.5] text-danger" />
       <p className="font-medium text-ink text-sm">{title}</p>
@@ -34,4 +39,5 @@ export function FailedState({
       )}
     </div>
   )
+  return outlet ? createPortal(failure, outlet) : failure
 }

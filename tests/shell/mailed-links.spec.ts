@@ -121,6 +121,12 @@ test('an alert opens its order in the store that got it, for those who work ther
   await expect(page.getByText('Switched to Second Job')).toBeVisible()
   await expect(page.getByRole('dialog', { name: /LINK-1/ })).toBeVisible()
   await expect(page).toHaveURL(/\/orders\?order=[\w-]+$/)
+
+  await service.from('stores').update({ is_active: false }).eq('id', other.id).throwOnError()
+  await page.getByRole('button', { name: 'Open Own Shop' }).click()
+  await expect(page.getByRole('button', { name: /^Own Shop/ })).toBeVisible()
+  await page.goto(link)
+  await expect(page.getByText('Second Job is suspended')).toBeVisible()
 })
 
 test('only a recovery link sets a new password, also where someone else is signed in', async ({ page }) => {

@@ -234,10 +234,14 @@ test('a webhook endpoint is added, tested and followed in the event log', async 
   await receiver.close()
 })
 
-test('the owner downloads the store as a ZIP archive', async ({ page }) => {
+test('the owner of a suspended store is led to its export, and downloads it as a ZIP archive', async ({
+  page,
+}) => {
   const store = await openStore()
   await shelve(store, [{ name: 'Soap', price: 100 }])
-  await signIn(page, store, '/settings/data-export')
+  await connect(keys().service).from('stores').update({ is_active: false }).eq('id', store.id).throwOnError()
+  await signIn(page, store)
+  await press(page, 'Export your data')
   const started = page.waitForEvent('download')
   await press(page, 'Export my data')
   const download = await started

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Store as StoreIcon } from 'lucide-react'
 import { useNavigate } from 'react-router'
+import { ExportButton } from '@/foundation/auth/export-button'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { useSurfaces } from '@/foundation/auth/use-surfaces'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
@@ -57,7 +58,12 @@ export function NoStore() {
         icon={<StoreIcon />}
         title={`${suspendedStore.store_name} is suspended`}
         description={`Nobody can work in it until the platform activates it again.${reason ? ` The platform’s reason: ${reason}` : ''}`}
-        action={ways}
+        action={
+          <>
+            <ExportButton store={suspendedStore} />
+            {ways}
+          </>
+        }
       />
     )
   }

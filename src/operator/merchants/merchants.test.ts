@@ -71,7 +71,7 @@ test('a suspension closes the store to outsiders, and is audited and mailed once
     {
       to: expect.stringMatching(/^dodgy-/),
       text: expect.stringMatching(
-        /till or back office.*shipped: 1\. We still owe you KES 1,200\.00\. Your ads .*Counterfeits/s,
+        /till or back office.*shipped: 1\. We still owe you KES 1,200\.00\. Your ads .*Counterfeits.*Export your data/s,
       ),
     },
   ])

@@ -1,12 +1,16 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { FailureOutlet } from '@/ui/failed-state'
 import { Notice } from '@/ui/notice'
 
 export function ReadOnlyNotice() {
   return <Notice>You can look at these settings. An owner or administrator can change them.</Notice>
 }
 
-/** A form that is locked for those whose changes the backend would refuse: one of the permissions opens it. */
+/**
+ * A form that is locked for those whose changes the backend would refuse: one of the permissions opens it. What fails to
+ * load in it shows below the lock, so that they can try again.
+ */
 export function ReadOnlyWithout({
   permissions,
   children,
@@ -16,10 +20,14 @@ export function ReadOnlyWithout({
 }) {
   const { hasAnyPermission, loading } = usePermissions()
   const isLocked = !hasAnyPermission(...permissions)
+  const [outlet, setOutlet] = useState<Element | null>(null)
   return (
-    <fieldset disabled={isLocked} className="flex min-w-0 flex-col gap-4">
-      {isLocked && !loading && <ReadOnlyNotice />}
-      {children}
-    </fieldset>
+    <>
+      <fieldset disabled={isLocked} className="flex min-w-0 flex-col gap-4">
+        {isLocked && !loading && <ReadOnlyNotice />}
+        <FailureOutlet value={isLocked ? outlet : null}>{children}</FailureOutlet>
+      </fieldset>
+      {isLocked && <div ref={setOutlet} className="empty:hidden" />}
+    </>
   )
 }
