@@ -94,6 +94,7 @@ test.each(['Resend', 'the mail server'])(
 
 test.each([
   ['Invalid `from` field. The email address needs to follow the `email@example.com` format.', 1],
+  ['Invalid `reply_to` field.', 0],
   ['Invalid `attachments` field.', 0],
 ])(
   'what Resend refuses for another reason than its address comes from the platform: %s',
