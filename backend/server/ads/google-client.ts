@@ -13,7 +13,8 @@ const VERSION = 'v23'
 const MICROS = 1_000_000
 
 /** Google's codes for a developer token or a project that it doesn't accept, which no merchant can mend. */
-const REFUSED_PLATFORM = /"(DEVELOPER_TOKEN_\w+|\w+_DEVELOPER_TOKEN|PROJECT_DISABLED|CLOUD_PROJECT_\w+|MISSING_TOS)"/
+const REFUSED_PLATFORM =
+  /"(DEVELOPER_TOKEN_\w+|\w+_DEVELOPER_TOKEN|PROJECT_DISABLED|CLOUD_PROJECT_\w+|MISSING_TOS)"/
 
 export interface GoogleCustomer extends AdStore {
   customerId?: string | null
