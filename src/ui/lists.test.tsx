@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -144,6 +145,15 @@ test('cards leave out hidden columns and label the others', async () => {
     'SKU',
     'In stock',
   ])
+})
+
+test('cards are a table before the sheets are counted', async () => {
+  narrow = true
+  await render(list)
+  act(() => void dispatchEvent(new Event('beforeprint')))
+  expect(document.querySelector('table')).not.toBeNull()
+  act(() => void dispatchEvent(new Event('afterprint')))
+  expect(document.querySelector('table')).toBeNull()
 })
 
 test('an empty list shows what stands in for it, or its headings alone', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useIsPrinting } from './use-is-printing'
 
 const STEPS = ['close', 'sparse', 'stacked']
 
@@ -25,6 +26,7 @@ function fitTable(scroller: HTMLElement, table: HTMLElement): void {
 /** Fits a table into its scroller again whenever either changes. */
 export function useFittedColumns(scroller: HTMLElement | null, items: readonly unknown[]): void {
   const table = scroller?.querySelector('table')
+  const isPrinting = useIsPrinting()
   const fittedItems = useRef<readonly unknown[]>([])
   useLayoutEffect(() => {
     if (!scroller || !table) return
@@ -34,6 +36,12 @@ export function useFittedColumns(scroller: HTMLElement | null, items: readonly u
     if (items.length !== current.length || items.some((item, index) => item !== current[index]))
       fitTable(scroller, table)
   }, [scroller, table, items])
+  useLayoutEffect(() => {
+    if (!isPrinting || !scroller || !table) return
+    // Paper is narrower than most windows, and can't be measured.
+    for (const step of STEPS) scroller.dataset[step] = ''
+    return () => fitTable(scroller, table)
+  }, [isPrinting, scroller, table])
   useEffect(() => {
     if (!scroller || !table || typeof ResizeObserver === 'undefined') return
     let frame = 0
@@ -52,16 +60,7 @@ export function useFittedColumns(scroller: HTMLElement | null, items: readonly u
     })
     observer.observe(scroller)
     observer.observe(table)
-    // Paper is narrower than most windows, and can't be measured.
-    const fitPaper = () => {
-      for (const step of STEPS) scroller.dataset[step] = ''
-    }
-    const fitWindow = () => fitTable(scroller, table)
-    addEventListener('beforeprint', fitPaper)
-    addEventListener('afterprint', fitWindow)
     return () => {
-      removeEventListener('beforeprint', fitPaper)
-      removeEventListener('afterprint', fitWindow)
       observer.disconnect()
       cancelAnimationFrame(frame)
     }

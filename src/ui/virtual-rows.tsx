@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type CSSProperties, Fragment, type ReactNode, useEffect, useState } from 'react'
-import { flushSync } from 'react-dom'
+import { type CSSProperties, Fragment, type ReactNode } from 'react'
+import { useIsPrinting } from './use-is-printing'
 
 /** The window stands still while the browser lays out its sheets, for some seconds with this many rows of fields. */
 const PRINTED_AROUND_VIEW = 250
@@ -21,22 +21,6 @@ export interface VirtualRowsProps<T> {
   ) => ReactNode
   /** Stands for the rows that aren't rendered; in a table a row of its own, whose cell takes the gap's properties. */
   spacer: (gap: { style: CSSProperties; className: string; children: ReactNode }) => ReactNode
-}
-
-function useIsPrinting(): boolean {
-  // A phone's cards become a table on paper, which begins after the event.
-  const [isPrinting, setIsPrinting] = useState(() => matchMedia('print').matches)
-  useEffect(() => {
-    // The sheets are laid out as soon as the event has been handled.
-    const follow = ({ type }: Event) => flushSync(() => setIsPrinting(type === 'beforeprint'))
-    addEventListener('beforeprint', follow)
-    addEventListener('afterprint', follow)
-    return () => {
-      removeEventListener('beforeprint', follow)
-      removeEventListener('afterprint', follow)
-    }
-  }, [])
-  return isPrinting
 }
 
 /** Renders only the visible rows, so that ten thousand scroll like ten; on paper also hundreds around them. */

@@ -156,16 +156,17 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   const map = page.getByRole('region', { name: 'Zone map' })
   await map.getByTitle('Draw Polygons').click()
   const { width = 0, height = 0 } = (await map.boundingBox()) ?? {}
+  // The first corner is where the store's popup was.
   for (const [x, y] of [
+    [0, -70],
     [-70, 70],
     [70, 70],
-    [0, -70],
   ] as const) {
     await map.click({ position: { x: width / 2 + x, y: height / 2 + y } })
   }
   // A triangle of 140 by 140 pixels, at 19.1 m each.
   await expect(page.getByText(/^Area: 3\.[56]\d km²$/)).toBeVisible()
-  await map.click({ position: { x: width / 2 - 70, y: height / 2 + 70 } })
+  await map.click({ position: { x: width / 2, y: height / 2 - 70 } })
   await expect(page.getByText(/^Area: /)).toBeHidden()
   await button(page, 'Create Zone').click()
   await expect(page.getByText('Delivery Zones (1)')).toBeVisible()

@@ -90,7 +90,8 @@ export default function ZoneMap({
   useEffect(() => {
     if (!container.current) return
     const point: L.LatLngTuple | null = latitude != null && longitude != null ? [latitude, longitude] : null
-    const map = L.map(container.current, { zoomAnimation: false }).setView(
+    // The store's popup closes as drawing starts. Fading out, it would still take the first corners' clicks.
+    const map = L.map(container.current, { zoomAnimation: false, fadeAnimation: false }).setView(
       point ?? WITHOUT_LOCATION,
       point ? 13 : 4,
     )
