@@ -482,7 +482,10 @@ end $$;
  * stock, and those that came in the same day were delivered at the new price: the first was mistyped.
  */
 create function app.cost_change(variant product_variants, was numeric) returns jsonb
-language sql stable set search_path = public as $$
+language sql set search_path = public as $$
+  -- Opening stock counts as delivered today, and what counts took off before had no worth that could come back.
+  update inventory_tracking set delivered = stock, delivered_on = app.store_day(store_id), written_off = 0, undelivered = 0
+  where variant_id = variant.id and variant.cost_price > 0 and coalesce(was, 0) <= 0;
   select coalesce(jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
     'unit_cost', cost.now - cost.before, 'quantity', quantity, 'is_opening', cost.before = 0,

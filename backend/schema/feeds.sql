@@ -241,8 +241,9 @@ end $$;
 create function app.import_stock(store uuid, new_variants jsonb, changed_stock jsonb, out rise numeric, out fall numeric)
 language plpgsql set search_path = public as $$
 begin
-  insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked)
-  select id, store, coalesce(stock, 0), coalesce(threshold, 0), case when stock > 0 then current_date end
+  insert into inventory_tracking (variant_id, store_id, stock, threshold, last_restocked, delivered, delivered_on)
+  select id, store, coalesce(stock, 0), coalesce(threshold, 0), case when stock > 0 then current_date end,
+    coalesce(stock, 0), case when stock > 0 then app.store_day(store) end
   from jsonb_to_recordset(new_variants) n (id uuid, stock integer, threshold integer);
   insert into inventory_tracking (variant_id, store_id)
   select id, store from jsonb_to_recordset(changed_stock) n (id uuid) on conflict (variant_id) do nothing;

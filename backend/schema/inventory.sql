@@ -299,7 +299,7 @@ begin
   if app.user_id() is not null then
     -- A new cost price is posted after this, for what is left.
     new.cost_price := old.cost_price;
-    perform app.post_stock_changes(new.store_id, app.stock_change(new, before, after)) where before <> after;
+    perform app.post_stock_changes(new.store_id, app.stock_change(new, before, after, is_count => true)) where before <> after;
   end if;
   return null;
 end $$;

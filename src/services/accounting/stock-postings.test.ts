@@ -336,22 +336,46 @@ test('goods that get codes and another cost price in one step are worth that', a
   expect((await ledger())[0]).toBe(24)
 })
 
+test('goods of which fewer have codes than were entered on the same day are no loss', async () => {
+  const { productId, variantIds } = await addLamp({ stock: 5 })
+  const coded = {
+    id: variantIds[0] ?? '',
+    tracking_mode: 'barcode' as const,
+    scannedBarcodes: ['A', 'B'],
+  }
+  await products.updateProductWithAllVariants(productId, {}, [coded], shop.id)
+  expect(await ledger()).toEqual([20, -20, 0])
+})
+
 test('a cost price entered later is opening stock, and a removed variant is written off', async () => {
   const { productId, variantIds } = await products.createProductWithAllVariants(
     { name: 'Vase' },
     [
-      { sku: 'V1', price: 25, stock: 3 },
+      { sku: 'V1', price: 25, stock: 4 },
       { sku: 'V2', price: 25, cost_price: 7, tracking_mode: 'barcode', scannedBarcodes: ['A', 'B'] },
     ],
     shop.id,
   )
   expect(await ledger()).toEqual([14, -14, 0])
   await endDay()
-  const keptVariant = { id: variantIds[0] ?? '', cost_price: 10 }
-  await products.updateProductWithAllVariants(productId, { has_variants: true }, [keptVariant], shop.id)
+  const [id = ''] = variantIds
+  await products.updateInventoryTracking(id, { stock: 3 }, shop.id)
+  // Mistyped, and corrected on the same day.
+  for (const cost_price of [100, 10])
+    await products.updateProductWithAllVariants(
+      productId,
+      { has_variants: true },
+      [{ id, cost_price }],
+      shop.id,
+    )
   expect(await ledger()).toEqual([30, -44, 14])
+  await endDay()
+  // It was no loss when it was missing, so it is no gain.
+  await products.updateInventoryTracking(id, { stock: 4 }, shop.id)
+  expect(await ledger()).toEqual([40, -54, 14])
+  await endDay()
   await products.deleteProduct(productId, shop.id)
-  expect(await ledger()).toEqual([0, -44, 44])
+  expect(await ledger()).toEqual([0, -54, 54])
 })
 
 test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {

@@ -31,6 +31,13 @@ const schema = z.object({
   is_active: z.boolean(),
 })
 
+/** Opening balances of accounts that fill by themselves would count the same twice. */
+const COUNTED_ELSEWHERE: Record<string, string> = {
+  1101: 'Leave out what you enter under Collections: that is added by itself, as revenue.',
+  1201: 'Leave out the goods in your inventory: their cost is added by itself.',
+  2003: 'Leave out the cards that you enter under Gift Cards: they are added by themselves.',
+}
+
 interface AccountFormProps {
   /** None for a new account. */
   account?: ChartAccount
@@ -122,7 +129,12 @@ export function AccountForm({ account, accountTypes, accounts, onClose }: Accoun
         name="opening_balance"
         label="Opening Balance"
         placeholder="0.00"
-        hint={type && `Normal balance: ${type.normal_balance}`}
+        hint={
+          type &&
+          [`Normal balance: ${type.normal_balance}`, COUNTED_ELSEWHERE[account?.account_code ?? '']]
+            .filter(Boolean)
+            .join('. ')
+        }
       />
       <TextareaField
         form={form}
