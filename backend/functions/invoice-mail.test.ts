@@ -35,12 +35,16 @@ async function send(changes: object = {}, { token, id }: Pick<Shop, 'token' | 'i
 const isMarkedSent = async () =>
   (await backend.database.query('select from collections where invoice_sent_at is not null')).length === 1
 
-test('an address that the mail server refuses is no failure of the program', async () => {
-  const refusal = Object.assign(new Error('unknown'), { command: 'RCPT TO', responseCode: 550 })
+test.each([
+  ['refuses this address', { command: 'RCPT TO', responseCode: 550 }, 400],
+  ['refuses the platform’s password', { command: 'AUTH PLAIN', responseCode: 535 }, 502],
+])('a mail server that %s is no failure of the program', async (_, answer, status) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const refusal = Object.assign(new Error('unknown'), answer)
   vi.spyOn(backend.mails, 'push').mockImplementationOnce(() => {
     throw refusal
   })
-  expect(await send()).toBe(400)
+  expect(await send()).toBe(status)
   expect(await isMarkedSent()).toBe(false)
 })
 

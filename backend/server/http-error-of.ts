@@ -1,5 +1,6 @@
 import { DISK_FULL } from './database/room.ts'
 import { HttpError } from './edge-function.ts'
+import { logFailure } from './log.ts'
 import { isRejectedRecipient } from './mail/rejected-recipient.ts'
 
 /** The SQLSTATE of a statement that was ended at its deadline. */
@@ -25,7 +26,10 @@ export const TRY_AGAIN: Record<string, string | undefined> = {
 /** SQLSTATEs of values that the database can't store: NUL characters, malformed texts, oversized index keys. */
 const INVALID_VALUE = new Set(['22021', '22P02', '22P05', '54000'])
 
-/** The 4xx answer for an error that the request itself caused; null for a fault of the server. */
+/** Errors of the mail server, and no others, name the command that it didn't take. */
+const isMailFailure = (error: unknown) => typeof Object(error).command === 'string'
+
+/** What to answer for an error that the request itself caused, or that passes; null for a fault of the program. */
 export function httpErrorOf(error: unknown): HttpError | null {
   if (error instanceof HttpError) return error
   if (isRejectedRecipient(error))
@@ -33,6 +37,11 @@ export function httpErrorOf(error: unknown): HttpError | null {
       'address_refused',
       'The mail server refused this email address. Is it spelled right?',
     )
+  if (isMailFailure(error)) {
+    // Why is for whoever runs the program.
+    logFailure('mail could not be sent', error)
+    return new HttpError('not_mailed', 'The email could not be sent. Please try again in a few minutes.', 502)
+  }
   if (!(error instanceof Error && 'code' in error)) return null
   // What the schema's own rules refuse is written for people.
   if (error.code === 'P0001') return new HttpError('refused', error.message)

@@ -2,7 +2,7 @@ import { connect, createServer, type Socket } from 'node:net'
 import { databaseOn } from './prepare.ts'
 
 /** The way to a database server, which can be cut as by a firewall: what is open stays open, and silent. */
-export async function openSilentProxy(server: string, database: string) {
+export async function openSilentProxy(server: string, database: string, ownPort = 0) {
   const { hostname, port } = new URL(server)
   const sockets = new Set<Socket>()
   const proxy = createServer((caller) => {
@@ -16,7 +16,7 @@ export async function openSilentProxy(server: string, database: string) {
       from.on('error', () => to.destroy())
     }
   })
-  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done))
+  await new Promise<void>((done) => proxy.listen(ownPort, '127.0.0.1', done))
   const address = new URL(databaseOn(server, database))
   address.hostname = '127.0.0.1'
   address.port = String(Object(proxy.address()).port)

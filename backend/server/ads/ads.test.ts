@@ -319,6 +319,14 @@ test('a budget whose raise was made without an answer is raised once a day all t
 
 test.each([
   ['google', { code: 403, status: 'PERMISSION_DENIED' }, 1],
+  [
+    'google',
+    {
+      code: 403,
+      details: [{ errors: [{ errorCode: { authorizationError: 'DEVELOPER_TOKEN_PROHIBITED' } }] }],
+    },
+    0,
+  ],
   ['meta', { code: 200 }, 1],
   ['meta', { code: 4 }, 0],
 ] as const)(

@@ -4,12 +4,17 @@ import { MissingSetting } from '../missing-setting.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
 import { callProvider } from '../providers/call-provider.ts'
+import { isRefusedAccount, withoutReason } from '../providers/provider-error.ts'
 import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import type { GoogleResources, GoogleRow, Selectable } from './google-types.ts'
 
 const VERSION = 'v23'
 const MICROS = 1_000_000
+
+/** Google's codes for a developer token or a project that it doesn't accept, which no merchant can mend. */
+const REFUSED_PLATFORM =
+  /"(DEVELOPER_TOKEN_\w+|\w+_DEVELOPER_TOKEN|PROJECT_DISABLED|CLOUD_PROJECT_\w+|MISSING_TOS)"/
 
 export interface GoogleCustomer extends AdStore {
   customerId?: string | null
@@ -27,7 +32,11 @@ export async function callGoogleAds<Answer>(customer: GoogleCustomer, path: stri
   const headers = { 'developer-token': token, ...(managerId && { 'login-customer-id': managerId }) }
   return withAccessToken({ backend, storeId, provider: 'google_ads' }, (bearer) =>
     callProvider<Answer>(backend, 'google_ads', `/${VERSION}/${path}`, { bearer, headers, json }),
-  )
+  ).catch((error: unknown) => {
+    if (isRefusedAccount(error) && REFUSED_PLATFORM.test(JSON.stringify(error.answer)))
+      return withoutReason('Google Ads is not available here at the moment. Please try again later.')(error)
+    throw error
+  })
 }
 
 export async function googleCustomerOf(store: AdStore): Promise<GoogleCustomer> {

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import { makeCode } from '../auth/codes.ts'
 import { defineJob } from '../jobs/job.ts'
-import { MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
+import { deliver, MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { readSecret, storeSecret } from '../vault.ts'
 import { agencySender } from './agency-sender.ts'
@@ -21,7 +21,8 @@ export const issueAppSecretJob = defineJob({
   name: 'agencies.issue-app-secret',
   attempts: MAIL_ATTEMPTS,
   payload: z.object({ appId: z.string(), userId: z.string() }),
-  async run({ appId, userId }, { backend }) {
+  async run({ appId, userId }, context) {
+    const { backend } = context
     const [app] = await backend.database.query<RemoteApp>(
       `select x.agency_id, x.name, x.endpoint_secret_vault_id as reference, u.email
        from agency_extensions x, users u where x.id = $1 and u.id = $2`,
@@ -38,16 +39,15 @@ export const issueAppSecretJob = defineJob({
       detail: { userId },
     })
     const { origin, letterhead } = await agencySender(backend, app.agency_id)
-    // Sent directly: the queue would store the link.
-    await backend.sendMail(
-      renderMail({
-        ...letterhead,
-        to: app.email,
-        subject: `The signing secret of ${app.name}`,
-        text: [`Every request to ${app.name} is signed. Your servers need its secret to check them.`],
-        button: { label: 'Get the secret', url: `${origin}/agency/app-secret?token=${token}` },
-        note: 'The link works once, for 24 hours. For a new one, save the app with its address again.',
-      }),
-    )
+    const mail = renderMail({
+      ...letterhead,
+      to: app.email,
+      subject: `The signing secret of ${app.name}`,
+      text: [`Every request to ${app.name} is signed. Your servers need its secret to check them.`],
+      button: { label: 'Get the secret', url: `${origin}/agency/app-secret?token=${token}` },
+      note: 'The link works once, for 24 hours. For a new one, save the app with its address again.',
+    })
+    // Sent directly: the queue would store the link. Each attempt has a new one, so it is a mail of its own.
+    await deliver(context, () => backend.sendMail(mail))
   },
 })

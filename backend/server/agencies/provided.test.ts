@@ -2,7 +2,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest'
 import type { Json } from '../../../src/foundation/backend/database.ts'
 import { openAgency, openClientShop } from '../../testing/agencies.ts'
 import { openTestBackend } from '../../testing/backend.ts'
-import { runJobs } from '../../testing/jobs.ts'
+import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { postAs } from '../../testing/post-as.ts'
 import { openShop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
@@ -286,6 +286,14 @@ test('a default app is installed for new clients and called with the secret that
   await setStatus('inactive')
   expect((await reveal()).error.code).toBe('invalid_link')
   await setStatus('active')
+
+  await save({ name: 'CRM', endpoint_url: receiver.httpsUrl }, id)
+  const unknown = Object.assign(new Error('unknown'), { command: 'RCPT TO', responseCode: 550 })
+  await runJobs({ ...backend, sendMail: () => Promise.reject(unknown) }, { mayFail: true })
+  const mailed = agency.mails().length
+  await moveClock(backend, '1 hour')
+  await runJobs(backend)
+  expect(agency.mails()).toHaveLength(mailed)
 
   await backend.client(shop.token).from('customers').insert({ store_id: shop.id, name: 'Ada' }).throwOnError()
   await runJobs(backend)

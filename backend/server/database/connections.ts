@@ -67,7 +67,7 @@ export const answers = async (client: Client): Promise<boolean> => (await answer
 const AWAY = /^(CONNECT|57P0|25P03$|53300$)/
 
 /** Whether the server is there and takes no further connection, for whatever reason; those that are open go on. */
-const isRefusal = (error: unknown) =>
+export const isRefusal = (error: unknown) =>
   error instanceof postgres.PostgresError && !error.code.startsWith('57P0')
 
 /** In place of an error that only says how the connection was lost. */

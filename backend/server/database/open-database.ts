@@ -6,7 +6,7 @@ import type { Database } from './database.ts'
 import { openEmbedded } from './embedded.ts'
 import { vacuumChangedTables } from './housekeeping.ts'
 import { isCollision } from './in-place.ts'
-import { openRemote } from './remote.ts'
+import { openOnceUp } from './remote.ts'
 import { hasRoom, isDiskFull, LEAST_ROOM } from './room.ts'
 import { ensureSchema, NewerSchema, RowsDontFit, schemaScript } from './schema.ts'
 import { oneAtATime } from './updates.ts'
@@ -63,7 +63,9 @@ async function causeOf(error: unknown, folder: string): Promise<unknown> {
 }
 
 async function onServer(url: string, tell: Tell, script: string) {
-  const database = await openRemote(url).catch((error: Error) => {
+  const database = await openOnceUp(url, (reason) =>
+    tell(`Waiting for the server at DATABASE_URL: ${reason}`),
+  ).catch((error: Error) => {
     throw new StartError(`The server at DATABASE_URL can't be reached: ${error.message}`)
   })
   try {

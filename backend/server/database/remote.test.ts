@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../../testing/database.ts'
 import { openSilentProxy } from '../../testing/silent-proxy.ts'
 import type { Database } from './database.ts'
-import { openRemote } from './remote.ts'
+import { openOnceUp, openRemote } from './remote.ts'
 import { asSender } from './sender.ts'
 
 const SERVER = process.env.TEST_DATABASE_URL ?? ''
@@ -147,3 +147,23 @@ onServer('a large answer is read to its end, however busy this process is', asyn
     clearInterval(load)
   }
 })
+
+onServer(
+  'a start waits for a server that comes up after it, but not for one that turns it away',
+  async () => {
+    const { port, pathname } = new URL(proxy.url)
+    proxy.close()
+    const waits: string[] = []
+    const opening = openOnceUp(proxy.url, (reason) => waits.push(reason))
+    await expect.poll(() => waits, { timeout: 15_000 }).toEqual([expect.stringContaining('ECONNREFUSED')])
+    proxy = await openSilentProxy(SERVER, pathname.slice(1), Number(port))
+    const late = await opening
+    expect(await late.query('select n from stock')).toEqual([{ n: 9 }])
+    await late.close()
+
+    await expect(openOnceUp(`${proxy.url}-unknown`, (reason) => waits.push(reason))).rejects.toThrow(
+      'unknown',
+    )
+    expect(waits).toHaveLength(1)
+  },
+)

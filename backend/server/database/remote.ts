@@ -1,5 +1,6 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type postgres from 'postgres'
-import { Connections, connect, DatabaseAway } from './connections.ts'
+import { Connections, connect, DatabaseAway, isRefusal } from './connections.ts'
 import type { Database, Queries, Row, Transaction } from './database.ts'
 import { Notifications } from './notifications.ts'
 import { Turns } from './turns.ts'
@@ -94,5 +95,25 @@ export async function openRemote(url: string): Promise<Database> {
       notifications.close()
       await connections.close()
     },
+  }
+}
+
+/** PostgreSQL may have to recover first. */
+const LONGEST_START_MS = 60_000
+
+/**
+ * Waits for a server that is still starting, as after a power cut, when nobody may be there to start the program again.
+ * `onWait` gets the reason, once.
+ */
+export async function openOnceUp(url: string, onWait: (reason: string) => void): Promise<Database> {
+  const end = performance.now() + LONGEST_START_MS
+  for (let isFirst = true; ; isFirst = false) {
+    try {
+      return await openRemote(url)
+    } catch (error) {
+      if (isRefusal(Object(error).cause) || performance.now() > end) throw error
+      if (isFirst) onWait(Object(error).message)
+      await sleep(1000)
+    }
   }
 }

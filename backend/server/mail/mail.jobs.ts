@@ -45,7 +45,7 @@ const withOrigin = (button: CustomerMessage['button'], origin: string) =>
   button && { ...button, url: new URL(button.url, origin).href }
 
 /** Only a permanently rejected recipient ends the retries; a wrong password can still be corrected. */
-async function deliver(
+export async function deliver(
   context: JobContext,
   send: (identity: MailIdentity) => Promise<unknown>,
 ): Promise<unknown> {

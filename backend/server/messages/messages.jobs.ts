@@ -1,19 +1,11 @@
 import { z } from 'zod'
-import { HttpError } from '../edge-function.ts'
 import { defineJob, PermanentFailure } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { orWait } from '../mail/allowance.ts'
 import { MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
-import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
-import { ProviderError } from '../providers/provider-error.ts'
 import { describeOrder } from './order-details.ts'
-import { sendTemplate } from './send-template.ts'
+import { isFinal, sendTemplate } from './send-template.ts'
 import { TRIGGER_KEYS } from './templates.ts'
-
-const isFinal = (error: unknown) =>
-  error instanceof ProviderError
-    ? !error.isTemporary
-    : error instanceof HttpError || isRejectedRecipient(error)
 
 /** Enqueued by `app.queue_template`. */
 export const templateJob = defineJob({

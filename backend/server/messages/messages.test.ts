@@ -59,11 +59,14 @@ test.each([
     )
   await runJobs(backend, { mayFail: true })
   lostAnswer = null
+  const activity = async () =>
+    (await connectorOf(backend, shop, 'notifications-config').call('recent_activity')).activity
+  const triedAgain = { status: 'failed', error: expect.stringMatching(/[^.]+\. It will be tried again\.$/) }
+  expect(await activity()).toMatchObject([triedAgain, triedAgain])
   await backend.database.query('update app.jobs set run_at = now() where store_id = $1', [shop.id])
   await runJobs(backend)
   expect(sent.splice(0)).toEqual(['sms', 'sms'])
-  const { activity } = await connectorOf(backend, shop, 'notifications-config').call('recent_activity')
-  expect(activity).toMatchObject([{ status: 'sent' }, { status: 'sent' }])
+  expect(await activity()).toMatchObject([{ status: 'sent' }, { status: 'sent' }])
 })
 
 test.each(['Resend', 'the mail server'])(
@@ -94,6 +97,7 @@ test.each(['Resend', 'the mail server'])(
 
 test.each([
   ['Invalid `from` field. The email address needs to follow the `email@example.com` format.', 1],
+  ['Invalid `reply_to` field.', 0],
   ['Invalid `attachments` field.', 0],
 ])(
   'what Resend refuses for another reason than its address comes from the platform: %s',

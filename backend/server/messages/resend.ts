@@ -91,7 +91,8 @@ export async function sendFromStore(
   } catch (error) {
     if (error instanceof ProviderError && USED_UP.includes(Object(error.answer).name)) return false
     const field = refusedField(error)
-    if (isRefusedAccount(error) || field === 'from' || field === 'reply_to')
+    // Without a reply address of its own, the account was given the store's.
+    if (isRefusedAccount(error) || field === 'from' || (field === 'reply_to' && sender.reply_to))
       await switchOffSender(backend, storeId, 'resend', sender.api_key)
     else if (!field || field === 'to') throw error
     return false

@@ -1,9 +1,12 @@
 import type { Backend } from '../backend.ts'
 import { throughOutage } from '../database/through-outage.ts'
 import { HttpError } from '../edge-function.ts'
+import { WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
 import { logFailure } from '../log.ts'
 import { MailWaits } from '../mail/allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
+import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
+import { ProviderError } from '../providers/provider-error.ts'
 import { type SendingJob, sendCustomerText } from './customer-text.ts'
 import { TextWaits } from './refused-sender.ts'
 import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
@@ -17,6 +20,19 @@ interface TemplateMessage {
   appendix?: Omit<CustomerMessage, 'to' | 'subject'>
   /** It is no longer true, so it isn't sent. */
   isOutdated?: boolean
+}
+
+/** Whether sending the same message again can't help. */
+export const isFinal = (error: unknown) =>
+  error instanceof ProviderError
+    ? !error.isTemporary
+    : error instanceof HttpError || isRejectedRecipient(error)
+
+/** For the merchant, who would otherwise write to the customer a second time. */
+function reasonOf(error: unknown, isTriedAgain: boolean): string {
+  // What the platform's mail server says is the operator's business.
+  const reason = error instanceof HttpError ? error.message : 'The mail server did not accept it.'
+  return isTriedAgain ? `${reason.replace(/ Please try again.*/, '')} It will be tried again.` : reason
 }
 
 /** Sends a template now and records the outcome under Activity. False when the merchant has turned it off, or it came too late. */
@@ -60,12 +76,9 @@ export async function sendTemplate(
     return sendCustomerMessage(backend, storeId, { ...appendix, to, subject, text, mayWait }, identity)
   }
   const provider = await deliver().catch(async (error: unknown) => {
-    // What the platform's mail server says is the operator's business.
-    await record(
-      error instanceof MailWaits || error instanceof TextWaits ? 'waiting' : 'failed',
-      null,
-      error instanceof HttpError ? error.message : 'The mail server did not accept it',
-    )
+    const isWaiting = error instanceof MailWaits || error instanceof TextWaits
+    const isTriedAgain = !isWaiting && !isFinal(error) && job !== undefined && job.attempt < WEEK_OF_ATTEMPTS
+    await record(isWaiting ? 'waiting' : 'failed', null, reasonOf(error, isTriedAgain))
     throw error
   })
   // A failure here would have the message sent again.

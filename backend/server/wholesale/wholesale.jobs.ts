@@ -2,7 +2,7 @@ import * as z from 'zod'
 import { agencyOrPlatformSender } from '../agencies/agency-sender.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule, defineStoreSchedule } from '../jobs/schedule.ts'
-import { queueMail } from '../mail/mail.jobs.ts'
+import { deliver, MAIL_ATTEMPTS } from '../mail/mail.jobs.ts'
 import { renderMail } from '../mail/mail-template.ts'
 import { pageInStore } from '../mail/page-in-store.ts'
 import { endSilence, followPayment } from './escrow.ts'
@@ -62,8 +62,10 @@ export const expireSupplierInvites = defineSchedule({
 
 export const paymentClaimedJob = defineJob({
   name: 'wholesale.payment-claimed',
+  attempts: MAIL_ATTEMPTS,
   payload: z.object({ invoiceId: z.string() }),
-  run: async ({ invoiceId }, { backend, jobId }) => {
+  run: async ({ invoiceId }, context) => {
+    const { backend } = context
     const [claim] = await backend.database.query<
       Record<'email' | 'store_id' | 'number' | 'buyer' | 'balance', string> & { agency_id: string | null }
     >(
@@ -76,19 +78,17 @@ export const paymentClaimedJob = defineJob({
     )
     if (!claim) return
     const { origin, letterhead } = await agencyOrPlatformSender(backend, claim.agency_id)
-    await queueMail(
-      backend.database,
-      renderMail({
-        ...letterhead,
-        to: claim.email,
-        subject: `${claim.buyer} reports paying ${claim.number}`,
-        text: [
-          `${claim.buyer} has marked ${claim.number} (${claim.balance}) as paid.`,
-          'The invoice stays open until you record the payment.',
-        ],
-        button: { label: 'Open invoices', url: `${origin}${pageInStore(claim.store_id, '/b2b/invoices')}` },
-      }),
-      { key: `payment-claimed-${jobId}` },
-    )
+    const mail = renderMail({
+      ...letterhead,
+      to: claim.email,
+      subject: `${claim.buyer} reports paying ${claim.number}`,
+      text: [
+        `${claim.buyer} has marked ${claim.number} (${claim.balance}) as paid.`,
+        'The invoice stays open until you record the payment.',
+      ],
+      button: { label: 'Open invoices', url: `${origin}${pageInStore(claim.store_id, '/b2b/invoices')}` },
+    })
+    // Not queued: while the mail server is down, the payment may be recorded, and each attempt looks again.
+    await deliver(context, (identity) => backend.sendMail(mail, identity))
   },
 })

@@ -682,6 +682,16 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 200, reference: 'received' })
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ payment_claimed_at: null }])
+
+  // The mail server is away until the rest has been recorded too.
+  await buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')
+  backend.mails.length = 0
+  await runJobs({ ...backend, sendMail: () => Promise.reject(new Error('down')) }, { mayFail: true })
+  actAs(backend, seller.token)
+  await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 55, reference: 'rest' })
+  await moveClock(backend, '1 hour')
+  await runJobs(backend)
+  expect(backend.mails.filter(({ subject }) => subject.includes('reports paying'))).toEqual([])
 })
 
 test('a reported payment isn’t forgotten when its order is cancelled', async () => {
