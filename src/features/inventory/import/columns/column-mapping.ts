@@ -55,7 +55,7 @@ const ONLINE_HEADER_PATTERN =
 
 /** Headings that resemble a field's names and hold something else. */
 const OTHER_HEADER =
-  / (tracker|policy|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option (\d+|one|two|three) (name|linked)|variation \d+|field type|compare at|included item) /
+  / (tracker|policy|modifier group|price (type|unit)|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option (\d+|one|two|three) (name|linked)|variation \d+|field type|compare at|included item) /
 
 const plain = (text: string) => text.trim().toLowerCase()
 
@@ -69,7 +69,7 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 
 /** Counts of something else than the goods that are there. */
 const OTHER_COUNT =
-  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|value|case|carton|crate|pallet) /
+  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|case|carton|crate|pallet) |^ (stock|qty|quantity) (in|out) $/
 
 /** What goods once cost, or many of them together, or what they are sold by. */
 const OTHER_PRICE = / (old|previous|total|value|case|carton|crate|pallet|dozen) |^ unit $/
@@ -91,7 +91,7 @@ function mayTake(field: ImportField, header: string): boolean {
   if (field === 'stock') return !OTHER_COUNT.test(words)
   if (field === 'price') return !OTHER_PRICE.test(words) && !COST.test(words)
   if (field === 'cost_price') return !OTHER_PRICE.test(words)
-  if (field === 'threshold') return !/ (price|cost) /.test(words)
+  if (field === 'threshold') return !/ (price|cost) |^ (amount|count) $/.test(words)
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
   if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
