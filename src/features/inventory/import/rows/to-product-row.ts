@@ -70,7 +70,8 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     return { product: { id: groupProductId }, variants: [], group, pictures }
   }
   const salePeriod =
-    (record.sale_period && readSalePeriod(record.sale_period, { zone: details.timeZone, now: serverNow() })) ||
+    (record.sale_period &&
+      readSalePeriod(record.sale_period, { zone: details.timeZone, now: serverNow() })) ||
     undefined
   const customFields = ground.customFields.flatMap((field) => {
     const text = record.custom[field.field_name]
