@@ -7,7 +7,7 @@ import type { ImportTarget } from './columns/target-fields'
 import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
-import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
+import { differs, holdsCode, isNameOf, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
 import { hasLostDigits, type ImportRow, lostDigits, type RowFixes } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
@@ -152,7 +152,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
  */
 const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem, listedSkus: ReadonlySet<string>) =>
   plain(sku) === plain(item.sku) ||
-  (!listedSkus.has(plain(item.sku)) && (name === undefined || plain(name) === plain(item.name)))
+  (!listedSkus.has(plain(item.sku)) && (name === undefined || isNameOf(name, item)))
 
 interface Catalogue {
   items: readonly InventoryItem[]

@@ -552,6 +552,20 @@ describe('a file about goods that are there', () => {
     expect(previewed[0]?.problem).toContain('dates of the sale price (soon')
   })
 
+  test('leaves alone the names of products whose sizes a price list names in full', async () => {
+    const sizes = ['S', 'M'].map((size) => ({
+      'Product Name': 'Polo',
+      'Product Group': 'polo',
+      'Variant Name': size,
+    }))
+    await service.runImport(await imported(sizes.map((cells, at) => ({ ...cells, SKU: `0${at + 1}` }))))
+    const changesIn = async (text: string) =>
+      (await read(text)).previewed.map(({ existing, changedFields }) => existing && changedFields)
+    expect(await changesIn('SKU,Item,Price\n01,Polo - S,12\n2,Polo (M),10')).toEqual([['price'], []])
+    expect(await changesIn('SKU,Item,Price\n01,Polo Shirt,10')).toEqual([['name']])
+    expect(await changesIn('SKU,Description,Price\n01,Polo - S,12')).toEqual([['price']])
+  })
+
   test('ends, moves and prolongs sales by the next list, and leaves those of the same dates alone', async () => {
     const list = (price: number | string, from: string, until: string) =>
       imported([

@@ -136,6 +136,8 @@ const ITEM_TYPE = /^((non-?)?inventory( part| item)?|service|discount)$/i
 /** "30 x 20 x 10" or "30 cm", and not "S", "38" or "500 ml". */
 const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(text)
 
+const isShort = (text: string) => text.length <= 80 && !/[<\n]/.test(text)
+
 /** When a book was published says nothing of whether it is sold online. */
 const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 
@@ -224,6 +226,7 @@ export function buildInitialMappings(
   const ownFields = ownFieldsOf(customFields)
   const ownHeaders = new Set(headers.filter((_, column) => isOwnField(file, column, ownFields)))
   const category = findMatchingHeader('category_id', headers, samples, ownHeaders)?.header
+  const hasNames = findMatchingHeader('name', headers, samples, ownHeaders) !== undefined
   const priceAmong = (isMeant: (header: string) => boolean) => {
     const columns = headers.flatMap((header, column) => (isMeant(header) ? column : []))
     return findMatchingHeader(
@@ -254,6 +257,11 @@ export function buildInitialMappings(
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && header === category) ||
+        // Price lists call the name so. It would replace what shoppers read about the product.
+        (field.key === 'description' &&
+          !hasNames &&
+          headers.length > 2 &&
+          samples[headers.indexOf(header ?? '')]?.every(isShort)) ||
         // "Sales price" is what everybody pays. As a reduced price it would stay when the price is raised.
         (field.key === 'online_sale_price' && header === price && /\bsales\b/i.test(header ?? ''))
       return {

@@ -110,6 +110,13 @@ function isPartOf(name: string, storedName: string): boolean {
   return parts.length < storedParts.length && parts.every((part) => storedParts.includes(part))
 }
 
+const wordsOf = (text: string) => plain(text.replace(/[^\p{L}\p{N}]+/gu, ' '))
+
+/** Whether a list means this variant by the name: those of other systems name each size "Polo - M". */
+export const isNameOf = (name: string | undefined, { has_variants, variant_name, ...item }: InventoryItem) =>
+  plain(name) === plain(item.name) ||
+  (has_variants && wordsOf(name ?? '') === wordsOf(`${item.name} ${variant_name ?? ''}`))
+
 /** The product's sale price, which may be still to come. */
 export function storedSale(
   { product_id, online_sale_price }: Pick<InventoryItem, 'product_id' | 'online_sale_price'>,
@@ -152,6 +159,12 @@ export function differs(
     case 'sku':
     case 'product_group':
       return false
+    case 'name':
+      // A different case is a correction.
+      return (
+        record.name !== existing.name.trim() &&
+        (plain(record.name) === plain(existing.name) || !isNameOf(record.name, existing))
+      )
     case 'stock':
       return (
         existing.tracking_mode !== 'barcode' &&
