@@ -411,15 +411,26 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
 
 test('a price of 0 gives away nothing that had a price', async () => {
   const { sync, catalogue } = await openStore()
-  await sync('sku,name,price,stock\nA,Tea,10,5\nB,Mug,9,5\n')
-  expect(await sync('sku,name,price,stock\nA,Tea,0,4\nB,Mug,8,5\n')).toMatchObject({
+  await sync('sku,name,price,cost price,stock\nA,Tea,10,4,5\nB,Mug,9,4,5\n')
+  expect(await sync('sku,name,price,cost price,stock\nA,Tea,0,0,4\nB,Mug,8,0,5\n')).toMatchObject({
     status: 'partial',
     errors: [{ sku: 'A', reason: expect.stringContaining('Prices of 0') }],
   })
   expect(await catalogue()).toMatchObject([
-    { price: 10, stock: 4 },
-    { price: 8, stock: 5 },
+    { price: 10, cost_price: 4, stock: 4 },
+    { price: 8, cost_price: 4, stock: 5 },
   ])
+})
+
+test('sizes that a feed names in full get the name that they share, unless the store has them as products', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,size\nL-S,Top - S,9,S\nL-M,Top - M,9,M\n')
+  for (let run = 0; run < 2; run++) {
+    await sync(
+      'sku,item_group_id,name,price,size\nP-S,1,Polo - S,9,S\nP-M,1,Polo - M,9,M\nL-S,2,Top - S,9,S\nL-M,2,Top - M,9,M\n',
+    )
+    expect((await catalogue()).map(({ name }) => name)).toEqual(['Top - M', 'Top - S', 'Polo', 'Polo'])
+  }
 })
 
 test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {

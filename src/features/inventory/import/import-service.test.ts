@@ -554,7 +554,7 @@ describe('a file about goods that are there', () => {
 
   test('leaves alone the names of products whose sizes a price list names in full', async () => {
     const sizes = ['S', 'M'].map((size) => ({
-      'Product Name': 'Polo',
+      'Product Name': `Polo - ${size}`,
       'Product Group': 'polo',
       'Variant Name': size,
     }))

@@ -3,6 +3,7 @@ import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { readSalePeriod, type SalePeriod } from '@/services/products/sale-period'
+import { nameWithoutSize } from '@/services/products/size-names'
 import { customFieldName, type ImportTarget, isCustomTarget } from '../columns/target-fields'
 import type { ImportRowRecord } from './row-record'
 
@@ -110,12 +111,13 @@ function isPartOf(name: string, storedName: string): boolean {
   return parts.length < storedParts.length && parts.every((part) => storedParts.includes(part))
 }
 
-const wordsOf = (text: string) => plain(text.replace(/[^\p{L}\p{N}]+/gu, ' '))
-
-/** Whether a list means this variant by the name: those of other systems name each size "Polo - M". */
-export const isNameOf = (name: string | undefined, { has_variants, variant_name, ...item }: InventoryItem) =>
-  plain(name) === plain(item.name) ||
-  (has_variants && wordsOf(name ?? '') === wordsOf(`${item.name} ${variant_name ?? ''}`))
+/** Whether a row means this variant by its name. Lists and stores may keep "Polo - M" as a product, or as a size of "Polo". */
+export function isNameOf({ name = '', variant_name: size }: ImportRowRecord, item: InventoryItem): boolean {
+  const [listedName, storedName] = item.has_variants
+    ? [nameWithoutSize(name, item.variant_name), item.name]
+    : [name, nameWithoutSize(item.name, size)]
+  return plain(name) === plain(item.name) || plain(listedName) === plain(storedName)
+}
 
 /** The product's sale price, which may be still to come. */
 export function storedSale(
@@ -163,7 +165,7 @@ export function differs(
       // A different case is a correction.
       return (
         record.name !== existing.name.trim() &&
-        (plain(record.name) === plain(existing.name) || !isNameOf(record.name, existing))
+        (plain(record.name) === plain(existing.name) || !isNameOf(record, existing))
       )
     case 'stock':
       return (
