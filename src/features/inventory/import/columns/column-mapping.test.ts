@@ -164,6 +164,13 @@ describe('finding columns', () => {
     expect(taken(buildInitialMappings(books, [])).is_online_enabled).toBe(column)
   })
 
+  test.each([
+    ['ZQ-10', { sku: 'Code' }],
+    ['6009801234561', { sku: 'Code', barcode: 'Code' }],
+  ])('a "Code" such as %s is taken for %j', (code, expected) => {
+    expect(taken(buildInitialMappings(file(['Code'], [code]), []))).toEqual(expected)
+  })
+
   test('the item types of an accounting program are no categories', () => {
     const items = file(['Type'], ['Inventory Part'], ['Service'])
     expect(taken(buildInitialMappings(items, []))).toEqual({})

@@ -138,6 +138,8 @@ const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(te
 
 const isShort = (text: string) => text.length <= 80 && !/[<\n]/.test(text)
 
+const isScannable = (text: string) => /^'?(\d{8}|\d{12,14})$/.test(text)
+
 /** When a book was published says nothing of whether it is sold online. */
 const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 
@@ -145,6 +147,8 @@ const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 function holds(field: ImportField, header: string, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'is_online_enabled') return !texts.some(hasYear)
+  // A supplier's codes would take the place of those that the till scans.
+  if (field === 'barcode' && headerWords(header) === ' code ') return texts.some(isScannable)
   if (field === 'category_id') return !texts.every((text) => isRowKind(text) || ITEM_TYPE.test(text))
   if (field === 'dimensions_cm' || field === 'variant_name') {
     const owners = EXACT_NAMES.get(headerWords(header))
