@@ -404,8 +404,8 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   await sync('handle,title,variant sku,variant price\ntee,Tee,16,20\ntee,,12,20\n')
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '0012', price: 11 }))
   // The zeros may come back.
-  await sync('sku,name,price\n0013,Mug,9\n00016,Tee,21\n')
-  expect((await catalogue()).map(({ sku }) => sku)).not.toContain('00016')
+  await sync('sku,name,price\n="0013",Mug,9\n00016,Tee,21\n')
+  expect((await catalogue()).filter(({ sku }) => /=|00016/.test(sku ?? ''))).toEqual([])
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
