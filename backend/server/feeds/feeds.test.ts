@@ -405,7 +405,7 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '0012', price: 11 }))
   // The zeros may come back.
   await sync('sku,name,price\n="0013",Mug,9\n00016,Tee,21\n')
-  expect((await catalogue()).filter(({ sku }) => /=|00016/.test(sku ?? ''))).toEqual([])
+  expect((await catalogue()).filter(({ sku }) => /=|00016/.test(String(sku)))).toEqual([])
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
