@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel } from '../../testing/language-model.ts'
-import { addPastSale, addProduct, type StockedVariant } from '../../testing/past-sales.ts'
+import { addPastSale, addPastShipment, addProduct, type StockedVariant } from '../../testing/past-sales.ts'
 import { openShop, type Shop } from '../../testing/shops.ts'
 import { TEMPLATES } from './catalogue.ts'
 import { curateWorkflows } from './curate-workflows.ts'
@@ -49,18 +49,6 @@ const addBuyer = async (name: string) =>
     'insert into b2b_buyer_accounts (store_id, customer_id, credit_limit, credit_used) values ($1, $2, 100, 90)',
     await idOf('insert into customers (store_id, name) values ($1, $2)', name),
   )
-async function shipWholesale({ id }: StockedVariant) {
-  const order = await idOf(
-    `insert into b2b_purchase_orders (store_id, buyer_account_id, po_number, total) values ($1, $2, '1', 70)`,
-    await addBuyer('Acme'),
-  )
-  await rows(
-    `insert into b2b_fulfillments (store_id, purchase_order_id, line_items)
-     values ($1, $2, jsonb_build_array(jsonb_build_object('variant_id', $3::text, 'quantity', 7)))`,
-    order,
-    id,
-  )
-}
 const collection = () => idOf(`insert into product_collections (store_id, name) values ($1, 'Featured')`)
 const members = async () =>
   (await rows('select product_id from product_collection_items where store_id = $1 order by sort_order')).map(
@@ -155,7 +143,7 @@ test.each([
 ])('%s drafts once', async (key, condition, table, draft) => {
   await product('Idle')
   await product('Idle without margin', 9)
-  await shipWholesale(await product('Sold to cafés only'))
+  await addPastShipment(backend, shop.id, await product('Sold to cafés only'))
   await sell(
     await product('Mug'),
     60,
