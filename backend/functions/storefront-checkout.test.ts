@@ -619,6 +619,31 @@ test.each([
   expect(await seller.stock()).toBe(0)
 })
 
+test('what a marketplace’s store has set aside is for sale again after a day, unless it was paid after all', async () => {
+  const [seller, checkout, late] = [await openSeller(1000, 2), openCheckout(), openCheckout()]
+  const placed = [await checkout.place([seller.item]), await late.place([seller.item])]
+  for (const { orders } of placed)
+    await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '1430 minutes')
+  await runJobs(backend)
+  // Approved on the phone long ago, while the other shopper's payment window is open again.
+  paid.set(placed[1].reference, { amount: 100_000, currency: 'KES' })
+  await checkout.place([seller.item])
+  await moveClock(backend, '11 minutes')
+  await runJobs(backend)
+  expect(await seller.stock()).toBe(0)
+  await moveClock(backend, '31 minutes')
+  expect((await checkout.mails()).map(({ subject }) => subject)).toEqual([
+    expect.stringMatching('is confirmed'),
+    expect.stringMatching('has been cancelled'),
+  ])
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+  ])
+  expect(await seller.stock()).toBe(1)
+})
+
 test('a shopper of a marketplace gets the last one, which their store has set aside, on another device too', async () => {
   const seller = await openSeller(1000, 1)
   const { token } = await addShopper(backend)

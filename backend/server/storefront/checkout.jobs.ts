@@ -9,6 +9,10 @@ const payload = z.object({ checkoutId: z.string() })
 const release = ({ database }: Backend, checkoutId: string) =>
   database.query('select app.release_checkout($1)', [checkoutId])
 
+/** Only once the processor has said that they are unpaid. */
+const endUnpaidOrders = ({ database }: Backend, checkoutId: string) =>
+  database.query('select app.end_unpaid_orders($1)', [checkoutId])
+
 /** Finds a payment that no browser reported, as when a phone drops the shop's page for the payment prompt. */
 export const findPayment = defineJob({
   name: 'storefront.find-payment',
@@ -32,6 +36,7 @@ export const expireCheckout = defineJob({
          select from app.checkout_payments where checkout_id = $1 and created_at > app.now() - interval '29 minutes')`,
       [checkoutId, statuses.includes('declined')],
     )
+    await endUnpaidOrders(backend, checkoutId)
   },
 })
 
@@ -40,8 +45,10 @@ export const closeCheckout = defineJob({
   name: 'storefront.close-checkout',
   attempts: WEEK_OF_ATTEMPTS,
   payload,
-  run: ({ checkoutId }, { backend }) =>
-    settleOpenPayments(backend, checkoutId).finally(() => release(backend, checkoutId)),
+  run: async ({ checkoutId }, { backend }) => {
+    await settleOpenPayments(backend, checkoutId).finally(() => release(backend, checkoutId))
+    await endUnpaidOrders(backend, checkoutId)
+  },
 })
 
 const UNUSED =
