@@ -546,6 +546,19 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 
+test('a payment that the processor reports days later goes back to the shopper', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { reference } = await checkout.place([seller.item])
+  for (const _ of [1, 2]) {
+    await moveClock(backend, '25 hours')
+    await runJobs(backend)
+  }
+  paid.set(reference, { amount: 100000, currency: 'KES' })
+  await moveClock(backend, '25 hours')
+  expect(await checkout.mails()).toMatchObject([{ subject: 'Your payment of KES 1,000 is being refunded' }])
+  expect(refunded).toContainEqual({ transaction: reference })
+})
+
 test('an unpaid order that its store prepares stays, and is not cancelled without a word when the shopper orders anew', async () => {
   const seller = await openSeller()
   const [collecting, changing] = [openCheckout(), openCheckout()]
