@@ -103,7 +103,10 @@ export default function AcceptClientInvitePage() {
           options={COUNTRY_NAME_OPTIONS}
           placeholder="Select your country"
           searchPlaceholder="Search countries…"
-          onValueChange={(country) => form.setValue('currency', currencyAfterCountry(country, values))}
+          onValueChange={(country) => {
+            form.setValue('currency', currencyAfterCountry(country, values))
+            form.clearErrors('currency')
+          }}
         />
         {/* All stores of a marketplace sell in its currency. */}
         {!isMarketplace && (

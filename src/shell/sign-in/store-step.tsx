@@ -147,6 +147,7 @@ export function StoreStep({
         onValueChange={(country) => {
           const before = { country: values.business_country, currency: values.business_currency }
           form.setValue('business_currency', currencyAfterCountry(country, before))
+          form.clearErrors('business_currency')
         }}
       />
       <SearchableSelectField
