@@ -75,3 +75,33 @@ test('a visitor files one application at a time, and 60 an hour', async () => {
   for (let n = 0; n < 60; n++) expect(await apply(1)).toBe('filed')
   expect(await apply(1)).toContain('too often')
 })
+
+test('a wholesale buyer who pays up front has 50 orders at most waiting for the seller', async () => {
+  const buyer = await openShop(backend, 'Cafe')
+  const [account] = await backend.database.query<{ id: string }>(
+    `with goods as (insert into products (store_id, name) values ($1, 'Bag') returning id),
+       variant as (insert into product_variants (store_id, product_id, sku, price) select $1, id, 'BAG', 5 from goods),
+       customer as (insert into customers (store_id, name) values ($1, 'Cafe') returning id)
+     insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from customer returning id`,
+    [shop.id],
+  )
+  await backend.database.query('update b2b_buyer_accounts set buyer_store_id = $1', [buyer.id])
+  await backend.database.query(
+    'insert into b2b_settings (store_id, allow_retail_fallback) values ($1, true)',
+    [shop.id],
+  )
+  const order = async () => {
+    const { error } = await backend.client(buyer.token).rpc('b2b_create_direct_order', {
+      p_buyer_account_id: account?.id ?? '',
+      p_items: [{ variant_id: 'BAG', quantity: 1 }],
+      p_idempotency_key: crypto.randomUUID(),
+    })
+    return error?.message ?? 'ordered'
+  }
+  for (let n = 0; n < 50; n++) expect(await order()).toBe('ordered')
+  expect(await order()).toContain('50 of your orders to confirm')
+  await backend.database.query(
+    `update b2b_purchase_orders set status = 'confirmed' where po_number = 'PO-00001'`,
+  )
+  expect(await order()).toBe('ordered')
+})

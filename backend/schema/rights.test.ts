@@ -14,6 +14,7 @@ const tokens = {} as Record<Role, string>
 const clients = {} as Record<Role, Client>
 const ids = {} as Record<
   | 'customer'
+  | 'orderer'
   | 'receivable'
   | 'expense'
   | 'card'
@@ -41,6 +42,15 @@ beforeAll(async () => {
 
   ids.customer = await insert(
     `insert into customers (store_id, name, created_at) values ($1, 'Amina', now() - interval '1 day')`,
+  )
+  ids.orderer = await insert(
+    `insert into customers (store_id, name, created_at) values ($1, 'Buyer', now() - interval '1 day')`,
+  )
+  await insert(
+    `with account as (insert into b2b_buyer_accounts (store_id, customer_id) values ($1, $2) returning id)
+     insert into b2b_buyer_users (store_id, buyer_account_id, customer_id, role) select $1, id, $3, 'buyer' from account`,
+    ids.customer,
+    ids.orderer,
   )
   ids.receivable = await insert(
     `insert into collections (store_id, customer_id, reference_number, amount, due_date) values ($1, $2, 'INV-00007', 18200, current_date)`,
@@ -185,6 +195,16 @@ const ACTIONS: [
     'change a customer',
     [...money, 'marketing'],
     (client) => client.from('customers').update({ address: 'Elsewhere' }).eq('id', ids.customer).select('id'),
+  ],
+  [
+    'take the address from somebody who orders wholesale, and with it their spending limit',
+    money,
+    (client) =>
+      client
+        .from('customers')
+        .update({ email: `${crypto.randomUUID()}@example.test` })
+        .eq('id', ids.orderer)
+        .select('id'),
   ],
   [
     'change a tier',

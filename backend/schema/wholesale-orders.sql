@@ -1159,6 +1159,10 @@ begin
     -- Orders that await confirmation have a claim on the limit too.
     perform app.require_credit(account, po.total + (select coalesce(sum(total), 0) from b2b_purchase_orders
       where buyer_account_id = account.id and status = 'issued' and not requires_payment));
+  -- No credit limit bounds these, and each is invoiced and mailed to the seller at once.
+  elsif (select count(*) from b2b_purchase_orders
+    where buyer_account_id = account.id and status = 'issued' and requires_payment) >= 50 then
+    raise exception 'This supplier has 50 of your orders to confirm. Ask them to do so, or to cancel what you don''t need.';
   end if;
   return po;
 end $$;

@@ -306,11 +306,14 @@ end $$;
 create trigger open_account before insert on b2b_buyer_accounts
 for each row execute function app.open_buyer_account();
 
-/** The address decides who orders on an account's credit, so staff need the wholesale right to change it. */
+/** The address decides who orders on an account's credit, and up to which limit, so staff need the wholesale right to change it. */
 create function app.relink_buyer() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  if new.email is not null and exists (select from b2b_buyer_accounts where customer_id = new.id
-    and store_id = any (app.own_stores('{}')) and not app.may(store_id, 'manage_b2b')) then
+  if exists (
+    select from (select customer_id, store_id from b2b_buyer_accounts where new.email is not null
+      -- Somebody whose address is gone would order as one who isn't listed, without a limit.
+      union all select customer_id, store_id from b2b_buyer_users) buyers
+    where customer_id = new.id and store_id = any (app.own_stores('{}')) and not app.may(store_id, 'manage_b2b')) then
     perform app.refuse('This customer is a wholesale buyer. Changing their email needs permission to manage wholesale.');
   end if;
   update b2b_buyer_accounts set buyer_store_id = app.buying_store(store_id, customer_id) where customer_id = new.id;

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { Agent, fetch } from 'undici'
 import { openEmbedded } from '../../backend/server/database/embedded.ts'
 import { keepKeys } from '../../backend/server/keys.ts'
 import { openShop, type Shop } from '../../backend/testing/shops.ts'
@@ -126,8 +127,18 @@ export async function benchStrangers(): Promise<string[]> {
   const scene = await prepareScene(folder)
   const { till, stranger, variant } = scene
   const server = await startServer(folder)
-  const send = async (path: string, body: unknown, token?: string, store?: string, sender = '192.0.2.1') => {
+  // The till's browser keeps its connection; of shared ones, strangers would take it.
+  const tillConnections = new Agent()
+  const send = async (
+    path: string,
+    body: unknown,
+    token?: string,
+    store?: string,
+    sender = '192.0.2.1',
+    dispatcher?: Agent,
+  ) => {
     const response = await fetch(`${server.address}/rest/v1/${path}`, {
+      dispatcher,
       method: body ? 'POST' : 'GET',
       body: body ? JSON.stringify(body) : undefined,
       headers: {
@@ -155,7 +166,7 @@ export async function benchStrangers(): Promise<string[]> {
       payment_provider: 'cash',
     }
     const sale = { p_store_id: till.id, p_payload }
-    const { status, text } = await send('rpc/create_pos_sale', sale, till.token, till.id, '192.0.2.3')
+    const { status, text } = await send('rpc/create_pos_sale', sale, till.token, till.id, '192.0.2.3', tillConnections)
     if (status !== 200) throw new Error(`The till's sale was refused: ${text}`)
     return performance.now() - began
   }
@@ -193,5 +204,6 @@ export async function benchStrangers(): Promise<string[]> {
     return lines
   } finally {
     await server.stop()
+    await tillConnections.destroy()
   }
 }
