@@ -237,8 +237,9 @@ test('what another device puts into the bag during a payment stays there', async
   await shopper.checkOut(page)
   await page.getByRole('button', { name: 'Pay KES 4,800' }).click()
   await expect(page.getByText('Payment successful')).toBeVisible()
+  // At once, since such a notice goes by itself.
+  expect(await page.getByText('We changed the quantity in your bag').count()).toBe(0)
   await expect(page).toHaveURL(/\/account\?tab=orders$/)
-  await expect(page.getByText('We changed the quantity in your bag')).toBeHidden()
   await page.goto(onHost('shop', '/cart'))
   await expect(page.getByRole('main')).toContainText('SubtotalKES 120')
   await providers.close()
