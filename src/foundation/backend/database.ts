@@ -2124,6 +2124,7 @@ export interface Database {
       review_merchant_listing: { Args: { p_review_id: string | null; p_item_decisions?: Json | null; p_reject_all?: boolean | null; p_decision_reason?: string | null }; Returns: { status: string; approved_count: number; rejected_count: number } }
       revoke_agency_invitation: { Args: { p_invite_id: string | null }; Returns: undefined }
       revoke_operator_key: { Args: { p_key_id: string | null }; Returns: undefined }
+      sale_periods: { Args: { p_store_id: string | null }; Returns: Record<string, { price: number; from: number | null; until: number | null }> }
       sales_by_user: { Args: { p_store_id: string | null; p_filter: Json | null }; Returns: { user_id: string | null; name: string | null; role: string | null; transactions: number; total_sales: number }[] }
       save_collection: { Args: { p_store_id: string | null; p_collection_id: string | null; p_values: Json | null; p_items: Json | null }; Returns: string }
       save_onboarding_template: { Args: { p_template_id: string | null; p_template: Json | null; p_scopes: Json | null }; Returns: undefined }
