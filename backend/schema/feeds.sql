@@ -354,6 +354,19 @@ begin
   delete from app.sale_periods where ends_at <= app.now() and product_id in (select id from jsonb_to_recordset(sales) n (id uuid));
 end $$;
 
+/** The periods of imported sale prices, by product. */
+create function sale_periods(p_store_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform app.require(p_store_id, 'manage_inventory');
+  return (select coalesce(jsonb_object_agg(product_id, jsonb_build_object('price', price,
+    'from', extract(epoch from starts_at) * 1000, 'until', extract(epoch from ends_at) * 1000)), '{}')
+    from app.sale_periods where store_id = p_store_id);
+end $$;
+select app.callable('sale_periods');
+comment on function sale_periods is
+  '{Record<string, { price: number; from: number | null; until: number | null }>}';
+
 /** Begins and ends imported sale prices at their time. An edit made here in between stands. Returns how many were due. */
 create function app.turn_sale_prices() returns integer language sql set search_path = public as $$
   with periods as materialized (

@@ -738,9 +738,20 @@ test('a gift card that is shown at the till pays all of a sale, in a store that 
   await page.getByLabel('Gift card code').fill('NIA-500')
   await page.keyboard.press('Enter')
   await expect(page.getByText('Nothing is left to pay.')).toBeVisible()
+  // One thing more is neither a card's code nor a choice in the list of cards.
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 241.00')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await page.getByLabel('Customer', { exact: true }).click()
+  await page.getByRole('option', { name: /Nia/ }).click()
+  await page.getByRole('combobox', { name: 'Gift card' }).focus()
+  await scan(page, '6001000000001')
+  await expect(cart(page)).toContainText('KSh 361.50')
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByText('Nothing is left to pay.')).toBeVisible()
   await page.getByRole('button', { name: 'Complete Payment' }).click()
   await expect(cart(page)).toContainText('Sale completed: KSh 0.00')
-  expect(await balance(store)).toBe(379.5)
+  expect(await balance(store)).toBe(138.5)
 })
 
 test('stock and prices change under an open checkout, and the answer to its commit gets lost', async ({

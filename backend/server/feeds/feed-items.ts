@@ -19,6 +19,7 @@ import {
   SALE_DATES,
   salePeriodOf,
 } from '../../../src/services/products/sale-period.ts'
+import { nameOfSizes } from '../../../src/services/products/size-names.ts'
 import { asText, type Fields, isRecord } from '../json.ts'
 import { decodeEntities } from './html-entities.ts'
 import { MOST_COLUMNS, tooWide } from './parse-feed.ts'
@@ -679,7 +680,14 @@ export async function readRecords(
       if (dates) item.salePeriod = salePeriodOf(dates, otherOrders.length > 0 ? undefined : dateOrder)
     }
     // A row alone may be one of several sizes, which the store knows.
-    for (const sizes of groupsAtOnce) if (sizes.length > 1) dropBasePrices(sizes)
+    for (const sizes of groupsAtOnce) {
+      if (sizes.length < 2) continue
+      dropBasePrices(sizes)
+      const name = nameOfSizes(
+        sizes.map(({ product, variant }) => ({ name: line(product.name), size: line(variant.variant_name) })),
+      )
+      if (name) for (const { product } of sizes) product.name = name
+    }
     dropPartialPrices(groupsAtOnce, errors)
   }
   return { products: groups, errors, hasSkus, hasPrices, hasSalePrices }

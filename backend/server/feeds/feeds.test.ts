@@ -404,22 +404,33 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   await sync('handle,title,variant sku,variant price\ntee,Tee,16,20\ntee,,12,20\n')
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '0012', price: 11 }))
   // The zeros may come back.
-  await sync('sku,name,price\n0013,Mug,9\n00016,Tee,21\n')
-  expect((await catalogue()).map(({ sku }) => sku)).not.toContain('00016')
+  await sync('sku,name,price\n="0013",Mug,9\n00016,Tee,21\n')
+  expect((await catalogue()).filter(({ sku }) => /=|00016/.test(String(sku)))).toEqual([])
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
 test('a price of 0 gives away nothing that had a price', async () => {
   const { sync, catalogue } = await openStore()
-  await sync('sku,name,price,stock\nA,Tea,10,5\nB,Mug,9,5\n')
-  expect(await sync('sku,name,price,stock\nA,Tea,0,4\nB,Mug,8,5\n')).toMatchObject({
+  await sync('sku,name,price,cost price,stock\nA,Tea,10,4,5\nB,Mug,9,4,5\n')
+  expect(await sync('sku,name,price,cost price,stock\nA,Tea,0,0,4\nB,Mug,8,0,5\n')).toMatchObject({
     status: 'partial',
     errors: [{ sku: 'A', reason: expect.stringContaining('Prices of 0') }],
   })
   expect(await catalogue()).toMatchObject([
-    { price: 10, stock: 4 },
-    { price: 8, stock: 5 },
+    { price: 10, cost_price: 4, stock: 4 },
+    { price: 8, cost_price: 4, stock: 5 },
   ])
+})
+
+test('sizes that a feed names in full get the name that they share, unless the store has them as products', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,size\nL-S,Top - S,9,S\nL-M,Top - M,9,M\n')
+  for (let run = 0; run < 2; run++) {
+    await sync(
+      'sku,item_group_id,name,price,size\nP-S,1,Polo - S,9,S\nP-M,1,Polo - M,9,M\nL-S,2,Top - S,9,S\nL-M,2,Top - M,9,M\n',
+    )
+    expect((await catalogue()).map(({ name }) => name)).toEqual(['Top - M', 'Top - S', 'Polo', 'Polo'])
+  }
 })
 
 test('a feed without SKUs or prices is refused with that reason, in the preview already', async () => {

@@ -1,6 +1,7 @@
 import Papa from 'papaparse'
 import { SaxesParser } from 'saxes'
 import { headerRowOf, LINES_LOOKED_AT } from '../../../src/foundation/files/header-row.ts'
+import { readProtectedText } from '../../../src/foundation/files/spreadsheet-text.ts'
 import type { Table } from '../../../src/services/products/files/file-columns.ts'
 import { completeRows, TooManySizes } from '../../../src/services/products/files/shop-exports.ts'
 import { HttpError } from '../edge-function.ts'
@@ -105,7 +106,7 @@ function readCsv(feed: string): Promise<CsvFeed> {
         file.headers = meta.fields ?? file.headers
         for (const record of data) {
           rowNumber++
-          const cells = file.headers.map((name) => record[name] ?? '')
+          const cells = file.headers.map((name) => readProtectedText(record[name] ?? ''))
           if (!cells.some((cell) => cell.trim())) continue
           file.rows.push(cells)
           rowNumbers.push(rowNumber)

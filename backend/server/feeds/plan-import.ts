@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { FieldOwner } from '../../../src/services/integrations/field-ownership.ts'
 import { isSoldForOther, pricesSoldAsOne } from '../../../src/services/products/online-price.ts'
 import { readSalePeriod, type SalePeriod } from '../../../src/services/products/sale-period.ts'
+import { nameWithoutSize } from '../../../src/services/products/size-names.ts'
 import { dropBasePrices, dropPartialPrices, type FeedItem, type RowError, type Values } from './feed-items.ts'
 
 /** A row of `app.read_for_import`. */
@@ -192,6 +193,9 @@ function planProduct(
     Object.entries(otherFields).filter(([field]) => !isCustom(field) || rules.customFields.has(field)),
   )
   const currentValues = { ...existing?.product, ...existing?.custom }
+  // The store keeps as a product of its own what the feed has as a size.
+  const ownName = nameWithoutSize(String(currentValues.name ?? ''), String(item.variant.variant_name ?? ''))
+  if (existing?.sizes === 1 && ownName === feedValues.name) delete feedValues.name
   if (category || subcategory || !currentValues.category) Object.assign(feedValues, rules.place(item.product))
   const isPriced = Number(feedValues.online_price || currentValues.online_price || price) > 0
   const obeysFeed = isListed !== undefined && rules.owners.is_online_enabled === 'feed'
@@ -224,8 +228,13 @@ function planProduct(
   return hasAny(changes)
 }
 
-/** Suppliers write 0 where they ask for a call, or have no price any more: a till would give the goods away. */
+/**
+ * Suppliers write 0 where they ask for a call, or have no price any more: a till would give the goods away. A cost of 0 is
+ * one that the source doesn't know: the stock would be written off.
+ */
 function dropZeroPrices(items: FeedItem[], existing: ReadonlyMap<string, Existing>, errors: RowError[]) {
+  for (const { sku, variant } of items)
+    if (variant.cost_price === 0 && existing.has(sku)) delete variant.cost_price
   const freed = items.filter(
     ({ sku, variant }) => variant.price === 0 && Number(existing.get(sku)?.variant.price) > 0,
   )

@@ -68,6 +68,13 @@ export function noteSoldCart(checkoutKey: string): void {
   } catch {}
 }
 
+/** Calls back when another tab has sold a cart. Returns what ends that. */
+export function followSoldCarts(onSold: () => void): () => void {
+  const follow = (event: StorageEvent) => event.key === SOLD_CARTS && onSold()
+  window.addEventListener('storage', follow)
+  return () => window.removeEventListener('storage', follow)
+}
+
 /** Sales that didn't fit into session storage, or found none: they last until a reload. */
 const unstoredSales = new Map<string, KeptSale>()
 

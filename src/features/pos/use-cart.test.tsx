@@ -53,4 +53,9 @@ test('a tab that was duplicated before the checkout knows when its cart was sold
   await vi.waitFor(() => expect(stopPaymentWait).toHaveBeenCalledWith('shop', checkoutKey, { leaves: true }))
   noteSoldCart(memory?.recall().checkoutKey ?? '')
   expect(memory?.recall().cart).toEqual([])
+  // It is open, and the next customer's goods are scanned there.
+  const key = Object.keys(localStorage).find((name) => name.endsWith('sold_carts'))
+  await act(async () => void window.dispatchEvent(new StorageEvent('storage', { key })))
+  await add()
+  expect(cart?.cart).toMatchObject([{ variant_id: 'mug', quantity: 1 }])
 })

@@ -1,9 +1,9 @@
-import { type RefObject, useMemo, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { newId } from '@/foundation/runtime/new-id'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { checkBarcodeAvailability } from '@/services/products/barcode-units'
 import type { TillProduct } from '@/services/products/till-products'
-import { type KeptSale, useSaleMemory } from './cart-memory'
+import { followSoldCarts, isSoldCart, type KeptSale, useSaleMemory } from './cart-memory'
 import {
   addToCart,
   atCurrentPrices,
@@ -69,6 +69,13 @@ export function useCart({
     setSale(current.current)
     memory.keep(current.current)
   }
+
+  // The next customer would pay for these goods too.
+  const onSoldElsewhere = useEffectEvent(() => {
+    const { checkoutKey } = current.current
+    if (checkoutKey && isSoldCart(checkoutKey)) keep(memory.recall())
+  })
+  useEffect(() => followSoldCarts(onSoldElsewhere), [])
 
   function change(next: CartChange, variantId: string, refuse = onRefusal): boolean {
     if (next.refusal !== undefined) {

@@ -21,3 +21,7 @@ test.each([
   expect(cell.startsWith(beginning)).toBe(true)
   expect(readProtectedText(cell)).toBe(text)
 })
+
+test('a code that another program has written as a formula is read without it', () => {
+  expect(readProtectedText('="0045"')).toBe('0045')
+})

@@ -6,8 +6,10 @@ export function protectFromSpreadsheet(text: string): string {
   return RUNS.test(text) ? `'${text}` : text
 }
 
-/** Unescapes such a cell. */
+/** Unescapes such a cell, and one that other programs write as ="0045" to keep its zeros. */
 export function readProtectedText(cell: string): string {
+  const [, quotedText] = /^="([^"]*)"$/.exec(cell) ?? []
+  if (quotedText !== undefined) return quotedText
   return cell.startsWith("'") && RUNS.test(cell) ? cell.slice(1) : cell
 }
 

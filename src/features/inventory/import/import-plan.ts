@@ -7,7 +7,7 @@ import type { ImportTarget } from './columns/target-fields'
 import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
-import { differs, holdsCode, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
+import { differs, holdsCode, isNameOf, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
 import { hasLostDigits, type ImportRow, lostDigits, type RowFixes } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
@@ -150,9 +150,9 @@ export function skuFinder(items: readonly InventoryItem[]) {
  * Another product may well be number 12 in a store that has a 0012, as in a file that lists both. Only a file without
  * names must mean goods that are there; elsewhere a variant's row often leaves its name to the row above.
  */
-const isMeant = ({ name, sku }: ImportRow['record'], item: InventoryItem, listedSkus: ReadonlySet<string>) =>
-  plain(sku) === plain(item.sku) ||
-  (!listedSkus.has(plain(item.sku)) && (name === undefined || plain(name) === plain(item.name)))
+const isMeant = (record: ImportRow['record'], item: InventoryItem, listedSkus: ReadonlySet<string>) =>
+  plain(record.sku) === plain(item.sku) ||
+  (!listedSkus.has(plain(item.sku)) && (record.name === undefined || isNameOf(record, item)))
 
 interface Catalogue {
   items: readonly InventoryItem[]

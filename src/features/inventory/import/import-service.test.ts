@@ -552,6 +552,53 @@ describe('a file about goods that are there', () => {
     expect(previewed[0]?.problem).toContain('dates of the sale price (soon')
   })
 
+  test('leaves alone the names of products whose sizes a price list names in full', async () => {
+    const sizes = ['S', 'M'].map((size) => ({
+      'Product Name': `Polo - ${size}`,
+      'Product Group': 'polo',
+      'Variant Name': size,
+    }))
+    await service.runImport(await imported(sizes.map((cells, at) => ({ ...cells, SKU: `0${at + 1}` }))))
+    const changesIn = async (text: string) =>
+      (await read(text)).previewed.map(({ existing, changedFields }) => existing && changedFields)
+    expect(await changesIn('SKU,Item,Price\n01,Polo - S,12\n2,Polo (M),10')).toEqual([['price'], []])
+    expect(await changesIn('SKU,Item,Price\n01,Polo Shirt,10')).toEqual([['name']])
+    expect(await changesIn('SKU,Description,Price\n01,Polo - S,12')).toEqual([['price']])
+  })
+
+  test('ends, moves and prolongs sales by the next list, and leaves those of the same dates alone', async () => {
+    const list = (price: number | string, from: string, until: string) =>
+      imported([
+        { 'Online Sale Price': price, 'Date sale price starts': from, 'Date sale price ends': until },
+      ])
+    const changesOf = async (...cells: Parameters<typeof list>) => {
+      const run = await list(...cells)
+      await service.runImport({ ...run, actions: overwrite })
+      return run.previewed[0]?.changedFields
+    }
+    const sales = () =>
+      backend.database.query(
+        `select p.online_sale_price::float8 as now, s.price::float8 as planned, s.ends_at::date::text as until
+         from products p left join app.sale_periods s on s.product_id = p.id where p.store_id = $1`,
+        [shop.id],
+      )
+    await changesOf(6, '2098-01-01', '2098-01-31')
+    expect(await changesOf(6, '2098-01-01', '2098-01-31')).toEqual([])
+    expect(await changesOf('', '', '')).toEqual([])
+    expect(await changesOf(0, '', '')).toEqual(['online_sale_price'])
+    expect(await sales()).toEqual([{ now: 0, planned: null, until: null }])
+
+    await changesOf(6, '', '2098-01-31')
+    expect(await changesOf(6, '2020-01-01', '2098-02-14')).toEqual(['online_sale_price'])
+    expect(await sales()).toEqual([{ now: 6, planned: 6, until: '2098-02-15' }])
+    // The inventory's own export has no dates.
+    const plainList = await imported([{ 'Online Sale Price': 6 }])
+    expect(plainList.previewed[0]?.changedFields).toEqual([])
+    expect(await changesOf(6, '2020-01-01', '2020-01-31')).toEqual(['online_sale_price'])
+    expect(await changesOf(6, '2020-01-01', '2020-01-31')).toEqual([])
+    expect(await sales()).toEqual([{ now: null, planned: null, until: null }])
+  })
+
   test('asks which day a date is, unless another one of the file tells', async () => {
     const issuesOf = ({ file, mappings }: ImportRun) =>
       validateMapping(file, mappings)

@@ -1,7 +1,4 @@
-import { backendClient } from '@/foundation/backend/backend-client'
 import { explainBackendError } from '@/foundation/backend/backend-errors'
-import { unwrap } from '@/foundation/backend/unwrap'
-import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
 import { customFieldErrorText } from '@/services/custom-fields'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import {
@@ -67,11 +64,6 @@ function namedSubcategory({ record, existing, changedFields }: PlannedRow): Name
   return record.subcategory_id && category_id && counts ? [{ name: record.subcategory_id, category_id }] : []
 }
 
-async function storeTimeZone(storeId: string): Promise<string> {
-  const answer = await backendClient.from('stores').select('timezone').eq('id', storeId).single()
-  return unwrap(answer, 'Error reading the time zone:').timezone?.trim() || DEFAULT_STORE_TIME_ZONE
-}
-
 /** Creates the categories and subcategories that the rows name; returns what is written for each of them. */
 async function prepareRows(
   rows: readonly PlannedRow[],
@@ -90,11 +82,8 @@ async function prepareRows(
   )
   outcome.subcategoriesCreated = subcategories.created
   outcome.subcategoriesReactivated = subcategories.reactivated
-  const hasDates = rows.some(({ record }) => record.sale_period)
-  const timeZone = hasDates ? await storeTimeZone(storeId) : DEFAULT_STORE_TIME_ZONE
   return (row) =>
     toProductRow(row, {
-      timeZone,
       details,
       customFields,
       groupProductId: row.group ? groups.get(row.group) : undefined,

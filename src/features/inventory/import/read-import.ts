@@ -1,9 +1,11 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
 import { unwrap } from '@/foundation/backend/unwrap'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
 import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions, getProducts } from '@/services/products/product-service'
+import type { SalePeriod } from '@/services/products/sale-period'
 import { type Category, getAllCategories } from '@/services/taxonomy/category-service'
 import { categoryFinder } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
@@ -85,22 +87,36 @@ async function readDetails(
     )
     return new Map(rows.flatMap(({ id, image }) => (image ? [[id, image] as const] : [])))
   }
+  const readSales = async () => {
+    if (!someGiven((target) => target === 'online_sale_price')) {
+      return { salePeriods: new Map<string, SalePeriod>(), timeZone: DEFAULT_STORE_TIME_ZONE }
+    }
+    const [periods, store] = await Promise.all([
+      backendClient.rpc('sale_periods', { p_store_id: storeId }),
+      backendClient.from('stores').select('timezone').eq('id', storeId).single(),
+    ])
+    return {
+      salePeriods: new Map(Object.entries(unwrap(periods, 'Error reading the dates of sale prices:'))),
+      timeZone: unwrap(store, 'Error reading the time zone:').timezone?.trim() || DEFAULT_STORE_TIME_ZONE,
+    }
+  }
   const readClean = async () =>
     someGiven((target) => target === 'description')
       ? (await import('@/services/html-sanitiser')).sanitizeHtml
       : (text: string) => text
 
   await setStoreContext(storeId)
-  const [descriptions, customValues, units, variantImages, clean] = await Promise.all([
+  const [descriptions, customValues, units, variantImages, sales, clean] = await Promise.all([
     getDescriptions([...new Set(about('description').map(({ product_id }) => product_id))], storeId),
     someGiven(isCustomTarget)
       ? getCustomFieldValues(storeId, 'products')
       : new Map<string, Map<string, Json>>(),
     readUnits(),
     readVariantImages(),
+    readSales(),
     readClean(),
   ])
-  return { descriptions, customValues, units, variantImages, clean }
+  return { descriptions, customValues, units, variantImages, ...sales, clean }
 }
 
 interface ReadImport {

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
+import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
 import { formatCount } from '@/foundation/text/plural'
 import { type CustomFieldDefinition, getCustomFieldsForEntity } from '@/services/custom-fields'
 import { completeExport } from '@/services/products/files/shop-exports'
@@ -65,6 +66,8 @@ const NO_DETAILS: KnownDetails = {
   customValues: new Map(),
   units: new Map(),
   variantImages: new Map(),
+  salePeriods: new Map(),
+  timeZone: DEFAULT_STORE_TIME_ZONE,
   clean: (text) => text,
 }
 

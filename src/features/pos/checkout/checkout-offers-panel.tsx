@@ -1,4 +1,4 @@
-import { type FormEvent, useId } from 'react'
+import { type FormEvent, useEffect, useId, useRef } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import type { CheckoutTotals } from '@/services/checkout/totals'
 import { promotionFigure } from '@/services/marketing/promotion-rules'
@@ -63,11 +63,17 @@ function OfferChoice({ title, offers, selected, onChange }: OfferChoiceProps) {
 interface CodeRowProps {
   label: string
   code: string
+  isFound: boolean
   onChange: (code: string) => void
   onApply: () => void
 }
 
-function CodeRow({ label, code, onChange, onApply }: CodeRowProps) {
+function CodeRow({ label, code, isFound, onChange, onApply }: CodeRowProps) {
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    // The next code that is scanned is a product's.
+    if (isFound) field.current?.blur()
+  }, [isFound])
   function apply(event: FormEvent) {
     event.preventDefault()
     onApply()
@@ -75,6 +81,7 @@ function CodeRow({ label, code, onChange, onApply }: CodeRowProps) {
   return (
     <form onSubmit={apply} className="flex gap-2">
       <Input
+        ref={field}
         aria-label={label}
         placeholder={label}
         autoComplete="off"
@@ -145,6 +152,8 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
               </h3>
               <Select
                 aria-label="Gift card"
+                // It keeps the focus, and the cashier may scan one thing more.
+                data-scanner-input="true"
                 value={giftCard?.id ?? 'none'}
                 options={[
                   { value: 'none', label: 'None' },
@@ -182,6 +191,7 @@ export function CheckoutOffersPanel({ offers, totals, disabled }: CheckoutOffers
               </h3>
               <Select
                 aria-label="Reward"
+                data-scanner-input="true"
                 value={automationRule?.id ?? 'none'}
                 options={[
                   { value: 'none', label: 'None' },

@@ -47,7 +47,7 @@ function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: C
     errorToast: { title: failure },
     onError: onMissing,
   })
-  return { code, onChange: setCode, onApply: () => code.trim() && lookup.mutate() }
+  return { code, isFound: !!lookup.data, onChange: setCode, onApply: () => code.trim() && lookup.mutate() }
 }
 
 /** Finds the offers that the cart and the customer qualify for, and holds what the cashier chooses of them. */

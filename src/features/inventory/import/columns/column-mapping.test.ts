@@ -34,6 +34,9 @@ describe('finding columns', () => {
       ['Low Stock Threshold', 'Stock Quantity'],
       { stock: 'Stock Quantity', threshold: 'Low Stock Threshold' },
     ],
+    [['Stock in', 'Stock out', 'Qty', 'Amount'], { stock: 'Qty', threshold: undefined }],
+    [['Item', 'System qty', 'Count'], { name: 'Item' }],
+    [['Price', 'Price Type', 'Modifier Groups'], { price: 'Price' }],
     [['Barcode', 'Barcode Type'], { barcode: 'Barcode', barcode_type: 'Barcode Type' }],
     [['Location', 'Particulars', 'Optional', ''], {}],
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
@@ -159,6 +162,13 @@ describe('finding columns', () => {
   ])('a column "Published" with %j decides what is online: %s', (texts, column) => {
     const books = file(['Published'], ...texts.map((text) => [text]))
     expect(taken(buildInitialMappings(books, [])).is_online_enabled).toBe(column)
+  })
+
+  test.each([
+    ['ZQ-10', { sku: 'Code' }],
+    ['6009801234561', { sku: 'Code', barcode: 'Code' }],
+  ])('a "Code" such as %s is taken for %j', (code, expected) => {
+    expect(taken(buildInitialMappings(file(['Code'], [code]), []))).toEqual(expected)
   })
 
   test('the item types of an accounting program are no categories', () => {

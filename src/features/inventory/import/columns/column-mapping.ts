@@ -55,7 +55,7 @@ const ONLINE_HEADER_PATTERN =
 
 /** Headings that resemble a field's names and hold something else. */
 const OTHER_HEADER =
-  / (tracker|policy|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option (\d+|one|two|three) (name|linked)|variation \d+|field type|compare at|included item) /
+  / (tracker|policy|modifier group|price (type|unit)|weight unit|tax (class|code|status)|shipping class|alt text|position|label|attribute|metafield|option (\d+|one|two|three) (name|linked)|variation \d+|field type|compare at|included item) /
 
 const plain = (text: string) => text.trim().toLowerCase()
 
@@ -69,7 +69,7 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 
 /** Counts of something else than the goods that are there. */
 const OTHER_COUNT =
-  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|value|case|carton|crate|pallet) /
+  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|case|carton|crate|pallet) |^ (stock|qty|quantity) (in|out) $/
 
 /** What goods once cost, or many of them together, or what they are sold by. */
 const OTHER_PRICE = / (old|previous|total|value|case|carton|crate|pallet|dozen) |^ unit $/
@@ -91,7 +91,7 @@ function mayTake(field: ImportField, header: string): boolean {
   if (field === 'stock') return !OTHER_COUNT.test(words)
   if (field === 'price') return !OTHER_PRICE.test(words) && !COST.test(words)
   if (field === 'cost_price') return !OTHER_PRICE.test(words)
-  if (field === 'threshold') return !/ (price|cost) /.test(words)
+  if (field === 'threshold') return !/ (price|cost) |^ (amount|count) $/.test(words)
   if (field === 'barcode') return !header.includes('type')
   if (field === 'barcode_type') return /type|format/.test(header)
   if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
@@ -136,6 +136,10 @@ const ITEM_TYPE = /^((non-?)?inventory( part| item)?|service|discount)$/i
 /** "30 x 20 x 10" or "30 cm", and not "S", "38" or "500 ml". */
 const isMeasure = (text: string) => /\d\s*([x×*]\s*\d|(cm|mm|in)\b|")/i.test(text)
 
+const isShort = (text: string) => text.length <= 80 && !/[<\n]/.test(text)
+
+const isScannable = (text: string) => /^'?(\d{8}|\d{12,14})$/.test(text)
+
 /** When a book was published says nothing of whether it is sold online. */
 const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 
@@ -143,6 +147,8 @@ const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 function holds(field: ImportField, header: string, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'is_online_enabled') return !texts.some(hasYear)
+  // A supplier's codes would take the place of those that the till scans.
+  if (field === 'barcode' && headerWords(header) === ' code ') return texts.some(isScannable)
   if (field === 'category_id') return !texts.every((text) => isRowKind(text) || ITEM_TYPE.test(text))
   if (field === 'dimensions_cm' || field === 'variant_name') {
     const owners = EXACT_NAMES.get(headerWords(header))
@@ -224,6 +230,7 @@ export function buildInitialMappings(
   const ownFields = ownFieldsOf(customFields)
   const ownHeaders = new Set(headers.filter((_, column) => isOwnField(file, column, ownFields)))
   const category = findMatchingHeader('category_id', headers, samples, ownHeaders)?.header
+  const hasNames = findMatchingHeader('name', headers, samples, ownHeaders) !== undefined
   const priceAmong = (isMeant: (header: string) => boolean) => {
     const columns = headers.flatMap((header, column) => (isMeant(header) ? column : []))
     return findMatchingHeader(
@@ -254,6 +261,11 @@ export function buildInitialMappings(
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && header === category) ||
+        // Price lists call the name so. It would replace what shoppers read about the product.
+        (field.key === 'description' &&
+          !hasNames &&
+          headers.length > 2 &&
+          samples[headers.indexOf(header ?? '')]?.every(isShort)) ||
         // "Sales price" is what everybody pays. As a reduced price it would stay when the price is raised.
         (field.key === 'online_sale_price' && header === price && /\bsales\b/i.test(header ?? ''))
       return {

@@ -14,6 +14,8 @@ const NO_DETAILS = {
   customValues: new Map(),
   units: new Map(),
   variantImages: new Map(),
+  salePeriods: new Map(),
+  timeZone: 'UTC',
   clean: (text: string) => text,
 }
 

@@ -1,3 +1,4 @@
+import { nameOfSizes } from '@/services/products/size-names'
 import type { ImportTarget } from '../columns/target-fields'
 import { plain } from './row-changes'
 import type { ImportRow, ImportRowRecord } from './row-record'
@@ -43,6 +44,17 @@ function withoutLostPicture(row: JoinedRow): JoinedRow {
   return { ...row, given: new Set([...row.given].filter((target) => target !== 'image')) }
 }
 
+/** The names of products whose rows have those of their sizes: "Polo - S" and "Polo - M". */
+function namesOfGroups(rows: readonly JoinedRow[]): ReadonlyMap<string, string | undefined> {
+  const sizes = new Map<string, { name: string; size?: string }[]>()
+  for (const row of rows) {
+    const { name, variant_name: size } = row.record
+    if (!groupOf(row) || !name || !row.given.has('name') || row.role !== 'goods') continue
+    if (!sizes.get(groupOf(row))?.push({ name, size })) sizes.set(groupOf(row), [{ name, size }])
+  }
+  return new Map([...sizes].map(([group, some]) => [group, nameOfSizes(some)]))
+}
+
 /**
  * Tells the rows of a file apart and completes those that continue a product. In some exports the product has a row of its
  * own, without a price, whose SKU the others name as their group.
@@ -80,5 +92,9 @@ export function joinProductRows(rows: readonly ImportRow[]): JoinedRow[] {
     }
     return { ...row, record, role: isPicture(row) ? 'picture' : 'goods' }
   })
-  return joinedRows.map(withoutLostPicture)
+  const names = namesOfGroups(joinedRows)
+  return joinedRows.map((row) => {
+    const name = row.given.has('name') ? names.get(groupOf(row)) : undefined
+    return withoutLostPicture(name ? { ...row, record: { ...row.record, name } } : row)
+  })
 }

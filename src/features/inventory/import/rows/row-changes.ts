@@ -1,6 +1,9 @@
 import type { Json } from '@/foundation/backend/database'
+import { serverNow } from '@/foundation/runtime/server-clock'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
+import { readSalePeriod, type SalePeriod } from '@/services/products/sale-period'
+import { nameWithoutSize } from '@/services/products/size-names'
 import { customFieldName, type ImportTarget, isCustomTarget } from '../columns/target-fields'
 import type { ImportRowRecord } from './row-record'
 
@@ -12,6 +15,9 @@ export interface KnownDetails {
   /** Unit codes and images, by variant. */
   units: ReadonlyMap<string, ReadonlySet<string>>
   variantImages: ReadonlyMap<string, string>
+  /** Sale prices with a first or last day, by product. */
+  salePeriods: ReadonlyMap<string, SalePeriod>
+  timeZone: string
   /** A description as it is stored. */
   clean: (html: string) => string
 }
@@ -105,6 +111,36 @@ function isPartOf(name: string, storedName: string): boolean {
   return parts.length < storedParts.length && parts.every((part) => storedParts.includes(part))
 }
 
+/** Whether a row means this variant by its name. Lists and stores may keep "Polo - M" as a product, or as a size of "Polo". */
+export function isNameOf({ name = '', variant_name: size }: ImportRowRecord, item: InventoryItem): boolean {
+  const [listedName, storedName] = item.has_variants
+    ? [nameWithoutSize(name, item.variant_name), item.name]
+    : [name, nameWithoutSize(item.name, size)]
+  return plain(name) === plain(item.name) || plain(listedName) === plain(storedName)
+}
+
+/** The product's sale price, which may be still to come. */
+export function storedSale(
+  { product_id, online_sale_price }: Pick<InventoryItem, 'product_id' | 'online_sale_price'>,
+  { salePeriods }: KnownDetails,
+): SalePeriod {
+  const period = salePeriods.get(product_id)
+  // One that had begun may have been ended by hand.
+  if (period && (period.from !== null || period.price === online_sale_price)) return period
+  return { price: online_sale_price || 0, from: null, until: null }
+}
+
+/** The row's sale price. A file that names no dates says nothing about them. */
+export function listedSale(
+  { online_sale_price, sale_period }: ImportRowRecord,
+  { timeZone }: KnownDetails,
+): Partial<SalePeriod> & Pick<SalePeriod, 'price'> {
+  const now = serverNow()
+  const period = (sale_period && readSalePeriod(sale_period, { zone: timeZone, now })) || undefined
+  const isOver = period?.until && period.until <= now
+  return { price: isOver ? 0 : online_sale_price || 0, ...period }
+}
+
 /** Diffs a row against the variant with its SKU. Empty cells are ignored. */
 export function differs(
   { record, leads }: { record: ImportRowRecord; leads: boolean },
@@ -125,6 +161,12 @@ export function differs(
     case 'sku':
     case 'product_group':
       return false
+    case 'name':
+      // A different case is a correction.
+      return (
+        record.name !== existing.name.trim() &&
+        (plain(record.name) === plain(existing.name) || !isNameOf(record, existing))
+      )
     case 'stock':
       return (
         existing.tracking_mode !== 'barcode' &&
@@ -166,9 +208,15 @@ export function differs(
     case 'seo_keywords':
       return asList(record[target] ?? []) !== asList(existing[target])
     case 'online_price':
-    case 'online_sale_price':
       // None is stored as 0 or null.
       return (record[target] || 0) !== (existing[target] || 0)
+    case 'online_sale_price': {
+      const [sale, stored] = [listedSale(record, details), storedSale(existing, details)]
+      const hasOtherDates = (['from', 'until'] as const).some(
+        (end) => sale[end] !== undefined && sale[end] !== stored[end],
+      )
+      return sale.price !== stored.price || (sale.price > 0 && hasOtherDates)
+    }
     case 'is_online_enabled':
       return record.is_online_enabled !== existing.is_online_enabled
     default: {

@@ -1,4 +1,6 @@
+import { formatStoreDate } from '@/foundation/locale/dates'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import type { SalePeriod } from '@/services/products/sale-period'
 import {
   customFieldName,
   IMPORT_TARGET_FIELDS,
@@ -6,7 +8,7 @@ import {
   isCustomTarget,
 } from '../columns/target-fields'
 import type { PlannedRow } from '../import-plan'
-import type { KnownDetails } from './row-changes'
+import { type KnownDetails, listedSale, storedSale } from './row-changes'
 
 export interface ValueWords {
   categories: readonly { id: string; name: string }[]
@@ -20,17 +22,30 @@ const formatValue = (value: unknown): string => {
   return value === null || value === undefined ? '' : String(value)
 }
 
+const saleText = ({ price, from, until }: Partial<SalePeriod>, { timeZone }: KnownDetails): string =>
+  [
+    price || '',
+    from ? `from ${formatStoreDate(from, timeZone)}` : '',
+    // The end is the midnight after the last day.
+    until ? `until ${formatStoreDate(until - 1, timeZone)}` : '',
+  ]
+    .filter(Boolean)
+    .join(' ')
+
 /** A row's display value for a field; empty if it has none. */
 export function newValue(
   { record, leads, existing }: PlannedRow,
   target: ImportTarget,
-  { categories }: ValueWords,
+  { categories, details }: ValueWords,
 ): string {
   if (isCustomTarget(target)) return record.custom[customFieldName(target)] ?? ''
   if (target === 'category_id') {
     return categories.find(({ id }) => id === record.category_id)?.name ?? record.category_id ?? ''
   }
   if (target === 'image' && leads && record.product_image) return record.product_image
+  if (target === 'online_sale_price' && record.online_sale_price) {
+    return saleText({ ...listedSale(record, details), price: record.online_sale_price }, details)
+  }
   if (target === 'barcode') return record.scannedBarcodes?.join(', ') ?? record.barcode ?? ''
   // Units are counted by their codes.
   if (target === 'stock' && !existing && record.scannedBarcodes) return String(record.scannedBarcodes.length)
@@ -48,6 +63,7 @@ export function currentValue(
     return formatValue(details.customValues.get(existing.product_id)?.get(customFieldName(target)))
   }
   if (target === 'description') return details.descriptions.get(existing.product_id) ?? ''
+  if (target === 'online_sale_price') return saleText(storedSale(existing, details), details)
   if (target === 'category_id') return existing.category_name ?? ''
   if (target === 'subcategory_id') return existing.subcategory_name ?? ''
   if (target === 'image' && !leads) return details.variantImages.get(existing.variant_id) ?? ''

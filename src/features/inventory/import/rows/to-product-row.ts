@@ -59,7 +59,6 @@ export interface RowGround {
   subcategoryId: string | null
   /** The product of the row's group, where the store has it. */
   groupProductId?: string
-  timeZone: string
 }
 
 /** A row's write: a new product or variant, or changes to the variant with its SKU. */
@@ -71,7 +70,8 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     return { product: { id: groupProductId }, variants: [], group, pictures }
   }
   const salePeriod =
-    (record.sale_period && readSalePeriod(record.sale_period, { zone: ground.timeZone, now: serverNow() })) ||
+    (record.sale_period &&
+      readSalePeriod(record.sale_period, { zone: details.timeZone, now: serverNow() })) ||
     undefined
   const customFields = ground.customFields.flatMap((field) => {
     const text = record.custom[field.field_name]
