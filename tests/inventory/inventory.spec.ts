@@ -141,7 +141,7 @@ test('a bulk edit shows long figures and names in full', async ({ page }) => {
   expect(await field.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0)
   await field.press('Enter')
   await expect(page.getByLabel(`Name of ${name}`)).toBeFocused()
-  await expect(page.getByText('Edited')).toBeHidden()
+  await expect(page.getByText('Edited', { exact: true })).toBeHidden()
   for (const field of ['Price', 'Stock']) {
     const hidden = page
       .getByLabel(`${field} of Sofa`)
