@@ -546,6 +546,19 @@ test('an unpaid order gives its stock back, while a payment that no browser repo
   expect(refunded).toContainEqual({ transaction: lapsed.reference })
 })
 
+test('a payment that the processor reports days later goes back to the shopper', async () => {
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { reference } = await checkout.place([seller.item])
+  for (const _ of [1, 2]) {
+    await moveClock(backend, '25 hours')
+    await runJobs(backend)
+  }
+  paid.set(reference, { amount: 100000, currency: 'KES' })
+  await moveClock(backend, '25 hours')
+  expect(await checkout.mails()).toMatchObject([{ subject: 'Your payment of KES 1,000 is being refunded' }])
+  expect(refunded).toContainEqual({ transaction: reference })
+})
+
 test('an unpaid order that its store prepares stays, and is not cancelled without a word when the shopper orders anew', async () => {
   const seller = await openSeller()
   const [collecting, changing] = [openCheckout(), openCheckout()]
@@ -617,6 +630,31 @@ test.each([
     { order_status: 'confirmed', payment_status: 'paid', customer_phone: '0722 999 999' },
   ])
   expect(await seller.stock()).toBe(0)
+})
+
+test('what a marketplace’s store has set aside is for sale again after a day, unless it was paid after all', async () => {
+  const [seller, checkout, late] = [await openSeller(1000, 2), openCheckout(), openCheckout()]
+  const placed = [await checkout.place([seller.item]), await late.place([seller.item])]
+  for (const { orders } of placed)
+    await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  await moveClock(backend, '1430 minutes')
+  await runJobs(backend)
+  // Approved on the phone long ago, while the other shopper's payment window is open again.
+  paid.set(placed[1].reference, { amount: 100_000, currency: 'KES' })
+  await checkout.place([seller.item])
+  await moveClock(backend, '11 minutes')
+  await runJobs(backend)
+  expect(await seller.stock()).toBe(0)
+  await moveClock(backend, '31 minutes')
+  expect((await checkout.mails()).map(({ subject }) => subject)).toEqual([
+    expect.stringMatching('is confirmed'),
+    expect.stringMatching('has been cancelled'),
+  ])
+  expect(await seller.orders()).toMatchObject([
+    { order_status: 'cancelled', payment_status: 'pending' },
+    { order_status: 'confirmed', payment_status: 'paid' },
+  ])
+  expect(await seller.stock()).toBe(1)
 })
 
 test('a shopper of a marketplace gets the last one, which their store has set aside, on another device too', async () => {

@@ -85,6 +85,7 @@ begin
         when 'not_selling' then -stock * price when 'low_stock' then stock end, name) as place
       from catalog
       where case pick when 'best_selling' then units > 0 when 'not_selling' then units <= 0 and stock > 0
+            and id not in (select app.products_shipped(store, app.days_back(store, days, last_day)))
         when 'low_stock' then is_low when 'out_of_stock' then stock <= 0 else true end
     )
     select jsonb_build_object('matching_products', count(*), 'units_in_stock', coalesce(sum(stock), 0),

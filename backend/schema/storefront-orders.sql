@@ -663,6 +663,21 @@ begin
   where id = (select group_id from app.shop_checkouts where id = checkout);
 end $$;
 
+/**
+ * A marketplace's shoppers can't pay the store, and a day after the first attempt they can't pay for these orders either
+ * (`app.is_same_checkout`). What a store has taken up would keep its goods from others for good, so it is cancelled then.
+ */
+create function app.end_unpaid_orders(checkout uuid) returns void language plpgsql set search_path = public as $$
+begin
+  perform from app.shop_checkouts where id = checkout and status = 'released' and group_id is not null for update;
+  if not found or exists (select from app.checkout_payments where checkout_id = checkout
+    having min(created_at) > app.now() - interval '1 day' or max(created_at) > app.now() - interval '29 minutes') then
+    return;
+  end if;
+  perform app.lock_checkout_orders(array[checkout]);
+  perform app.release_checkout(id, request -> 'items') from app.shop_checkouts where id = checkout;
+end $$;
+
 /** A checkout as its shopper hears of it. Orders that were cancelled or refunded after the payment are no longer confirmed. */
 create function app.describe_checkout(checkout uuid) returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid' and o.list is not null, 'currency', c.currency,

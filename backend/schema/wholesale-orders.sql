@@ -540,6 +540,14 @@ language sql stable set search_path = public as $$
   where purchase_order_id = order_id group by l.variant_id
 $$;
 
+/** The products that have shipped to wholesale buyers since then, which the figures of sales don't have. */
+create function app.products_shipped(store uuid, since timestamptz) returns setof uuid
+language sql stable set search_path = public as $$
+  select distinct v.product_id
+  from b2b_fulfillments f, jsonb_to_recordset(f.line_items) l (variant_id uuid) join product_variants v on v.id = l.variant_id
+  where f.store_id = store and f.created_at >= since
+$$;
+
 /** What these orders still have to ship of each variant; negative where more was shipped than ordered. */
 create function app.left_to_ship(orders uuid[]) returns table (variant_id uuid, units numeric)
 language sql stable set search_path = public as $$

@@ -80,3 +80,15 @@ export async function addPastSale({ database }: TestBackend, storeId: string, sa
     [...values, online.payment ?? 'paid', online.status ?? 'delivered', variant.productId],
   )
 }
+
+/** Some units that have left for a wholesale buyer just now. */
+export const addPastShipment = ({ database }: TestBackend, storeId: string, { id }: StockedVariant) =>
+  database.query(
+    `with customer as (insert into customers (store_id, name) values ($1, 'Café') returning id),
+     buyer as (insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from customer returning id),
+     ordered as (
+       insert into b2b_purchase_orders (store_id, buyer_account_id, po_number, total) select $1, id, '1', 70 from buyer returning id)
+     insert into b2b_fulfillments (store_id, purchase_order_id, line_items)
+     select $1, id, jsonb_build_array(jsonb_build_object('variant_id', $2::text, 'quantity', 7)) from ordered`,
+    [storeId, id],
+  )

@@ -166,7 +166,14 @@ export async function benchStrangers(): Promise<string[]> {
       payment_provider: 'cash',
     }
     const sale = { p_store_id: till.id, p_payload }
-    const { status, text } = await send('rpc/create_pos_sale', sale, till.token, till.id, '192.0.2.3', tillConnections)
+    const { status, text } = await send(
+      'rpc/create_pos_sale',
+      sale,
+      till.token,
+      till.id,
+      '192.0.2.3',
+      tillConnections,
+    )
     if (status !== 200) throw new Error(`The till's sale was refused: ${text}`)
     return performance.now() - began
   }

@@ -4,7 +4,7 @@ import { openTestBackend } from '../../testing/backend.ts'
 import { runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel, type Turn, toolResultsOf } from '../../testing/language-model.ts'
 import { openMediaGenerator } from '../../testing/media-generator.ts'
-import { addPastSale, addProduct } from '../../testing/past-sales.ts'
+import { addPastSale, addPastShipment, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
 import type { Inquiry } from './tool.ts'
 
@@ -87,6 +87,15 @@ test('a chart of sales agrees with the sales history, and the conversation is st
     { content: 'Why?' },
     { content: 'Tea.' },
   ])
+})
+
+test('what ships to wholesale buyers isn’t among the products that don’t sell', async () => {
+  const { shop, tea, ask } = await openTeaShop()
+  await addProduct(backend, shop.id, { name: 'Pot', variants: [{ name: 'Pot', price: 9, cost: 1 }] })
+  await addPastShipment(backend, shop.id, tea)
+  await ask([{ read_products: { pick: 'not_selling' } }, 'The pot.'])
+  const [products] = results(1).map(({ content }) => JSON.parse(String(content)))
+  expect(products.rows).toMatchObject([{ product: 'Pot' }])
 })
 
 test('last month is read with the figures of Reports, and a promotion for later is scheduled', async () => {

@@ -51,7 +51,7 @@ async function readDataset(
 const readSales = defineTool({
   name: 'read_sales',
   description:
-    'Revenue, in-store sales and paid online orders for each day of a period, with the totals and the revenue of the period before.',
+    'Revenue, in-store sales and paid online orders for each day of a period, with the totals and the revenue of the period before. Wholesale orders are not in it; the store finds them under Purchase Orders.',
   permissions: ['view_sales', 'view_reports', 'view_dashboard'],
   input: z.object(period),
   run: (input, inquiry) =>
@@ -76,7 +76,7 @@ const readSales = defineTool({
 const readProducts = defineTool({
   name: 'read_products',
   description:
-    'Products with their ids, price and stock, and what they sold in a period, less discounts, tax and returns. `not_selling` are those in stock that sold nothing in it.',
+    'Products with their ids, price and stock, and what they sold in a period, less discounts, tax and returns. Wholesale orders are not in these figures. `not_selling` are those in stock that sold nothing in it, wholesale included.',
   permissions: [],
   returnsStoreText: true,
   input: z.object({

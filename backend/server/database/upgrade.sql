@@ -318,6 +318,17 @@ begin
     select from app.jobs where name = 'ads.refund' and payload ->> 'bookingId' = b.id::text);
 end $$;
 
+-- Unpaid orders of a marketplace that their store had confirmed kept their goods from others for good.
+do $$
+begin
+  if to_regclass('app.checkout_orders') is null then return; end if;
+  perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', c.id)) from app.shop_checkouts c
+  where c.status = 'released' and c.group_id is not null
+    and exists (select from app.orders_of_checkout(c.id)
+      where stock_taken and payment_status in ('pending', 'failed') and order_status in ('confirmed', 'processing'))
+    and not exists (select from app.jobs where name = 'storefront.close-checkout' and payload ->> 'checkoutId' = c.id::text);
+end $$;
+
 -- Journals from when entries about gift cards named the row's id, which no page shows.
 do $$
 begin

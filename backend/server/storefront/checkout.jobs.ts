@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import type { Backend } from '../backend.ts'
-import { defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
+import { Continuation, defineJob, WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
 import { attemptRefund } from '../payments/refund-attempt.ts'
 import { refundPayment, settleOpenPayments } from './checkout-payments.ts'
 
@@ -8,6 +8,10 @@ const payload = z.object({ checkoutId: z.string() })
 
 const release = ({ database }: Backend, checkoutId: string) =>
   database.query('select app.release_checkout($1)', [checkoutId])
+
+/** Only once the processor has said that they are unpaid. */
+const endUnpaidOrders = ({ database }: Backend, checkoutId: string) =>
+  database.query('select app.end_unpaid_orders($1)', [checkoutId])
 
 /** Finds a payment that no browser reported, as when a phone drops the shop's page for the payment prompt. */
 export const findPayment = defineJob({
@@ -32,16 +36,30 @@ export const expireCheckout = defineJob({
          select from app.checkout_payments where checkout_id = $1 and created_at > app.now() - interval '29 minutes')`,
       [checkoutId, statuses.includes('declined')],
     )
+    await endUnpaidOrders(backend, checkoutId)
   },
 })
 
-/** A day later: finds money that came late or twice, and frees the stock whatever the processor says. */
+const DAY_SECONDS = 86_400
+
+/**
+ * A day later: finds money that came late or twice, and frees the stock whatever the processor says. What was not paid by
+ * then may still be, where a payment is stuck at a bank or phone network, so the processor is asked daily for a week.
+ */
 export const closeCheckout = defineJob({
   name: 'storefront.close-checkout',
   attempts: WEEK_OF_ATTEMPTS,
   payload,
-  run: ({ checkoutId }, { backend }) =>
-    settleOpenPayments(backend, checkoutId).finally(() => release(backend, checkoutId)),
+  run: async ({ checkoutId }, { backend }) => {
+    await settleOpenPayments(backend, checkoutId).finally(() => release(backend, checkoutId))
+    await endUnpaidOrders(backend, checkoutId)
+    const openPayments = await backend.database.query(
+      `select from app.checkout_payments
+       where checkout_id = $1 and status = 'open' and created_at > app.now() - interval '1 week'`,
+      [checkoutId],
+    )
+    return openPayments.length ? new Continuation({ afterSeconds: DAY_SECONDS }) : undefined
+  },
 })
 
 const UNUSED =

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel } from '../../testing/language-model.ts'
-import { addPastSale, addProduct, type StockedVariant } from '../../testing/past-sales.ts'
+import { addPastSale, addPastShipment, addProduct, type StockedVariant } from '../../testing/past-sales.ts'
 import { openShop, type Shop } from '../../testing/shops.ts'
 import { TEMPLATES } from './catalogue.ts'
 import { curateWorkflows } from './curate-workflows.ts'
@@ -44,6 +44,11 @@ async function idOf(sql: string, ...values: unknown[]) {
   const [row] = await rows<{ id: string }>(`${sql} returning id`, ...values)
   return row?.id ?? ''
 }
+const addBuyer = async (name: string) =>
+  idOf(
+    'insert into b2b_buyer_accounts (store_id, customer_id, credit_limit, credit_used) values ($1, $2, 100, 90)',
+    await idOf('insert into customers (store_id, name) values ($1, $2)', name),
+  )
 const collection = () => idOf(`insert into product_collections (store_id, name) values ($1, 'Featured')`)
 const members = async () =>
   (await rows('select product_id from product_collection_items where store_id = $1 order by sort_order')).map(
@@ -138,6 +143,7 @@ test.each([
 ])('%s drafts once', async (key, condition, table, draft) => {
   await product('Idle')
   await product('Idle without margin', 9)
+  await addPastShipment(backend, shop.id, await product('Sold to cafés only'))
   await sell(
     await product('Mug'),
     60,
@@ -177,11 +183,7 @@ test.each([
   ['review_credit_at_threshold', 'Acme has used $90.00 of $100.00'],
   ['refresh_stale_price_list', 'not reviewed for 90 days: Trade'],
 ])('%s tells the owner once', async (key, finding) => {
-  const customer = await idOf(`insert into customers (store_id, name) values ($1, 'Acme')`)
-  const buyer = await idOf(
-    'insert into b2b_buyer_accounts (store_id, customer_id, credit_limit, credit_used) values ($1, $2, 100, 90)',
-    customer,
-  )
+  const buyer = await addBuyer('Acme')
   await rows(
     `insert into b2b_quotes (store_id, buyer_account_id, status, total, created_at) values ($1, $2, 'draft', 70, '2020-01-01')`,
     buyer,
@@ -201,6 +203,22 @@ test.each([
     { summary: expect.stringContaining(finding) },
   ])
   expect(backend.mails.filter(({ text }) => text.includes(finding))).toHaveLength(1)
+})
+
+test('a price list is as new as the latest of its prices', async () => {
+  const { id: variant } = await product('Mug')
+  await addBuyer('Acme')
+  const list = await idOf(
+    `insert into b2b_price_lists (store_id, name, is_default, updated_at) values ($1, 'Trade', true, '2020-01-01')`,
+  )
+  await rows(
+    'insert into b2b_price_list_items (store_id, price_list_id, variant_id, unit_price) values ($1, $2, $3, 7)',
+    list,
+    variant,
+  )
+  await add('refresh_stale_price_list', { condition: { days_unreviewed: 365 } })
+  await pass('1 minute')
+  expect(await runs()).toMatchObject([{ summary: 'No price list has gone stale.' }])
 })
 
 test('written content is saved as drafts, and the merchant’s own wording stays', async () => {

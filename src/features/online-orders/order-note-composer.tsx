@@ -106,7 +106,7 @@ export function OrderNoteComposer({
         <Notice tone="warning">
           Not paid yet.{' '}
           {order.marketplace_order_group_id
-            ? 'The customer pays the marketplace, so send nothing before it has the payment.'
+            ? 'The customer pays the marketplace, so send nothing before it has the payment. After a day without one, the order is cancelled.'
             : 'Move it on only if the customer pays you on delivery or in the store.'}
         </Notice>
       )}

@@ -65,6 +65,7 @@ function idleStock({ backend, storeId }: RunContext, idleDays: number) {
      where p.store_id = $1 and p.deleted_at is null and p.is_active
        and p.created_at < app.now() - make_interval(days => $2)
        and p.id not in (select product_id from app.units_sold($1, $2))
+       and p.id not in (select app.products_shipped($1, app.now() - make_interval(days => $2)))
      group by p.id order by sum(t.stock * v.price) desc, p.id`,
     [storeId, idleDays],
   )

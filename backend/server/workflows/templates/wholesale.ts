@@ -83,7 +83,8 @@ export const stalePriceLists = defineTemplate({
     const lists = await backend.database.query<{ name: string }>(
       `select l.name from b2b_price_lists l
        where l.store_id = $1 and l.environment = 'production' and l.is_active
-         and coalesce(l.updated_at, l.created_at) < app.now() - make_interval(days => $2)
+         and greatest(l.created_at, l.updated_at, (select max(updated_at) from b2b_price_list_items where price_list_id = l.id))
+           < app.now() - make_interval(days => $2)
          and (exists (select from b2b_buyer_price_assignments where price_list_id = l.id)
            or l.is_default and exists (select from b2b_buyer_accounts where store_id = $1))
        order by l.name`,
