@@ -18,11 +18,6 @@ export function ModuleCheckboxes({
   const hasParts = PERMISSION_MODULES.some((module) => modulePartlyGranted(value, module))
   return (
     <>
-      {hasParts && (
-        <p className="text-ink-soft text-sm">
-          A dash means a part of the module, such as looking at it without changing anything.
-        </p>
-      )}
       <div className="grid gap-x-6 gap-y-3 sm:grid-cols-2">
         {PERMISSION_MODULES.map((module) => (
           <Checkbox
@@ -36,6 +31,11 @@ export function ModuleCheckboxes({
           />
         ))}
       </div>
+      {hasParts && (
+        <p className="text-ink-soft text-sm">
+          A dash means a part of the module, such as looking at it without changing anything.
+        </p>
+      )}
     </>
   )
 }
