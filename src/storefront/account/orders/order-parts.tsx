@@ -81,8 +81,7 @@ function Seller({ order }: { order: ShopOrderView }) {
 function handoverOf({ pickup, ...order }: ShopOrderView) {
   const facts = pickup
     ? {
-        'Pickup Address':
-          pickup.address ?? ['Please ask the store', pickup.phone].filter(Boolean).join(', '),
+        'Pickup Address': pickup.address ?? ['Please ask the store', pickup.phone].filter(Boolean).join(', '),
         'Opening Hours': pickup.hours,
       }
     : { 'Delivery Address': order.deliveryAddress }
