@@ -327,8 +327,6 @@ test('a new cost price counts for all goods of an order that was returned in par
 
 test('a cancelled order gives its goods to the size that was added again since, and takes them from it', async () => {
   const { store, id, product, balance } = await openOrder()
-  await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
-  await runPostingTick()
   const save = (variant: { sku: string; price: number; cost_price?: number; stock?: number }) =>
     backendClient
       .rpc('update_product_with_variants', {
@@ -337,6 +335,11 @@ test('a cancelled order gives its goods to the size that was added again since, 
         p_variants: [variant],
       })
       .throwOnError()
+  await orders.update(id, { payment_status: 'paid' }, store)
+  // Its goods are on the shelf, where they would be counted for the new size.
+  await expect(save({ sku: 'L', price: 58, stock: 10 })).rejects.toThrow('Still to be packed')
+  await orders.update(id, { order_status: 'shipped' }, store)
+  await runPostingTick()
   await save({ sku: 'L', price: 58 })
   await save({ sku: 'M', price: 58, cost_price: 30, stock: 1 })
   const before = await balance('1201')
