@@ -20,7 +20,7 @@ const {
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
 const { getProductsByBarcode } = await import('../products/product-lookup')
-const { checkBarcodeAvailability } = await import('../products/barcode-units')
+const { addUnitBarcode, checkBarcodeAvailability } = await import('../products/barcode-units')
 const { fillOrderNoteTemplate } = await import('./note-tokens')
 const { messagingService: messaging } = await import('../messaging/messaging-service')
 const { getCustomerPresence } = await import('../messaging/inbox-service')
@@ -158,6 +158,25 @@ test('a cancellation frees the coded units that the order took, not those sold s
   expect(
     await value(`select barcode from barcode_inventory where variant_id = $1 and status = 'sold'`, variant),
   ).toBe('U3')
+})
+
+test('a unit that came back of an order is scanned in again once a part of the order is refunded', async () => {
+  const { store, id, variant, stock, saveVariant } = await openOrder()
+  await saveVariant({ tracking_mode: 'barcode' })
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode) select $1, $2, 'U' || n from generate_series(1, 2) n`,
+    store,
+    variant,
+  )
+  await orders.update(id, { order_status: 'delivered', payment_status: 'paid' }, store)
+  expect(await stock()).toBe(0)
+  await expect(addUnitBarcode('U1', variant, store)).rejects.toThrow('already exists')
+  await orders.refundInPart(store, id, randomUUID(), 20, 0)
+  await addUnitBarcode('U1', variant, store)
+  expect(await stock()).toBe(1)
+  // Cancelling it later brings back only the other one.
+  await orders.updateStatus(id, 'cancelled', store)
+  expect(await stock()).toBe(2)
 })
 
 test('a till sells the unit that its customer holds, and the online order that was given it gets another', async () => {
