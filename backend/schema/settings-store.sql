@@ -53,11 +53,14 @@ begin
   where store_id = store and sent_at is null and charged is null;
 end $$;
 
-/** Saves the store's details together with a change of currency, or neither. A null currency keeps the present one. */
+/**
+ * Saves the store's details together with a change of currency, or neither. A null currency keeps the present one, and a
+ * country is taken only where the store has none.
+ */
 create function save_store_details(
   p_store_id uuid, p_store_name text, p_phone text, p_website text, p_full_address text, p_city text, p_timezone text,
   p_currency text default null, p_currency_name text default null, p_currency_symbol text default null,
-  p_market_rate numeric default null
+  p_market_rate numeric default null, p_country text default null
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
   previous text;
@@ -84,7 +87,8 @@ begin
     where store_id = p_store_id and quickbooks_enabled;
   end if;
   update stores set store_name = trim(p_store_name), phone = p_phone, website = p_website, full_address = p_full_address,
-    city = p_city, timezone = p_timezone, currency = coalesce(p_currency, previous)
+    city = p_city, timezone = p_timezone, currency = coalesce(p_currency, previous),
+    country = coalesce(nullif(country, ''), nullif(p_country, ''))
   where id = p_store_id;
 end $$;
 select app.callable('save_store_details');

@@ -108,6 +108,8 @@ test('a visitor applies, is approved, joins and goes live, and a merchant joins 
   await page.getByLabel('Email').fill(merchant)
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByLabel('Store name').fill('Bea’s Bakery')
+  await page.getByLabel('Country').click()
+  await page.getByRole('option', { name: 'Kenya' }).click()
   await page.getByRole('button', { name: 'Create my store' }).click()
   await expect(page.getByText('You can now sign in to Northwind.')).toBeVisible()
   await mailTo(merchant, 'Welcome to Northwind')

@@ -53,8 +53,13 @@ async function openShopper(goods: Goods) {
   const account = { email: `shopper-${crypto.randomUUID().slice(0, 8)}@e2e.co.ke`, password: 'Sunny-day-42' }
   const client = connect()
   await client.auth.signUp({ ...account, options: { data: { full_name: 'Wanjiku' } } })
-  const add = async ({ product, variant }: Goods) => {
-    const added = { p_product_id: product, p_variant_id: variant, p_quantity: 1, p_session_id: 'phone' }
+  const add = async ({ product, variant }: Goods, quantity = 1) => {
+    const added = {
+      p_product_id: product,
+      p_variant_id: variant,
+      p_quantity: quantity,
+      p_session_id: 'phone',
+    }
     await client.rpc('add_to_cart', added).throwOnError()
   }
   await add(goods)
@@ -83,7 +88,7 @@ async function openBuying(standInFor: StandInFor, seller: string, price: number)
   const { goods } = await openSeller(seller, 'Mat', price)
   const providers = await openProviders()
   await standInFor(['paystack'], providers)
-  return { providers, shopper: await openShopper(goods) }
+  return { goods, providers, shopper: await openShopper(goods) }
 }
 
 /** The same, at the button that pays. */
@@ -225,10 +230,15 @@ test('whoever pays for the same bag on two devices at once gets one payment back
 
 test('what another device puts into the bag during a payment stays there', async ({ page, standInFor }) => {
   const added = await openSeller('Jua Mirrors', 'Mirror', 120)
-  const { providers, shopper } = await openBuying(standInFor, 'Mwezi Lamps', 800)
+  const { goods, providers, shopper } = await openBuying(standInFor, 'Mwezi Lamps', 800)
+  // More than will be left in stock.
+  await shopper.add(goods, 5)
   await payInWindow(page, providers, () => shopper.add(added.goods).then(() => true))
   await shopper.checkOut(page)
-  await page.getByRole('button', { name: 'Pay KES 800' }).click()
+  await page.getByRole('button', { name: 'Pay KES 4,800' }).click()
+  await expect(page.getByText('Payment successful')).toBeVisible()
+  // At once, since such a notice goes by itself.
+  expect(await page.getByText('We changed the quantity in your bag').count()).toBe(0)
   await expect(page).toHaveURL(/\/account\?tab=orders$/)
   await page.goto(onHost('shop', '/cart'))
   await expect(page.getByRole('main')).toContainText('SubtotalKES 120')

@@ -48,6 +48,7 @@ const personSchema = z.object({ name: z.string().trim().max(200).default('') })
 const storeSchema = z.object({
   store_name: z.string().trim().min(1, 'A store needs a name.').max(200),
   business_type: z.string().max(50).default('retail'),
+  country: z.string().trim().max(100).nullish(),
   currency: z
     .string()
     .regex(/^[A-Z]{3}$/)
@@ -66,7 +67,7 @@ async function openClientStore(
   const [newStore] = await inside.query<{ id: string }>(
     `select create_owner_store(p_user_id => $1, p_name => nullif($2, ''), p_email => $3, p_permissions => '["all"]',
        p_store_name => $4, p_store_code => $5, p_business_type => $6, p_currency => $7, p_store_email => $3,
-       p_agency_id => $8) ->> 'id' as id`,
+       p_agency_id => $8, p_country => nullif($9, '')) ->> 'id' as id`,
     [
       owner.id,
       owner.name,
@@ -76,6 +77,7 @@ async function openClientStore(
       store.business_type,
       store.currency,
       agencyId,
+      store.country,
     ],
   )
   await inside.query('select app.provision_store($1, $2)', [newStore?.id, store.business_type])

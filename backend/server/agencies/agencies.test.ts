@@ -149,7 +149,7 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
     { id: first.id, emailed: true },
   ])
 
-  const form = { token: linkFor(email), email, store_name: 'Bea’s' }
+  const form = { token: linkFor(email), email, store_name: 'Bea’s', country: 'Kenya', currency: 'KES' }
   expect(await accept({ ...form, email: 'other@shop.test' })).toMatch(/different email/)
   expect([await accept(form), await accept(form)]).toEqual([
     { success: true, store_id: expect.any(String) },
@@ -170,7 +170,7 @@ test('a merchant invited again after a failed mail keeps one record, and the lin
     await rpc(agency.owner.token, 'agency_client_detail', { ...ids, p_client_id: first.id }),
   ).toMatchObject({
     client: { name: 'Bea' },
-    store: { store_name: 'Bea’s', currency: 'USD' },
+    store: { store_name: 'Bea’s', currency: 'KES' },
     consumption: { orders: { order_count: 1, revenue: 12 } },
   })
   const merchants = () =>

@@ -3,6 +3,7 @@ import { useAuth } from '@/foundation/auth/use-auth'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
+import { COUNTRY_NAME_OPTIONS, currencyAfterCountry } from '@/foundation/locale/countries'
 import { callAgencyManage } from '@/services/agencies/agency-service'
 import { SearchableSelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
@@ -16,14 +17,15 @@ import { InvitationCard, InvitedPasswordField, useInvitation, useOwnAccount } fr
 
 const MISSING = 'Please fill in every field.'
 
-const schema = (isSignedIn: (email: string) => boolean) =>
+const schema = (isSignedIn: (email: string) => boolean, isMarketplace: boolean) =>
   z
     .object({
       name: z.string(),
       email: requiredText(MISSING),
       password: z.string(),
       store_name: requiredText(MISSING),
-      currency: requiredText(MISSING),
+      country: requiredText(MISSING),
+      currency: isMarketplace ? z.string() : requiredText(MISSING),
     })
     .refine(({ email, password }) => password || isSignedIn(email), { path: ['password'], message: MISSING })
 
@@ -33,23 +35,31 @@ export default function AcceptClientInvitePage() {
   const ownAccount = useOwnAccount()
   const isSignedIn = (email: string) => email.trim().toLowerCase() === ownAccount
   const { flags } = useDeploymentConfig()
+  const isMarketplace = flags['storefront.marketplace_enabled'] === true
   const accept = useAppMutation({
     mutationFn: (values: z.output<ReturnType<typeof schema>>) =>
-      callAgencyManage<{ store_id: string }>('accept', { token, ...values, business_type: 'retail' }),
+      callAgencyManage<{ store_id: string }>('accept', {
+        token,
+        ...values,
+        currency: values.currency || undefined,
+        business_type: 'retail',
+      }),
     errorToast: false,
   })
   const form = useZodForm({
-    schema: schema(isSignedIn),
+    schema: schema(isSignedIn, isMarketplace),
     defaultValues: {
       name: user?.name ?? '',
       email: user?.email ?? '',
       password: '',
       store_name: '',
-      currency: 'USD',
+      country: '',
+      currency: '',
     },
     onSubmit: accept.mutateAsync,
   })
-  const isOwnAccount = isSignedIn(form.watch('email'))
+  const values = form.watch()
+  const isOwnAccount = isSignedIn(values.email)
   return (
     <InvitationCard
       eyebrow="Agency invitation"
@@ -85,8 +95,21 @@ export default function AcceptClientInvitePage() {
           autoComplete="organization"
           placeholder="My Store"
         />
+        <SearchableSelectField
+          form={form}
+          name="country"
+          label="Country"
+          size="lg"
+          options={COUNTRY_NAME_OPTIONS}
+          placeholder="Select your country"
+          searchPlaceholder="Search countries…"
+          onValueChange={(country) => {
+            form.setValue('currency', currencyAfterCountry(country, values))
+            form.clearErrors('currency')
+          }}
+        />
         {/* All stores of a marketplace sell in its currency. */}
-        {!flags['storefront.marketplace_enabled'] && (
+        {!isMarketplace && (
           <SearchableSelectField
             form={form}
             name="currency"
@@ -94,6 +117,7 @@ export default function AcceptClientInvitePage() {
             size="lg"
             hint="Your prices and books are in it. You can add more currencies later."
             options={CURRENCY_OPTIONS}
+            placeholder="Select your store currency"
             searchPlaceholder="Search currencies…"
           />
         )}

@@ -8,10 +8,12 @@ import type {
 import { createSaveTracker } from '@/services/products/product-saves'
 import {
   createProductWithAllVariants,
+  getDescriptions,
   reopenCategories,
   updateProductWithAllVariants,
 } from '@/services/products/product-service'
 import { differences } from '@/shared/forms/differences'
+import { mergedEdits } from '@/shared/forms/merged-edits'
 import { type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
 import { pricesToKeep, withoutPrices } from './prices-to-keep'
 import { type AskCounts, saveCounted } from './recount/recount'
@@ -50,6 +52,22 @@ function changesSince(
   }
 }
 
+/** Asks whose description stays where a colleague has rewritten it since the editor opened. */
+async function withAgreedDescription(
+  changes: ProductChanges,
+  productId: string,
+  storeId: string,
+): Promise<ProductChanges> {
+  const { description, description_shown: shown } = changes
+  if (shown === undefined) return changes
+  const agreed = await mergedEdits({ description }, { description: shown }, async () => ({
+    description: (await getDescriptions([productId], storeId)).get(productId),
+  }))
+  if ('description' in agreed) return changes
+  const { description: _, description_blocks: __, ...rest } = changes
+  return rest
+}
+
 /** A new product, or changes to the one whose id it gives. */
 type EditorWrite =
   | (ProductWrite<ProductFields, VariantFields> & { productId?: undefined })
@@ -86,11 +104,12 @@ export function createEditorSaves({ askCounts, checkCodes }: Questions) {
   ): Promise<SavedProduct> {
     const keptPrices = await pricesToKeep(variants, storeId)
     const agreedVariants = withoutPrices(variants, keptPrices)
+    const agreedProduct = await withAgreedDescription(product, productId, storeId)
     let attempts = 0
     const send = (countedVariants: readonly (VariantFields | VariantChanges)[]) => {
       attempts += 1
       return tracker.send(heldProduct, (saveKey) =>
-        updateProductWithAllVariants(productId, product, countedVariants, storeId, saveKey),
+        updateProductWithAllVariants(productId, agreedProduct, countedVariants, storeId, saveKey),
       )
     }
     const writtenProduct = await saveCounted(agreedVariants, send, askCounts)

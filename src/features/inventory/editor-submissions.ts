@@ -24,9 +24,11 @@ interface ProductValues {
   google_product_category: string
   meta_product_category: string
   tags: string[]
-  /** Both are set only if the description was edited, so that other saves don't rewrite it. */
+  /** Set only if the description was edited, so that other saves don't rewrite it. */
   description?: string
   description_blocks?: Json
+  /** As it was stored when the editor opened. */
+  description_shown?: string
 }
 
 /** A simple product's editor values. Null is an empty number field. */
@@ -163,10 +165,12 @@ const productFields = (values: ProductValues) => ({
   description_blocks: values.description_blocks,
 })
 
-/** Tags go with those that the editor opened with, so that a colleague's are kept. */
+/** Tags and the description go with those that the editor opened with, so that a colleague's are kept. */
 function changedProductFields(after: ProductValues, before: ProductValues): ProductChanges {
-  const changes = differences(productFields(after), productFields(before))
-  return changes.tags ? { ...changes, tags_shown: before.tags } : changes
+  const changes: ProductChanges = differences(productFields(after), productFields(before))
+  if (changes.tags) changes.tags_shown = before.tags
+  if (changes.description !== undefined) changes.description_shown = after.description_shown
+  return changes
 }
 
 /** Clears the fields of the other tracking mode: units have individual barcodes or share one. */

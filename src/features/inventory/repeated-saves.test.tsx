@@ -220,6 +220,25 @@ describe('a price that a colleague has changed since the page showed it', () => 
     expect(asked).toHaveBeenCalledTimes(3)
   })
 
+  test('is asked about like a description that they have rewritten', async () => {
+    await act(() => saves.handleAddProduct({ ...MUG, description: '<p>Blue</p>' }))
+    const [item] = await items()
+    if (!item) throw new Error('the product is gone')
+    const write = (text: string) => {
+      const edited = { description: `<p>${text}</p>`, description_shown: '<p>Blue</p>' }
+      return saves.handleUpdateProduct(item, { ...MUG, brand: text, _loaded: MUG, ...edited })
+    }
+    const stored = () =>
+      backend.database.query('select brand, description from products where id = $1', [item.product_id])
+    await act(() => write('Green'))
+    expect(asked).not.toHaveBeenCalled()
+    await fails(() => write('Red'))
+    asked.mockResolvedValue('theirs')
+    await act(() => write('Red'))
+    expect(asked.mock.calls).toEqual([[['description']], [['description']]])
+    expect(await stored()).toEqual([{ brand: 'Red', description: '<p>Green</p>' }])
+  })
+
   test('is asked about by the bulk editor, which then shows it', async () => {
     for (const sku of ['A', 'B']) await act(() => saves.handleAddProduct({ ...MUG, name: sku, sku }))
     let state = openBulkState(await items())

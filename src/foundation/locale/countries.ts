@@ -197,3 +197,9 @@ export function currencyForCountryName(name: string | null | undefined): string 
   const currency = code ? COUNTRY_CURRENCY[code] : undefined
   return CURRENCY_LIST.some((listedCurrency) => listedCurrency.code === currency) ? currency : undefined
 }
+
+/** A store's currency once its country is chosen: one that only followed from the country follows to the next one. */
+export function currencyAfterCountry(country: string, before: { country: string; currency: string }): string {
+  const followed = !before.currency || before.currency === currencyForCountryName(before.country)
+  return (followed && currencyForCountryName(country)) || before.currency
+}

@@ -60,6 +60,8 @@ export interface ProductChanges extends Partial<ProductFields> {
   known_variant_ids?: string[]
   /** With `tags`: those that the editor opened with. What others have added or removed since stays so. */
   tags_shown?: string[]
+  /** With `description`: that of the page. It stays in the client, which asks if a colleague has changed it. */
+  description_shown?: string
 }
 
 /** A variant to be created. */
@@ -131,7 +133,7 @@ export interface UnclearCount {
 }
 
 /** A product's RPC payload. */
-export type ProductPayload = Omit<ProductChanges, 'tags_shown'> & { id?: string }
+export type ProductPayload = Omit<ProductChanges, 'tags_shown' | 'description_shown'> & { id?: string }
 
 /** A variant's payload: updated if it has an `id`, otherwise created. */
 export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes' | 'prices_shown'> & {

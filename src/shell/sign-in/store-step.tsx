@@ -1,6 +1,6 @@
 import { Mail, Store } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { COUNTRY_NAME_OPTIONS, currencyForCountryName } from '@/foundation/locale/countries'
+import { COUNTRY_NAME_OPTIONS, currencyAfterCountry } from '@/foundation/locale/countries'
 import { deriveStoreCode } from '@/foundation/store/store-code'
 import {
   CheckboxField,
@@ -32,13 +32,6 @@ const AVAILABILITY: Record<StoreCodeStatus, ReactNode> = {
 }
 
 const LARGE_TEXT = 'px-3.5 py-3 text-base'
-
-/** A currency that only followed from the country follows to the next one; one chosen by hand stays. */
-function currencyAfter(country: string, before: StoreDetails): string {
-  const followed =
-    !before.business_currency || before.business_currency === currencyForCountryName(before.business_country)
-  return (followed && currencyForCountryName(country)) || before.business_currency
-}
 
 export interface StoreStepProps {
   form: ZodForm<StoreDetails, StoreDetails>
@@ -151,7 +144,11 @@ export function StoreStep({
         placeholder="Select your country"
         searchPlaceholder="Search countries…"
         allowClear
-        onValueChange={(country) => form.setValue('business_currency', currencyAfter(country, values))}
+        onValueChange={(country) => {
+          const before = { country: values.business_country, currency: values.business_currency }
+          form.setValue('business_currency', currencyAfterCountry(country, before))
+          form.clearErrors('business_currency')
+        }}
       />
       <SearchableSelectField
         {...field}

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { Navigate, useNavigate } from 'react-router'
 import { FailedState } from '@/ui/failed-state'
 import { useShopper } from '../account/use-shopper'
-import type { CartSummary } from '../cart/cart-summary'
 import { useCart } from '../cart/use-cart'
 import { PageLoading } from '../frame/page-loading'
 import { useShopTitle } from '../frame/use-shop-title'
@@ -21,16 +20,15 @@ export default function ShopCheckoutPage() {
   const [confirmedCheckout, setConfirmedCheckout] = useState<ConfirmedCheckout>()
   useShopTitle(confirmedCheckout ? 'Order Confirmed' : 'Checkout')
 
-  const finish = async (checkout: ConfirmedCheckout, bought: CartSummary) => {
+  const finish = async (checkout: ConfirmedCheckout) => {
     setConfirmedCheckout(checkout)
     window.scrollTo(0, 0)
-    await takeBought(bought)
     if (userId) await navigate('/account?tab=orders', { replace: true })
   }
 
-  const payment = useMarketplacePayment(finish)
-  // What a seller takes off sale leaves the cart, also while the shopper pays for it.
-  const shownCart = cart?.items.length ? cart : payment.cart
+  const payment = useMarketplacePayment(takeBought, finish)
+  // While it is paid for, it leaves the cart, as does what a seller takes off sale.
+  const shownCart = cart?.items.length && !payment.isProcessing ? cart : payment.cart
 
   if (confirmedCheckout)
     return <OrderConfirmation checkout={confirmedCheckout} isSignedIn={userId !== null} />

@@ -115,19 +115,25 @@ async function placeAndPay(request: PaymentAttempt): Promise<ConfirmedCheckout |
 
 export type MarketplacePayment = ReturnType<typeof useMarketplacePayment>
 
-/** Places a cart's orders and takes one payment for them. `onConfirmed` runs once the backend has the money. */
+/** Places a cart's orders and takes one payment for them. The callbacks run once the backend has the money. */
 export function useMarketplacePayment(
-  onConfirmed: (checkout: ConfirmedCheckout, bought: CartSummary) => unknown,
+  takeBought: (bought: CartSummary) => Promise<unknown>,
+  onConfirmed: (checkout: ConfirmedCheckout) => unknown,
 ) {
   const describe = (error: Error) => getEdgeErrorMessage(error, 'Failed to place order. Please try again.')
   const payment = useAppMutation({
-    mutationFn: placeAndPay,
+    mutationFn: async (attempt: PaymentAttempt) => {
+      const checkout = await placeAndPay(attempt)
+      // Before the bag is read again, which would say that less of it is left than was bought.
+      if (checkout) await takeBought(attempt.cart)
+      return checkout
+    },
     invalidates: [['shopper']],
-    onSuccess: (checkout, { cart }) => {
+    onSuccess: (checkout) => {
       if (!checkout) return
       forgetCheckoutKey()
       forgetAnswers()
-      return onConfirmed(checkout, cart)
+      return onConfirmed(checkout)
     },
     successToast: (checkout) =>
       checkout

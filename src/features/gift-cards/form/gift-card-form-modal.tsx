@@ -83,6 +83,7 @@ function Recipient({ form }: { form: GiftCardForm }) {
           loading={isLoading}
           options={options}
           placeholder={value.name || 'Select customer...'}
+          emptyText="No matching customer. Add new ones under Customers."
           value={customers.some(({ id }) => id === value.id) ? value.id : ''}
           onChange={(id) => onValueChange({ id, name: customers.find((one) => one.id === id)?.name ?? '' })}
         />

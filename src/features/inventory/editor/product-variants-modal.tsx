@@ -15,7 +15,7 @@ import type { ProductDetailsDraft, VariantDraft } from '../editor-submissions'
 import { EditorDialog } from './editor-dialog'
 import { useImageUploads } from './media/use-image-uploads'
 import { knownUnitCount } from './stock/use-units'
-import { storedDocument } from './text/use-description'
+import { storedDescription } from './text/use-description'
 import { usePendingWork } from './use-before-save'
 import { OptionAxesPanel } from './variants/option-axes-panel'
 import { useVariantRows } from './variants/use-variant-rows'
@@ -53,7 +53,7 @@ function VariantsForm({
   const queryClient = useQueryClient()
   const [isFolded, setIsFolded] = useState(false)
   const [expanded, setExpanded] = useState<string | null>(null)
-  const [description] = useState(() => ({ document: storedDocument(product) }))
+  const [description] = useState(() => storedDescription(product))
   const { pendingWork, closing, settle } = usePendingWork()
   const [openedForm] = useState(() => openedVariants(product))
   const storedForm = useRef(openedForm)

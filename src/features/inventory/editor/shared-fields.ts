@@ -18,8 +18,8 @@ export const detailsFields = {
   meta_product_category: z.string(),
   /** Comma-separated, as typed. */
   tags: z.string(),
-  /** The description, once it has been edited. */
-  text: z.custom<BlockDocument>().nullable(),
+  /** The description, once it has been edited, and as it was stored when the editor opened. */
+  text: z.custom<{ document: BlockDocument; shown: string }>().nullable(),
 }
 const detailsSchema = z.object(detailsFields)
 export type DetailsValues = z.infer<typeof detailsSchema>
@@ -53,5 +53,9 @@ export const detailsSubmission = <Values extends DetailsValues>(
   ...rest,
   image: image.url,
   tags: changedTags(tags, storedTags),
-  ...(text && { description: blocksToHtml(text), description_blocks: text }),
+  ...(text && {
+    description: blocksToHtml(text.document),
+    description_blocks: text.document,
+    description_shown: text.shown,
+  }),
 })

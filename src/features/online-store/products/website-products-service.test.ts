@@ -4,7 +4,7 @@ import { actAs, dropNextResponse, openTestApp } from '../../../../backend/testin
 import { openShop } from '../../../../backend/testing/shops.ts'
 
 const backend = await openTestApp()
-const { createProduct } = await import('@/services/products/product-service')
+const { createProduct, updateProduct } = await import('@/services/products/product-service')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { updateWebsiteProduct, updateWebsiteProducts } = await import('./website-products-service')
 
@@ -19,13 +19,15 @@ async function openJarShop() {
   return { shop, productId }
 }
 
+const SEEN = { tags: [], onlinePrice: 0, webDescription: 'Holds jam.', seoDescription: 'Holds jam.' }
+
 test('an online price that a colleague has changed since the form opened is asked about', async () => {
   const { shop, productId } = await openJarShop()
   const save = (online_price: number) =>
     updateWebsiteProduct(shop.id, {
       productId,
       fields: { online_price, seo_title: `Jar for ${online_price}` },
-      seen: { tags: [], onlinePrice: 0 },
+      seen: SEEN,
     })
   expect(await save(8)).toMatchObject({ online_price: 8 })
   expect(await save(8)).toMatchObject({ online_price: 8 })
@@ -34,10 +36,20 @@ test('an online price that a colleague has changed since the form opened is aske
   expect(await save(7)).toMatchObject({ online_price: 8, seo_title: 'Jar for 7' })
   // Nothing is left to write.
   const fields = { online_price: 7 }
-  expect(
-    await updateWebsiteProduct(shop.id, { productId, fields, seen: { tags: [], onlinePrice: 0 } }),
-  ).toMatchObject({ online_price: 8 })
+  expect(await updateWebsiteProduct(shop.id, { productId, fields, seen: SEEN })).toMatchObject({
+    online_price: 8,
+  })
   stopAnswering()
+})
+
+test('so is a text for the website, but not one that stands in the place of the product description', async () => {
+  const { shop, productId } = await openJarShop()
+  const save = (fields: { online_description?: string; seo_description?: string }) =>
+    updateWebsiteProduct(shop.id, { productId, fields, seen: SEEN })
+  await updateProduct(productId, { description: 'Holds honey.' }, shop.id)
+  expect(await save({ online_description: 'For jam.' })).toMatchObject({ online_description: 'For jam.' })
+  await expect(save({ online_description: 'For honey.' })).rejects.toThrow('Somebody else has changed this')
+  expect(await save({ seo_description: 'Jar' })).toMatchObject({ online_description: 'For jam.' })
 })
 
 test('products switched without an answer are no failures', async () => {

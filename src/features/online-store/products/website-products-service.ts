@@ -66,28 +66,39 @@ export async function getDifferentPrices(storeId: string, productId: string) {
   return sizes.some(({ price }) => price !== sizes[0]?.price) ? inSizeOrder(sizes) : []
 }
 
-async function getOnlinePrice(storeId: string, productId: string): Promise<number> {
+async function getOwnDetails(storeId: string, productId: string) {
   await setStoreContext(storeId)
-  const products = backendClient.from('products').select('online_price')
-  return unwrap(await products.match({ id: productId, store_id: storeId }).maybeSingle())?.online_price ?? 0
+  const products = backendClient.from('products').select('online_price, online_description, seo_description')
+  return unwrap(await products.match({ id: productId, store_id: storeId }).maybeSingle())
 }
 
 export interface ProductChange {
   productId: string
   fields: Parameters<typeof OnlineProductService.update>[2]
-  /** With new tags or a new price: those that the form opened with. */
-  seen?: Pick<WebsiteProductRow, 'tags' | 'onlinePrice'>
+  /** With new tags, texts or a new price: those that the form opened with. */
+  seen?: Pick<WebsiteProductRow, 'tags' | 'onlinePrice' | 'webDescription' | 'seoDescription'>
 }
 
-export async function updateWebsiteProduct(
-  storeId: string,
-  { productId, fields: { tags, online_price, ...fields }, seen }: ProductChange,
-) {
-  const readPrice = async () => ({ online_price: await getOnlinePrice(storeId, productId) })
+export async function updateWebsiteProduct(storeId: string, { productId, fields, seen }: ProductChange) {
+  const { tags, online_price, online_description, seo_description, ...rest } = fields
+  const shown = {
+    online_price: seen?.onlinePrice,
+    online_description: seen?.webDescription,
+    seo_description: seen?.seoDescription,
+  }
+  const readAgain = async () => {
+    const stored = await getOwnDetails(storeId, productId)
+    return {
+      online_price: stored?.online_price ?? 0,
+      // Without its own, the form shows the product's description, which a text typed here doesn't replace.
+      online_description: stored?.online_description || shown.online_description,
+      seo_description: stored?.seo_description || shown.seo_description,
+    }
+  }
   const changes = {
-    ...fields,
+    ...rest,
     ...(tags && { tags: await mergedTags(storeId, productId, seen?.tags ?? [], tags) }),
-    ...(await mergedEdits({ online_price }, { online_price: seen?.onlinePrice }, readPrice)),
+    ...(await mergedEdits({ online_price, online_description, seo_description }, shown, readAgain)),
   }
   const product = await OnlineProductService.update(productId, storeId, changes)
   // Row-level security skips the row without an error.

@@ -65,6 +65,15 @@ test('what another window has saved since is kept', async () => {
   expect(row).toEqual({ phone: '0700', timezone: 'Africa/Nairobi', currency: 'EUR' })
 })
 
+test('a store that was opened without a country can choose one, once', async () => {
+  const shop = await openDollarShop()
+  await backend.database.query('update stores set country = null where id = $1', [shop.id])
+  for (const country of ['Kenya', 'Uganda']) await details.saveStoreDetails(shop.id, { country })
+  expect(await backend.database.query('select country from stores where id = $1', [shop.id])).toEqual([
+    { country: 'Kenya' },
+  ])
+})
+
 test.each([
   ['USD', ['CHF 0', 'EUR 0.8 0.9', 'USD 1 default']],
   // No rate is known, as without a connection to the rates' provider.

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react'
 import { PERMISSIONS } from '@/foundation/auth/permissions'
 import type { Store } from '@/foundation/backend/records'
 import { DeploymentFlagGate } from '@/foundation/deployment/feature-gates'
+import { COUNTRY_NAME_OPTIONS } from '@/foundation/locale/countries'
 import { TIME_ZONE_OPTIONS } from '@/foundation/locale/time-zones'
 import { clearCachedCurrency } from '@/foundation/money/currency-cache'
 import { storeCurrencyService } from '@/foundation/money/store-currency-service'
@@ -123,9 +124,21 @@ function StoreDetailsForm({ store, children }: { store: Store; children: ReactNo
         <TextField form={form} name="website" label="Website" type="url" />
         <TextField form={form} name="full_address" label="Address" className="md:col-span-2" />
         <TextField form={form} name="city" label="City" />
-        <Field label="Country">
-          <Input readOnly value={store.country ?? ''} />
-        </Field>
+        {store.country ? (
+          <Field label="Country">
+            <Input readOnly value={store.country} />
+          </Field>
+        ) : (
+          <SearchableSelectField
+            form={form}
+            name="country"
+            label="Country"
+            hint="It can’t be changed later."
+            options={COUNTRY_NAME_OPTIONS}
+            placeholder="Select a country"
+            searchPlaceholder="Search countries…"
+          />
+        )}
         <DeploymentFlagGate flag="pricing.set_by_operator" invert>
           <SelectField
             form={form}

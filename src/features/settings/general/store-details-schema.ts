@@ -13,6 +13,7 @@ export const storeDetailsSchema = z.object({
     .transform((typed) => (/^[^\s@:/]+\.[^\s@/]+(\/\S*)?$/.test(typed) ? `https://${typed}` : typed)),
   full_address: z.string().trim(),
   city: z.string().trim(),
+  country: z.string(),
   currency: z.string(),
   timezone: z.string(),
 })
@@ -25,6 +26,7 @@ export const toStoreDetails = (store: Store): StoreDetails => ({
   website: store.website ?? '',
   full_address: store.full_address || store.address || '',
   city: store.city ?? '',
+  country: store.country ?? '',
   currency: store.currency || 'KES',
   timezone: store.timezone || DEFAULT_STORE_TIME_ZONE,
 })

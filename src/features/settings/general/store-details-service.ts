@@ -50,6 +50,7 @@ export async function saveStoreDetails(
       p_website: details.website,
       p_full_address: details.full_address,
       p_city: details.city,
+      p_country: details.country,
       p_timezone: details.timezone,
       ...(currencyChanged && {
         p_currency: currency,

@@ -15,7 +15,7 @@ export interface DescriptionFieldProps {
 /** The product description that shoppers see. */
 export function DescriptionField({ form, description }: DescriptionFieldProps) {
   // Read when the editor opens, and again when its section is unfolded.
-  const document = form.getValues('text') ?? description.document
+  const document = form.getValues('text')?.document ?? description.document
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
       <p className="font-medium text-ink text-sm">Description</p>
@@ -24,7 +24,9 @@ export function DescriptionField({ form, description }: DescriptionFieldProps) {
       ) : document ? (
         <DescriptionEditor
           data={document}
-          onChange={(text) => form.setValue('text', text, { shouldDirty: true })}
+          onChange={(edited) =>
+            form.setValue('text', { document: edited, shown: description.html ?? '' }, { shouldDirty: true })
+          }
         />
       ) : (
         <Notice

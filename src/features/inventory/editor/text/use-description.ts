@@ -6,6 +6,8 @@ import { type BlockDocument, htmlToBlocks, isBlockDocument } from '@/shared/bloc
 export interface Description {
   /** Null while it is loading or when that failed. */
   document: BlockDocument | null
+  /** The same as it is stored. */
+  html?: string | null
   isLoading?: boolean
   retry?: () => void
 }
@@ -13,20 +15,20 @@ export interface Description {
 type Described = Pick<Product, 'description' | 'description_blocks'>
 
 /** Converts a stored description to the editor's format. */
-export function storedDocument(product: Described | null | undefined): BlockDocument {
-  const blocks = product?.description_blocks
-  return isBlockDocument(blocks) ? blocks : htmlToBlocks(product?.description)
+export function storedDescription(product: Described | null | undefined) {
+  const { description: html = null, description_blocks: blocks } = product ?? {}
+  return { document: isBlockDocument(blocks) ? blocks : htmlToBlocks(html), html }
 }
 
 /** Loads one product's description, which catalogue rows omit, and caches it until its editor closes. */
 export function useDescription(productId: string | undefined): Description {
   const { data, isLoading, refetch } = useStoreQuery(
     ['product-description', productId],
-    async (storeId) => storedDocument(await getProductById(productId ?? '', storeId)),
+    async (storeId) => storedDescription(await getProductById(productId ?? '', storeId)),
     { enabled: productId !== undefined, gcTime: 0, staleTime: Number.POSITIVE_INFINITY },
   )
   return {
-    document: productId === undefined ? storedDocument(null) : (data ?? null),
+    ...(productId === undefined ? storedDescription(null) : (data ?? { document: null })),
     isLoading,
     retry: () => void refetch(),
   }
