@@ -479,7 +479,8 @@ end $$;
 /**
  * What the ledger is to know of a new cost price: inventory is worth what its goods cost today, those included that are
  * sold but whose cost is still to be posted, which is then today's price too. Goods that had no cost price yet are opening
- * stock, and those that came in the same day were delivered at the new price: the first was mistyped.
+ * stock, which is taken back where the price is cleared: that is no loss, since it may be entered again. Those that came in
+ * the same day were delivered at the new price: the first was mistyped.
  */
 create function app.cost_change(variant product_variants, was numeric) returns jsonb
 language sql set search_path = public as $$
@@ -506,7 +507,7 @@ language sql set search_path = public as $$
             where store_id = o.store_id and reference_type = 'ONLINE_ORDER_COGS' and reference_id = o.id::text)), 0) as units
     where cost.now <> cost.before) stock_units,
   lateral (
-    select case when cost.before = 0 then units else least(units, coalesce((select delivered from inventory_tracking
+    select case when 0 in (cost.before, cost.now) then units else least(units, coalesce((select delivered from inventory_tracking
       where variant_id = variant.id and delivered_on = app.store_day(variant.store_id)), 0)) end as units) arrived,
   lateral (values (arrived.units, false), (stock_units.units - arrived.units, true)) change (quantity, is_correction)
   where quantity > 0

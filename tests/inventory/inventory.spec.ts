@@ -128,10 +128,20 @@ test('a cashier looks and exports in all four formats, and is offered nothing th
   expect(text.replace(/\s/g, '')).toContain(sku)
 })
 
-test('a bulk edit shows long figures in full', async ({ page }) => {
+test('a bulk edit shows long figures and names in full', async ({ page }) => {
   const store = await openStore()
-  await shelve(store, [{ name: 'Sofa', price: 12500000, stock: 123456 }])
+  const [name, next] = ['75', '100'].map((size) => `Advanced Whitening Toothpaste With Fluoride ${size} ml`)
+  await shelve(store, [
+    { name: 'Sofa', price: 12500000, stock: 123456 },
+    { name: name ?? '', price: 1 },
+    { name: next ?? '', price: 1 },
+  ])
   await signIn(page, store, '/inventory/bulk-edit')
+  const field = page.getByLabel(`Name of ${next}`)
+  expect(await field.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0)
+  await field.press('Enter')
+  await expect(page.getByLabel(`Name of ${name}`)).toBeFocused()
+  await expect(page.getByText('Edited', { exact: true })).toBeHidden()
   for (const field of ['Price', 'Stock']) {
     const hidden = page
       .getByLabel(`${field} of Sofa`)

@@ -68,8 +68,11 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
 
   await openTab(page, 'Roles & Permissions')
   await page.getByRole('button', { name: /^Cashier/ }).click()
-  await page.getByLabel('Gift cards module access').check()
-  await page.getByLabel('Gift cards module access').uncheck()
+  const giftCards = page.getByLabel('Gift cards module access')
+  await expect(giftCards).toBeChecked({ indeterminate: true })
+  await giftCards.check()
+  await giftCards.uncheck()
+  await expect(giftCards).not.toBeChecked()
   await expectAccessible(page)
   await press(page, 'Save Settings')
   await expect(page.getByRole('dialog')).toContainText('Removed: view_gift_cards')

@@ -37,8 +37,9 @@ const accountJob = (name: string, work: (account: AdAccount) => Promise<unknown>
 
 export const rulesJob = accountJob('ads.rules', async (account) => {
   await runRules(account).catch(async (error: unknown) => {
-    // The cap isn't kept meanwhile, and only the merchant can give the sign-in its rights back.
-    if (isRefusedAccount(error))
+    // The cap isn't kept meanwhile: only the merchant can give the sign-in its rights back or, where it is the platform that
+    // is refused, pause the campaigns.
+    if (isRefusedAccount(error) || isRefusedAccount(Object(error).cause))
       await tellRefused(account.backend, account.storeId, `${account.provider}-ads`)
     throw error
   })

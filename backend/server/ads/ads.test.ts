@@ -325,7 +325,7 @@ test.each([
       code: 403,
       details: [{ errors: [{ errorCode: { authorizationError: 'DEVELOPER_TOKEN_PROHIBITED' } }] }],
     },
-    0,
+    1,
   ],
   ['meta', { code: 200 }, 1],
   ['meta', { code: 4 }, 0],

@@ -44,6 +44,24 @@ test.each([
     1,
   ],
   [
+    'takes mail from those with a login only',
+    {
+      command: 'RCPT TO',
+      responseCode: 554,
+      response: '554 5.7.1 <ada@mail.example>: Recipient address rejected: Access denied',
+    },
+    1,
+  ],
+  [
+    'refuses our machine',
+    {
+      command: 'RCPT TO',
+      responseCode: 554,
+      response: '554 5.7.1 <unknown[203.0.113.7]>: Client host rejected: Access denied',
+    },
+    1,
+  ],
+  [
     'lets its login send from another address only',
     {
       command: 'RCPT TO',
@@ -53,6 +71,15 @@ test.each([
     1,
   ],
   ['rejects the recipient', { command: 'RCPT TO', responseCode: 550, response: '550 5.1.1 No such user' }, 0],
+  [
+    'has no such recipient, and calls that a denied access',
+    {
+      command: 'RCPT TO',
+      responseCode: 550,
+      response: '550 5.4.1 Recipient address rejected: Access denied.',
+    },
+    0,
+  ],
   [
     'relays for the domain, which has no such recipient',
     {

@@ -128,7 +128,11 @@ export const customerMessageJob = defineJob({
 })
 
 /** Whoever wrote to a customer believes that they have got it. */
-const returnToStore = ({ database }: Backend, storeId: string, { to, subject }: CustomerMessage) =>
+export const returnToStore = (
+  { database }: Backend,
+  storeId: string,
+  { to, subject }: Pick<CustomerMessage, 'to' | 'subject'>,
+) =>
   database.query(
     `select app.queue_mail($2::text::jsonb || jsonb_build_object('to', email), store => $1)
      from app.merchant_contact($1)`,

@@ -7,5 +7,7 @@ export function isRejectedRecipient(failure: unknown): boolean {
   if (command !== 'RCPT TO' || !(responseCode >= 550)) return false
   const words = String(response).replace(/\S+@\S+/g, '')
   // These are said of recipients alone, as in "User unknown in relay recipient table".
-  return /\b5\.1\.[0-6]\b/.test(words) || !/relay|authenticat|sender address/i.test(words)
+  if (/\b5\.1\.[0-6]\b/.test(words)) return true
+  // A port for logins says to whoever hasn't one "554 5.7.1 Recipient address rejected: Access denied".
+  return !/relay|authenticat|sender (address|verify)|client host|5\.7\.\d.*access denied/i.test(words)
 }

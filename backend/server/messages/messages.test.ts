@@ -76,10 +76,15 @@ test.each(['Resend', 'the mail server'])(
     await backend.database.query(`update stores set email = 'hello@kiosk.test' where id = $1`, [shop.id])
     const letter = { to: 'adda@mail.test', subject: 'Your lamp', text: ['It is ready.'] }
     await queueCustomerMessage(backend.database, shop.id, letter)
+    await backend.database.query(
+      `select app.queue_template($1, 'order_shipped', $2, null, '{"order_number": "K-1"}')`,
+      [shop.id, letter.to],
+    )
     if (refuser === 'Resend') {
       const sender = { api_key: valid, from_email: 'tea@kiosk.test' }
       await connectorOf(backend, shop, 'notifications-config').call('save_resend', sender)
-      outside.failNext(Response.json({ name: 'validation_error', message: 'Invalid `to`.' }, { status: 422 }))
+      const refusal = { name: 'validation_error', message: 'Invalid `to`.' }
+      outside.failNext(Response.json(refusal, { status: 422 }), 2)
     }
     const sendMail: typeof backend.sendMail = (mail, identity) =>
       mail.to === letter.to
@@ -89,8 +94,9 @@ test.each(['Resend', 'the mail server'])(
     await runJobs({ ...backend, sendMail })
     await backend.database.query('update app.jobs set run_at = now() where store_id = $1', [shop.id])
     await runJobs(backend)
-    expect(backend.mails).toMatchObject([
-      { to: 'hello@kiosk.test', text: expect.stringContaining('“Your lamp”') },
+    expect(backend.mails.map(({ to, text }) => [to, /“(.*)”/.exec(text)?.[1]]).sort()).toEqual([
+      ['hello@kiosk.test', 'Your lamp'],
+      ['hello@kiosk.test', 'Your order K-1 has been shipped'],
     ])
   },
 )

@@ -5,10 +5,12 @@ import { WEEK_OF_ATTEMPTS } from '../jobs/job.ts'
 import { logFailure } from '../log.ts'
 import { MailWaits } from '../mail/allowance.ts'
 import { type CustomerMessage, sendCustomerMessage } from '../mail/customer-message.ts'
+import { returnToStore } from '../mail/mail.jobs.ts'
 import { isRejectedRecipient } from '../mail/rejected-recipient.ts'
 import { ProviderError } from '../providers/provider-error.ts'
 import { type SendingJob, sendCustomerText } from './customer-text.ts'
 import { TextWaits } from './refused-sender.ts'
+import { isAddressRefused } from './resend.ts'
 import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
 
 interface TemplateMessage {
@@ -66,10 +68,10 @@ export async function sendTemplate(
   )
   const values = { customer_name: 'there', ...store, ...variables }
   const body = fillTemplate(template.body, values)
+  const subject = fillTemplate(template.subject ?? '', values)
 
   async function deliver(): Promise<string> {
     if (channel === 'sms') return sendCustomerText(backend, storeId, to, body, job)
-    const subject = fillTemplate(template.subject ?? '', values)
     const text = [...body.split(/\n{2,}/), ...(appendix?.text ?? [])]
     const identity = job && { id: `job${job.jobId}`, date: job.enqueuedAt }
     const mayWait = trigger === 'customer_welcome'
@@ -79,6 +81,9 @@ export async function sendTemplate(
     const isWaiting = error instanceof MailWaits || error instanceof TextWaits
     const isTriedAgain = !isWaiting && !isFinal(error) && job !== undefined && job.attempt < WEEK_OF_ATTEMPTS
     await record(isWaiting ? 'waiting' : 'failed', null, reasonOf(error, isTriedAgain))
+    // The customer goes on waiting for news of their order. Nobody misses a welcome.
+    if (job && trigger !== 'customer_welcome' && (isRejectedRecipient(error) || isAddressRefused(error)))
+      await returnToStore(backend, storeId, { to, subject })
     throw error
   })
   // A failure here would have the message sent again.

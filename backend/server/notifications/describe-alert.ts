@@ -125,7 +125,7 @@ const ACCOUNTING = {
     `app.quickbooks_entries r where r.store_id = $1 and r.entry_id = any (string_to_array($2, ',')::uuid[])`,
 }
 const UNREACHED_ADS =
-  'While your ad account refuses this connection, your rules and your monthly cap are not applied there, and its campaigns go on spending. If you are signed in, that sign-in may have lost its rights in the account.'
+  'While your ad account refuses this connection, your rules and your monthly cap are not applied there, and its campaigns go on spending: pause there what should stop. If you are signed in, that sign-in may have lost its rights in the account. If connecting again doesn’t help, ask for help under Settings, in Support.'
 /** Its record is the tab where it is connected. */
 const CONNECTION = {
   path: '/integrations',

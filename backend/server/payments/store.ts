@@ -59,6 +59,7 @@ export class PayingStore {
     // "Client ID" is "client ID" in a sentence.
     const key = label.replace(/\b[A-Z](?=[a-z])/g, (letter) => letter.toLowerCase())
     const method = PAYMENT_METHODS[provider].label
+    if (isTestKey) await tellRefused(this.backend, this.id, method, 'provider_refused')
     throw new HttpError(
       'provider_not_configured',
       isTestKey

@@ -170,7 +170,7 @@ function UnpricedRow({ row, decision, onDecide, onEditVariants }: UnpricedRowPro
     <li className="flex flex-wrap items-center gap-x-3 gap-y-2 py-2.5 text-sm">
       <ProductPicture url={row.primary_media_url} />
       <span className="min-w-0 flex-1 basis-40">
-        <span className="block truncate font-medium text-ink">{name}</span>
+        <span className="wrap-anywhere block font-medium text-ink">{name}</span>
         <span className="block truncate text-ink-faint text-xs">
           {row.partly_priced
             ? 'Some variants have no price'

@@ -54,13 +54,16 @@ export function ProductActionButtons(props: ProductActionButtonsProps) {
   )
 }
 
-/** The variant's name wraps onto its own line instead of being truncated. */
+/**
+ * The variant's name wraps onto its own line instead of being truncated. On phones, which show no titles, the product's
+ * does too: the buttons beside it change the stock at once.
+ */
 export function ProductName({ entry }: { entry: CatalogueEntry }) {
   const variant = variantNameOf(entry)
   return (
     <span className="flex flex-wrap gap-x-2">
       <span
-        className="wrap-anywhere line-clamp-2 whitespace-normal font-medium text-ink sm:line-clamp-1"
+        className="wrap-anywhere whitespace-normal font-medium text-ink sm:line-clamp-1"
         title={entry.item.name}
       >
         {entry.item.name}

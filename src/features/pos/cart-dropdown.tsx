@@ -45,12 +45,12 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
       <ProductPicture url={line.image} className="self-start" />
       <div className="min-w-0 flex-1">
         <p className="flex items-baseline justify-between gap-3 font-medium text-ink">
-          <span className="wrap-anywhere line-clamp-2 min-w-0">{line.name}</span>
+          <span className="wrap-anywhere min-w-0">{line.name}</span>
           <span className="shrink-0 tabular-nums">{formatPrice(lineAmount(line))}</span>
         </p>
         <div className="flex items-start gap-1">
           <div className="min-w-0 flex-1 text-xs">
-            {variant && <p className="line-clamp-2 text-ink-soft">{variant}</p>}
+            {variant && <p className="wrap-anywhere text-ink-soft">{variant}</p>}
             <p className="flex flex-wrap gap-x-1 text-ink-soft">
               <span className="wrap-anywhere">{`SKU: ${line.sku}`}</span>
               <span className="shrink-0 tabular-nums">{`• ${formatPrice(line.price)}`}</span>

@@ -97,8 +97,8 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
               <ProductPicture url={row.image} />
             </td>
             <td className="min-w-0 @2xl:w-full @2xl:max-w-0">
-              <span className="line-clamp-2 break-words font-medium text-ink">{row.name}</span>
-              {/* What tells two rows of a product apart is never cut. */}
+              {/* What tells two rows apart is never cut: sizes often end a product's name. */}
+              <span className="wrap-anywhere block font-medium text-ink">{row.name}</span>
               <span className="block break-words text-ink-soft text-xs">
                 {[variantLabel(row), row.category_name].filter(Boolean).join(' · ')}
               </span>

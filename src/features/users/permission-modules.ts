@@ -99,12 +99,20 @@ export const moduleGranted = (held: string[], { permissions }: PermissionModule)
 
 const without = (list: string[], others: string[]) => list.filter((value) => !others.includes(value))
 
-/** A module that is held only in part is completed. */
-export function toggleModule(held: string[], module: PermissionModule): string[] {
+/** A part of the module, such as looking at it without changing anything. */
+export const modulePartlyGranted = (held: string[], module: PermissionModule) =>
+  !moduleGranted(held, module) && module.permissions.some((permission) => held.includes(permission))
+
+/**
+ * A module that is held only in part is completed, and one that is held wholly is taken away. The next switch then
+ * gives back the part that the standard role of this name starts with: nothing else could.
+ */
+export function toggleModule(held: string[], module: PermissionModule, standard: string[] = []): string[] {
   if (held.includes('all')) return held
-  return moduleGranted(held, module)
-    ? without(held, module.permissions)
-    : [...held, ...without(module.permissions, held)]
+  if (moduleGranted(held, module)) return without(held, module.permissions)
+  const part = module.permissions.filter((permission) => standard.includes(permission))
+  const isNew = !modulePartlyGranted(held, module)
+  return [...held, ...without(isNew && part.length > 0 ? part : module.permissions, held)]
 }
 
 /**

@@ -45,6 +45,14 @@ test('a module held in part is completed, then removed, and other permissions st
   expect(toggleModule(['all'], module)).toEqual(['all'])
 })
 
+test('a standard role gets back the part of a module that it starts with', () => {
+  const returns = { id: '', label: '', description: '', permissions: ['view', 'manage'] }
+  const standard = ['sell', 'view']
+  const states = [standard]
+  for (let i = 0; i < 3; i++) states.push(toggleModule(states[i] ?? [], returns, standard))
+  expect(states.slice(1)).toEqual([['sell', 'view', 'manage'], ['sell'], ['sell', 'view']])
+})
+
 test.each([
   ['a draft is taken back', ['sell', 'view'], ['sell'], ['sell', 'view']],
   ['a standard role starts anew', ['all'], ['sell'], ['sell']],

@@ -108,6 +108,11 @@ test('inventory is worth what its goods cost today, and nothing once they are de
   await save({ cost_price: 10 })
   expect(await ledger()).toEqual([50, -50, 0])
   await endDay()
+  // Cleared, and entered again.
+  await save({ cost_price: 0 })
+  await save({ cost_price: 10 })
+  expect(await ledger()).toEqual([50, -50, 0])
+  await endDay()
   await save({ cost_price: 12, stock_change: 4 })
   expect(await ledger()).toEqual([108, -98, -10])
   await endDay()

@@ -233,6 +233,11 @@ test.each(['stripe', 'paystack'] as const)(
     await set('live', 'sk_test_1')
     const failure = await links.openPaymentLink(ask(method)).catch((error: unknown) => error)
     expect(edge.getEdgeErrorMessage(failure, '')).toMatch(/set to live payments.* secret key is a test key/)
+    const alerts = await backend.database.query(
+      `select record_id from transactional_notification_logs where store_id = $1 and trigger_key = 'provider_refused'`,
+      [shop.id],
+    )
+    expect(alerts).toContainEqual({ record_id: { stripe: 'Stripe', paystack: 'Paystack' }[method] })
     for (const [environment, key] of [
       ['live', 'sk_live_1'],
       ['test', 'sk_test_1'],

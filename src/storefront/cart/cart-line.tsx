@@ -52,7 +52,10 @@ export function CartLine({ line, compact = false }: { line: ShoppingCartLine; co
           <div className="flex min-w-0 flex-col items-start gap-1">
             <Link
               {...link}
-              className="focus-ring line-clamp-2 rounded-sm font-medium text-ink hover:underline"
+              className={cn(
+                'focus-ring wrap-anywhere rounded-sm font-medium text-ink hover:underline',
+                compact && 'line-clamp-2',
+              )}
             >
               {product.product_name}
             </Link>

@@ -48,7 +48,7 @@ function StoreBlock({ group, quote, method }: { group: CartStoreGroup; quote?: S
             />
           </Link>
           <div className="min-w-0 flex-1">
-            <p className="line-clamp-2 font-medium text-ink">{product.product_name}</p>
+            <p className="wrap-anywhere font-medium text-ink">{product.product_name}</p>
             {product.variant_name && product.variant_name !== 'Default' && (
               <p className="text-ink-soft">{product.variant_name}</p>
             )}

@@ -3,6 +3,7 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { parseMoney } from '@/ui/money-text'
 import { Spinner } from '@/ui/spinner'
+import { Textarea } from '@/ui/textarea'
 import { type BulkVariantRow, problemWith } from './bulk-products'
 import { STOCK_OF } from './use-current-stocks'
 
@@ -38,6 +39,32 @@ export function ImageCell({ url, name, uploading, onClick, small = false }: Imag
         {uploading ? <Spinner /> : <ImageUp />}
       </span>
     </button>
+  )
+}
+
+interface NameCellProps {
+  label: string
+  placeholder: string
+  value: string
+  isInvalid?: boolean
+  onChange: (typed: string) => void
+  className?: string
+}
+
+/** Shows the whole name in the narrow column: many products differ only at its end, by their size. */
+export function NameCell({ label, isInvalid, onChange, className, ...rest }: NameCellProps) {
+  return (
+    <Textarea
+      {...rest}
+      rows={1}
+      aria-label={label}
+      aria-invalid={isInvalid}
+      // It leads to the next line of the grid. Pasted line breaks become spaces.
+      onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+      onValueChange={(typed) => onChange(typed.replace(/\s*\n\s*/g, ' '))}
+      className={cn('resize-none px-2.5 py-[5px]', className)}
+      style={{ minHeight: '2rem' }}
+    />
   )
 }
 

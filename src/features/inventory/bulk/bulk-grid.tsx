@@ -34,13 +34,15 @@ interface Line {
 function moveBetweenLines(event: KeyboardEvent<HTMLElement>) {
   const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
   const field = event.target
-  if (!step || !(field instanceof HTMLInputElement)) return
+  if (!step || !(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
   const cell = field.closest('td')
   let row = cell?.closest('tr')
   while (cell && row) {
     const next = step > 0 ? row.nextElementSibling : row.previousElementSibling
     row = next instanceof HTMLTableRowElement ? next : null
-    const input = row?.cells[cell.cellIndex]?.querySelector('input')
+    const input = row?.cells[cell.cellIndex]?.querySelector<HTMLInputElement | HTMLTextAreaElement>(
+      'input, textarea',
+    )
     if (!input || input.disabled) continue
     event.preventDefault()
     input.focus()
@@ -91,7 +93,7 @@ export function BulkGrid({ groups, state, dispatch, storeId, isSaving, choices }
         aria-label="Products"
         aria-rowcount={lines.length + 1}
         onKeyDown={moveBetweenLines}
-        className="w-full min-w-[1240px] table-fixed border-separate border-spacing-0 text-left text-sm [&_input]:text-ellipsis [&_:where(input,select,button[role=combobox])]:border-transparent [&_:where(input,select,button[role=combobox])]:bg-transparent"
+        className="w-full min-w-[1240px] table-fixed border-separate border-spacing-0 text-left text-sm [&_input]:text-ellipsis [&_:where(input,textarea,select,button[role=combobox])]:border-transparent [&_:where(input,textarea,select,button[role=combobox])]:bg-transparent"
       >
         <colgroup>
           {COLUMNS.map(({ header, width }) => (

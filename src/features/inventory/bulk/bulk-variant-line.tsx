@@ -3,7 +3,7 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import type { SelectOption } from '@/ui/searchable-select'
 import { TableCell } from '@/ui/table'
-import { ImageCell, NumberCell, StockCell } from './bulk-cells'
+import { ImageCell, NameCell, NumberCell, StockCell } from './bulk-cells'
 import { CELL, CHANGED, CONDITION_VALUES, type LineProps, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
 import { type BulkVariantRow, problemWith } from './bulk-products'
 import type { BulkAction } from './bulk-state'
@@ -41,12 +41,11 @@ export const BulkVariantLine = memo(function BulkVariantLine(props: BulkVariantL
         />
       </TableCell>
       <TableCell className={cn(CELL, NAME_COLUMN, 'pl-7')}>
-        <Input
-          size="sm"
-          aria-label={`Variant name of ${name}`}
+        <NameCell
+          label={`Variant name of ${name}`}
           placeholder={variant.is_default ? 'Default variant' : 'Variant name'}
           value={variant.variant_name}
-          onValueChange={(variant_name) =>
+          onChange={(variant_name) =>
             dispatch(changeVariant(productId, variant.variant_id, { variant_name }))
           }
         />

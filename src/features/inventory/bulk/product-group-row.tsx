@@ -6,7 +6,7 @@ import { Input } from '@/ui/input'
 import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
 import { Select } from '@/ui/select'
 import { TableCell } from '@/ui/table'
-import { ActiveToggle, ImageCell, OnlineToggle } from './bulk-cells'
+import { ActiveToggle, ImageCell, NameCell, OnlineToggle } from './bulk-cells'
 import { CELL, CHANGED, CONDITION_VALUES, type LineProps, NAME_COLUMN, PICTURE_COLUMN } from './bulk-line'
 import { type BulkProductGroup, isSingle } from './bulk-products'
 import { VariantCells } from './bulk-variant-line'
@@ -53,7 +53,7 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
         />
       </TableCell>
       <TableCell className={cn(CELL, NAME_COLUMN)}>
-        <span className="flex items-center">
+        <span className="flex items-start">
           {!onlyVariant && (
             <button
               type="button"
@@ -61,19 +61,18 @@ export const ProductGroupRow = memo(function ProductGroupRow(props: ProductGroup
               aria-label={`Variants of ${name}`}
               aria-expanded={isExpanded}
               onClick={() => onToggleExpand(productId)}
-              className="focus-ring tap-around relative grid size-6 shrink-0 place-items-center rounded-md text-ink-faint hover:text-ink"
+              className="focus-ring tap-around relative mt-1 grid size-6 shrink-0 place-items-center rounded-md text-ink-faint hover:text-ink"
             >
               <ChevronRight className={cn('size-4 transition-transform', isExpanded && 'rotate-90')} />
             </button>
           )}
-          <Input
-            size="sm"
-            aria-label={`Name of ${name}`}
-            aria-invalid={name.trim() === ''}
+          <NameCell
+            label={`Name of ${name}`}
+            isInvalid={name.trim() === ''}
             placeholder="Product name"
             className="font-medium"
             value={name}
-            onValueChange={(next) => change({ name: next })}
+            onChange={(next) => change({ name: next })}
           />
         </span>
         <span className="flex flex-wrap gap-x-2 px-2.5 text-ink-faint text-xs">

@@ -187,9 +187,7 @@ export function ProductOverridesTab(props: OverridesProps) {
                     <div className="flex items-center gap-3">
                       <ProductPicture url={product.image} />
                       <div className="min-w-0">
-                        <p title={product.name} className="truncate font-medium">
-                          {product.name}
-                        </p>
+                        <p className="wrap-anywhere whitespace-normal font-medium">{product.name}</p>
                         <p className="text-ink-faint text-xs">{sku(product)}</p>
                       </div>
                     </div>

@@ -78,7 +78,7 @@ export function CopySpecificationsDialog({ target, onSelect, onClose }: CopySpec
                     >
                       <ProductPicture url={pictureOf(row)} />
                       <span className="min-w-0 flex-1">
-                        <span className="block truncate font-medium text-ink">{row.name}</span>
+                        <span className="wrap-anywhere block font-medium text-ink">{row.name}</span>
                         <span className="block truncate text-ink-faint text-xs">SKU: {row.sku}</span>
                       </span>
                       {row.category_name && <Badge>{row.category_name}</Badge>}

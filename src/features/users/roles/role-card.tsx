@@ -110,7 +110,12 @@ function RolePermissions({
           {canModify && ' Uncheck "All Permissions" above to manage individual permissions.'}
         </Notice>
       ) : (
-        <ModuleCheckboxes value={permissions} onValueChange={setDraft} disabled={!canModify} />
+        <ModuleCheckboxes
+          value={permissions}
+          onValueChange={setDraft}
+          standardPermissions={standardPermissions}
+          disabled={!canModify}
+        />
       )}
       {draft && canModify && (
         <Button variant="primary" className="self-end" onClick={() => setIsConfirming(true)}>

@@ -1,6 +1,6 @@
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import type { B2BBuyerAccount } from '@/services/wholesale/buyers-service'
+import { type B2BBuyerAccount, namesOf } from '@/services/wholesale/buyers-service'
 import {
   acceptWholesaleQuote,
   type B2BQuote,
@@ -43,7 +43,7 @@ export function useQuoteActions(accounts: B2BBuyerAccount[]) {
 
   async function askToDecline(request: { id: string; buyer_account_id: string }) {
     const isMeant = await confirm({
-      title: 'Decline this request?',
+      title: `Decline the request from ${namesOf(accounts)(request.buyer_account_id)}?`,
       message: `It leaves the list without a quote.${emailOf(request.buyer_account_id) ? ' The buyer is told by email.' : ''}`,
       confirmLabel: 'Decline request',
       tone: 'danger',
