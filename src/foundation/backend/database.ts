@@ -2030,10 +2030,10 @@ export interface Database {
   amount: number; providers: string[]; cash_refund: number; gift_card_refund: number; gift_card_code: string | null
   is_posted: boolean; was_refunded: boolean
 } }
-      process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number } }
+      process_exchange: { Args: { p_return_id: string | null; p_store_id: string | null; p_replacements: Json | null; p_actor?: string | null }; Returns: { sale_id: string; restocked_items: number; not_for_sale: string[] } }
       process_recurring_expenses: { Args: { p_store_id: string | null }; Returns: { processed: number; created: number; errors: string[] } }
       process_return: { Args: { p_return_id: string | null; p_store_id: string | null; p_process_type: string | null; p_actor?: string | null; p_amount?: number | null }; Returns: {
-  restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
+  restocked_items: number; not_for_sale: string[]; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
   to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 } }
       proposed_promotion_ids: { Args: { p_store_id: string | null }; Returns: string[] }
