@@ -101,6 +101,11 @@ export const COLUMN_NAMES = {
     'b.p',
   ],
   stock: [
+    // Before the names of what a stock take's file lists beside it: the stock that was booked.
+    'counted stock',
+    'counted quantity',
+    'counted qty',
+    'counted',
     'stock',
     'stock quantity',
     'quantity',
