@@ -152,7 +152,11 @@ export function skuFinder(items: readonly InventoryItem[]) {
  */
 const isMeant = (record: ImportRow['record'], item: InventoryItem, listedSkus: ReadonlySet<string>) =>
   plain(record.sku) === plain(item.sku) ||
-  (!listedSkus.has(plain(item.sku)) && (record.name === undefined || isNameOf(record, item)))
+  (!listedSkus.has(plain(item.sku)) &&
+    (record.name === undefined ||
+      isNameOf(record, item) ||
+      // A new name for it.
+      (Boolean(record.barcode) && record.barcode === item.barcode)))
 
 interface Catalogue {
   items: readonly InventoryItem[]

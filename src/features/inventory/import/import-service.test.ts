@@ -524,6 +524,10 @@ describe('a file about goods that are there', () => {
       'two columns of another shop system',
       (from: string, until: string) => ({ special_price_from_date: from, special_price_to_date: until }),
     ],
+    [
+      'two columns of a list kept by hand',
+      (from: string, until: string) => ({ 'Sale from': from, 'Sale until': until }),
+    ],
   ])('keeps a sale price to its dates in %s', async (_, dates) => {
     const sale = (from: string, until: string) => ({ 'Online Sale Price': 6, ...dates(from, until) })
     const run = () =>
@@ -936,6 +940,14 @@ describe('a file about goods that are there', () => {
       { 'Product Name': 'Pot', SKU: '00085' },
     ])
     expect(complete.map(({ existing }) => existing?.sku)).toEqual(['85', undefined])
+    // The barcode tells that a product was renamed in the spreadsheet.
+    await service.runImport(await imported([{ SKU: '0061', Barcode: '6001000000063' }]))
+    const { previewed: renamed } = await imported([
+      { 'Product Name': 'Earl Grey', SKU: '61', Barcode: '6001000000063' },
+    ])
+    expect(renamed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
+      ['0061', ['name']],
+    ])
   })
 
   test.each([
