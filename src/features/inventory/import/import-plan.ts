@@ -134,7 +134,8 @@ function validateRowForImport(row: Checked): string | null {
 
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
- * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods.
+ * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods. A list
+ * without SKUs has barcodes in their place.
  */
 export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
@@ -142,8 +143,15 @@ export function skuFinder(items: readonly InventoryItem[]) {
     ...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const),
     ...itemsBySku,
   ])
+  const scanned = new Map<string, InventoryItem | undefined>()
+  for (const item of items) {
+    const code = item.barcode ?? ''
+    // Shorter ones are a store's own, and may be another product's SKU.
+    if (/^\d{8,14}$/.test(code))
+      scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
+  }
   return (sku: string | null | undefined): InventoryItem | undefined =>
-    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku)))
+    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku))) ?? scanned.get(plain(sku))
 }
 
 /**

@@ -950,6 +950,21 @@ describe('a file about goods that are there', () => {
     ])
   })
 
+  test('finds goods by the barcodes that a list has in place of SKUs, where only one has them', async () => {
+    const [own, shared] = ['6001000000063', '6001000000070']
+    await service.runImport(
+      await imported([
+        { SKU: 'A', Barcode: own },
+        { SKU: 'B', Barcode: shared },
+        { SKU: 'C', Barcode: shared },
+      ]),
+    )
+    const { previewed } = await imported(
+      [own, shared].map((code) => ({ 'Product Name': 'New', SKU: code, Barcode: code, 'Stock Quantity': 3 })),
+    )
+    expect(previewed.map(({ existing }) => existing?.sku)).toEqual(['A', undefined])
+  })
+
   test.each([
     ['4.00638E+12', ['price'], null],
     ['4,00638E+12', ['price'], null],
