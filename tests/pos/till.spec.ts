@@ -742,6 +742,7 @@ test('a gift card that is shown at the till pays all of a sale, in a store that 
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 241.00')
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByText('Nothing is left to pay.')).toBeVisible()
   await page.getByLabel('Customer', { exact: true }).click()
   await page.getByRole('option', { name: /Nia/ }).click()
   await page.getByRole('combobox', { name: 'Gift card' }).focus()
