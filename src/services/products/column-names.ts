@@ -126,6 +126,7 @@ export const COLUMN_NAMES = {
     'current quantity',
     'current stock',
     'closing stock',
+    'physical count',
     'bestand',
     'lagerbestand',
     'menge',

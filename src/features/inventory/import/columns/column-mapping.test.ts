@@ -35,7 +35,7 @@ describe('finding columns', () => {
       { stock: 'Stock Quantity', threshold: 'Low Stock Threshold' },
     ],
     [['Stock in', 'Stock out', 'Qty', 'Amount'], { stock: 'Qty', threshold: undefined }],
-    [['Item', 'System qty', 'Count'], { name: 'Item' }],
+    [['Item', 'System qty', 'Count'], { name: 'Item', stock: 'Count' }],
     [['SKU', 'Stock', 'Counted'], { sku: 'SKU', stock: 'Counted' }],
     [['SKU', 'Quantity', 'Counted stock'], { sku: 'SKU', stock: 'Counted stock' }],
     [['SKU', 'Counted by', 'Date counted', 'Bottles in stock'], { sku: 'SKU', stock: 'Bottles in stock' }],
