@@ -4,6 +4,7 @@ import { useCurrentStore } from '@/foundation/store/use-store'
 import type { CartItem } from '@/services/checkout/cart'
 import type { AskedPayment } from '@/services/checkout/payment-links'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
+import type { GiftCard } from '@/services/marketing/gift-cards-service'
 
 /** A snapshot of the sale when payment was requested: everything that its commit needs. */
 export interface TenderedSale {
@@ -32,6 +33,8 @@ export interface KeptSale {
   wasAtCheckout?: boolean
   /** Who was chosen at the checkout. They may fetch one thing more. */
   customerId?: string
+  /** The gift card that was chosen there; null if none is to be used. */
+  giftCard?: GiftCard | null
   awaited?: OpenPayment
   /** Paid, but not committed yet. */
   paid?: TenderedSale

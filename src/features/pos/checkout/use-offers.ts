@@ -14,6 +14,7 @@ import { findActiveCampaignByName } from '@/services/marketing/campaigns-service
 import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/marketing/gift-cards-service'
 import { findActivePromotionByName } from '@/services/marketing/promotions-service'
 import { usePassingNotices } from '@/ui/use-notify'
+import { useSaleMemory } from '../cart-memory'
 
 /** Defaults until the cashier chooses: all offers, the first card, the first reward. */
 interface Choice {
@@ -53,9 +54,14 @@ function useCodeLookup<Found>({ find, onFound, onMissing, notFound, failure }: C
 /** Finds the offers that the cart and the customer qualify for, and holds what the cashier chooses of them. */
 export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustomer: string) {
   const { notifyWarning } = usePassingNotices()
-  const [choice, setChoice] = useState<Choice>({})
+  const memory = useSaleMemory()
+  const [choice, setChoice] = useState<Choice>(() => ({ giftCard: memory.recall().giftCard }))
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
+  function chooseGiftCard(giftCard: GiftCard | null) {
+    choose({ giftCard })
+    memory.keep({ giftCard })
+  }
 
   // The cart doesn't change while it is at the checkout, so it detects once each time a customer is selected.
   const offerQuery = useStoreQuery(
@@ -93,8 +99,8 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
 
   const giftCardLookup = useCodeLookup({
     find: getRedeemableGiftCardByCode,
-    onFound: (card) => choose({ giftCard: card }),
-    onMissing: () => choose({ giftCard: null }),
+    onFound: chooseGiftCard,
+    onMissing: () => chooseGiftCard(null),
     notFound: 'Gift card not found or not usable (may be expired, inactive, or have zero balance)',
     failure: 'Error checking gift card availability',
   })
@@ -141,7 +147,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     setSelectedPromotions: (promotions: string[]) => choose({ promotions }),
     selectedCampaigns,
     setSelectedCampaigns: (campaigns: string[]) => choose({ campaigns }),
-    setGiftCard: (card: GiftCard | null) => choose({ giftCard: card }),
+    setGiftCard: chooseGiftCard,
     setAutomationRule: (rule: GiftCardAutomationRule | null) => choose({ rule }),
     giftCardLookup,
     promotionLookup,
