@@ -323,12 +323,12 @@ test('an order to collect from a store without an address tells both sides to se
   const seller = await openSeller()
   const [storeAddress, checkout] = [`${randomUUID()}@store.test`, openCheckout()]
   await sql(
-    `update stores set email = $2, full_address = null, address = null, city = null, phone = null where id = $1`,
+    `update stores set email = $2, full_address = null, address = null, city = 'Nairobi', phone = '0711 000' where id = $1`,
     seller.id,
     storeAddress,
   )
   await checkout.pay(await checkout.place([seller.item]))
-  expect((await checkout.mails())[0]?.text).toMatch(/^Pickup at: please ask the store$/m)
+  expect((await checkout.mails())[0]?.text).toMatch(/^Pickup at: please ask the store, 0711 000$/m)
   const told = () => backend.mails.find(({ to }) => to === storeAddress)?.text
   expect(told()).toContain('Tell the customer where')
 })

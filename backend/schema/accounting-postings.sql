@@ -483,35 +483,47 @@ end $$;
  * the same day were delivered at the new price: the first was mistyped.
  */
 create function app.cost_change(variant product_variants, was numeric) returns jsonb
-language sql set search_path = public as $$
-  -- Opening stock counts as delivered today, and what counts took off before had no worth that could come back.
-  update inventory_tracking set delivered = stock, delivered_on = app.store_day(store_id), written_off = 0, undelivered = 0
-  where variant_id = variant.id and variant.cost_price > 0 and coalesce(was, 0) <= 0;
-  select coalesce(jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
+language plpgsql set search_path = public as $$
+declare
+  before numeric := greatest(0, coalesce(was, 0));
+  difference numeric := greatest(0, coalesce(variant.cost_price, 0)) - before;
+  today date;
+  units numeric;
+  arrived numeric;
+begin
+  -- Imports ask for thousands at once.
+  if difference = 0 then return '[]'; end if;
+  today := app.store_day(variant.store_id);
+  units := coalesce((select stock from inventory_tracking where variant_id = variant.id), 0)
+    + coalesce((select sum(i.quantity) from sales s join sale_items i on i.sale_id = s.id
+      where s.store_id = variant.store_id and s.accounting_status <> 'complete' and i.inventory_id = variant.id
+        and not exists (select from journal_entries
+          where store_id = s.store_id and reference_type = 'SALE_COGS' and reference_id = s.id::text)), 0)
+    -- Posting a cancelled order takes out what its returns have put back already; the rest cancels out.
+    + coalesce((select sum(ordered.quantity - case when o.stock_taken then 0 else kept.units end)
+      from (select order_id, sum(quantity) as quantity from online_order_items where variant_id = variant.id group by 1) ordered
+      join online_orders o on o.id = ordered.order_id, app.order_units(o.id) kept
+      where o.store_id = variant.store_id and o.accounting_status <> 'complete' and (o.stock_taken or o.paid_at is not null)
+        and kept.variant_id = variant.id and not exists (select from journal_entries
+          where store_id = o.store_id and reference_type = 'ONLINE_ORDER_COGS' and reference_id = o.id::text)), 0);
+  if before = 0 then
+    arrived := units;
+    -- Opening stock counts as delivered today, and what counts took off before had no worth that could come back.
+    update inventory_tracking set delivered = stock, delivered_on = today, written_off = 0, undelivered = 0
+    where variant_id = variant.id;
+  elsif before + difference = 0 then
+    arrived := units;
+  else
+    arrived := least(units, coalesce((select delivered from inventory_tracking
+      where variant_id = variant.id and delivered_on = today), 0));
+  end if;
+  return (select coalesce(jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
-    'unit_cost', cost.now - cost.before, 'quantity', quantity, 'is_opening', cost.before = 0,
-    'is_correction', is_correction, 'is_revaluation', cost.before > 0)), '[]')
-  from (select greatest(0, coalesce(variant.cost_price, 0)) as now, greatest(0, coalesce(was, 0)) as before) cost,
-  lateral (
-    select coalesce((select stock from inventory_tracking where variant_id = variant.id), 0)
-      + coalesce((select sum(i.quantity) from sales s join sale_items i on i.sale_id = s.id
-        where s.store_id = variant.store_id and s.accounting_status <> 'complete' and i.inventory_id = variant.id
-          and not exists (select from journal_entries
-            where store_id = s.store_id and reference_type = 'SALE_COGS' and reference_id = s.id::text)), 0)
-      -- Posting a cancelled order takes out what its returns have put back already; the rest cancels out.
-      + coalesce((select sum(ordered.units - case when o.stock_taken then 0 else kept.units end)
-        from (select order_id, sum(quantity) as units from online_order_items where variant_id = variant.id group by 1) ordered
-        join online_orders o on o.id = ordered.order_id, app.order_units(o.id) kept
-        where o.store_id = variant.store_id and o.accounting_status <> 'complete' and (o.stock_taken or o.paid_at is not null)
-          and kept.variant_id = variant.id and not exists (select from journal_entries
-            where store_id = o.store_id and reference_type = 'ONLINE_ORDER_COGS' and reference_id = o.id::text)), 0) as units
-    where cost.now <> cost.before) stock_units,
-  lateral (
-    select case when 0 in (cost.before, cost.now) then units else least(units, coalesce((select delivered from inventory_tracking
-      where variant_id = variant.id and delivered_on = app.store_day(variant.store_id)), 0)) end as units) arrived,
-  lateral (values (arrived.units, false), (stock_units.units - arrived.units, true)) change (quantity, is_correction)
-  where quantity > 0
-$$;
+    'unit_cost', difference, 'quantity', quantity, 'is_opening', before = 0,
+    'is_correction', is_correction, 'is_revaluation', before > 0)), '[]')
+    from (values (arrived, false), (units - arrived, true)) change (quantity, is_correction)
+    where quantity > 0);
+end $$;
 
 /** Posts an entry for each change, all in one statement because lists are long. */
 create function app.enter_stock_changes(store uuid, changes jsonb) returns void

@@ -242,9 +242,12 @@ begin
   else perform app.require(p_store_id, 'view_gift_cards', 'view_reports');
   end if;
   return (
-    with cards as (
-      select *, deleted_at is null as is_live, case when deleted_at is null then value else value - balance end as issued
-      from gift_cards where store_id = any (store_ids) and environment = 'production'
+    -- Once for each store, and not for each of its cards.
+    with months as materialized (
+      select store_id, app.store_day(store_id) + 30 as last_day from unnest(store_ids) store_id
+    ), cards as (
+      select c.*, last_day, deleted_at is null as is_live, case when deleted_at is null then value else value - balance end as issued
+      from months join gift_cards c using (store_id) where environment = 'production'
     ), redemptions as (
       select sum((redemption ->> 'amount_used')::numeric) as amount
       from sales s, jsonb_array_elements(app.read_list(s.used_gift_cards)) redemption
@@ -259,7 +262,7 @@ begin
       'mostPopularDenomination', coalesce((
         select value from cards where is_live group by value order by count(*) desc, min(created_at) limit 1), 0),
       'expiringCount',
-        count(*) filter (where is_live and status = 'active' and expiry_date <= app.store_day(store_id) + 30))
+        count(*) filter (where is_live and status = 'active' and expiry_date <= last_day))
     from cards);
 end $$;
 select app.callable('gift_card_analytics');

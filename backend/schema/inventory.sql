@@ -734,6 +734,7 @@ declare
   result jsonb;
   retired_ids uuid[];
   removed_stock jsonb := '[]';
+  to_pack text;
 begin
   select * into product from products where id = (p_product ->> 'id')::uuid and store_id = p_store_id for no key update;
   if product.id is null then
@@ -751,6 +752,14 @@ begin
     retired_ids := array(select id from product_variants where product_id = product.id and deleted_at is null
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
       and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text));
+    -- Whoever divides goods into new sizes counts those on the shelf, which others would then buy too.
+    if exists (select from jsonb_array_elements(p_variants) one where one ->> 'id' is null) then
+      select string_agg(format('%s × %s', units, sku), ', ' order by sku) into to_pack
+      from product_variants, app.units_to_pack(id) units where id = any (retired_ids) and units > 0;
+      if to_pack is not null then
+        raise exception 'Still to be packed for online orders: %. Set that aside and move the orders to Processing. Then save the new stocks without it.', to_pack;
+      end if;
+    end if;
     removed_stock := app.stock_removed(retired_ids);
     update product_variants set deleted_at = now(), is_default = false where id = any (retired_ids);
   end if;

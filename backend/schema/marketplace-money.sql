@@ -566,6 +566,10 @@ declare
   total text := app.money_text_in(new.merchant_store_id, new.currency, abs(new.net_payout));
   -- Nobody can open its pages, so the seller answers the mail instead.
   is_closed constant boolean := (select is_suspended from app.merchant_stores where id = new.merchant_store_id);
+  lacks_account constant boolean := new.status = 'pending' and new.net_payout > 0
+    and not exists (select from invoice_payment_settings
+      where store_id = new.merchant_store_id and is_active and method_type = 'bank_transfer')
+    and not exists (select from stores where id = new.merchant_store_id and stripe_connect_payouts_enabled);
 begin
   perform app.queue_mail(jsonb_build_object('to', contact.email,
     'subject', case
@@ -587,9 +591,15 @@ begin
         when new.status = 'paid' then 'Payment reference: ' || new.payout_reference
         when new.net_payout < 0 then 'The total comes off your next payout.'
         when new.net_payout = 0 then 'Nothing is left to pay out.'
+        when lacks_account then 'The marketplace doesn’t know yet where to transfer the total to. Please ' || case
+          when is_closed then 'reply to this mail with your bank account.'
+          else 'add your bank account to the payment instructions of your invoices.' end
         else 'The marketplace will transfer the total to you.' end,
     'replyTo', case when is_closed then 'support' end,
-    'button', case when not is_closed then jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings') end),
+    'button', case
+      when is_closed then null
+      when lacks_account then jsonb_build_object('label', 'Add your bank account', 'url', '/collections?tab=invoice-settings')
+      else jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings') end),
     -- In an agency's name, the reply would go to the agency, not to the operator.
     store => case when not is_closed then new.merchant_store_id end);
   return null;

@@ -77,7 +77,7 @@ language sql set search_path = public as $$
     'delivery_address', case when o.fulfillment_method is distinct from 'pickup' then nullif(concat_ws(', ',
       nullif(o.shipping_address ->> 'address', ''), nullif(o.shipping_address ->> 'city', '')), '') end,
     'pickup_address', case when o.fulfillment_method = 'pickup'
-      then coalesce(app.pickup_of(s) ->> 'address', 'please ask the store') end,
+      then coalesce(app.pickup_of(s) ->> 'address', concat_ws(', ', 'please ask the store', app.pickup_of(s) ->> 'phone')) end,
     'pickup_hours', case when o.fulfillment_method = 'pickup' then app.pickup_of(s) ->> 'hours' end))
   from stores s
   where s.id = o.store_id and o.environment = 'production'

@@ -273,6 +273,22 @@ language sql stable set search_path = public as $$
   order by u.updated_at desc, u.barcode
 $$;
 
+/**
+ * Staff scan in again what came back of an online order that was refunded in part. Its code is free then, as it is of what
+ * came back damaged.
+ */
+create function app.free_refunded_code() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update barcode_inventory u set status = 'damaged', deleted_at = now()
+  where u.store_id = new.store_id and u.barcode = new.barcode and u.status = 'sold' and u.deleted_at is null
+    and exists (select from online_orders o where o.store_id = u.store_id and u.id = any (o.stock_unit_ids)
+      and o.order_status in ('shipped', 'delivered') and o.payment_status = 'partially_refunded');
+  return new;
+end $$;
+create trigger free_refunded_code before insert on barcode_inventory for each row
+  when (app.is_direct()) execute function app.free_refunded_code();
+
 /** The online orders whose goods lie on the shelf without being known by their codes, and how many units each has there. */
 create function app.uncoded_to_pack(variant uuid) returns table (order_id uuid, units integer)
 language sql stable set search_path = public as $$

@@ -88,11 +88,12 @@ create function app.opening_hours(store uuid) returns text language sql stable s
   from runs, (values ('{Mon,Tue,Wed,Thu,Fri,Sat,Sun}'::text[])) week (names)
 $$;
 
-/** Where and when a store hands over what is picked up. */
+/** Where and when a store hands over what is picked up. A city or phone number alone is no address. */
 create function app.pickup_of(shop stores) returns jsonb language sql stable set search_path = public as $$
-  select jsonb_build_object('hours', app.opening_hours(shop.id), 'address', nullif(concat_ws(', ', nullif(place, ''),
-    case when strpos(lower(place), lower(shop.city)) = 0 then nullif(shop.city, '') end, nullif(shop.phone, '')), ''))
-  from coalesce(nullif(shop.full_address, ''), shop.address, '') place
+  select jsonb_build_object('hours', app.opening_hours(shop.id), 'phone', nullif(trim(shop.phone), ''),
+    'address', case when place <> '' then concat_ws(', ', place,
+      case when strpos(lower(place), lower(shop.city)) = 0 then nullif(shop.city, '') end, nullif(shop.phone, '')) end)
+  from trim(coalesce(nullif(shop.full_address, ''), shop.address, '')) place
 $$;
 
 create function check_store_is_open(store_id_param uuid, check_time_param timestamptz default now())

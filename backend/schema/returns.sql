@@ -885,7 +885,13 @@ create function app.named_return(request returns) returns text language sql stab
     else 'sale ' || app.document_number((request).store_id, 'SALE', (request).original_sale_id::text) end)
 $$;
 
-/** Restocks the approved, sellable items and reverses their cost. Returns how many items were restocked. */
+/** Whether a size was removed from a product that is still there, so that nothing brings its stock back. */
+create function app.is_removed_size(variant uuid) returns boolean language sql stable set search_path = public as $$
+  select exists (select from product_variants v join products p on p.store_id = v.store_id and p.id = v.product_id
+    where v.id = variant and v.deleted_at is not null and p.deleted_at is null)
+$$;
+
+/** Restocks the approved, sellable items and reverses their cost. Returns how many of them are for sale again. */
 create function app.restock_return(request returns) returns integer language plpgsql set search_path = public as $$
 declare
   item return_items;
@@ -904,7 +910,7 @@ begin
     item.inventory_id := app.present_variant(item.inventory_id);
     continue when not app.restock_item(request, item);
     update return_items set restocked = true, restock_date = now() where id = item.id;
-    lines := lines + 1;
+    lines := lines + (not app.is_removed_size(item.inventory_id))::integer;
     cost := cost + item.quantity_returned * (select greatest(0, cost_price) from product_variants where id = item.inventory_id);
   end loop;
   perform app.post_transfer(request.store_id, 'RETURN_COGS', request.id, 'RET', 'the return',
@@ -914,6 +920,18 @@ begin
   where return_id = request.id and restocked;
   return lines;
 end $$;
+
+/**
+ * The sellable goods of a processed return that are not for sale again: their size was removed since, or they were sold
+ * before their product had unit codes.
+ */
+create function app.not_for_sale_again(request returns) returns text[] language sql stable set search_path = public as $$
+  select coalesce(array_agg(distinct i.product_name), '{}')
+  from return_items i
+  where i.return_id = request.id and i.item_status = 'approved' and i.condition = 'sellable' and i.quantity_returned > 0
+    and i.inventory_id is not null
+    and (i.restocked is not true or app.is_removed_size(app.present_variant(i.inventory_id)))
+$$;
 
 /** Restocks, and reverses revenue and tax. The value is credited to `account`, but for `to_gift_card` and `in_cash`. */
 create function app.take_back(request returns, account text, memo text, to_gift_card numeric default 0, in_cash numeric default 0)
@@ -1186,6 +1204,7 @@ begin
     perform app.close_return(request, amount, payment.method);
   end if;
   return jsonb_build_object('restocked_items', lines, 'refund_amount', amount,
+    'not_for_sale', case when is_posted then app.not_for_sale_again(request) else '{}' end,
     'gift_card_refund', to_gift_card, 'gift_card_code', code, 'to_send', to_send,
     'cash_refund', case when p_process_type = 'refund' and not was_refunded then amount - to_gift_card - to_send else 0 end,
     'providers', coalesce(providers, '{}'),
@@ -1193,7 +1212,7 @@ begin
 end $$;
 select app.callable('process_return');
 comment on function process_return is '{{
-  restocked_items: number; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
+  restocked_items: number; not_for_sale: string[]; refund_amount: number; gift_card_refund: number; gift_card_code: string | null
   to_send: number; cash_refund: number; providers: string[]; is_posted: boolean; was_refunded: boolean
 }}';
 
@@ -1331,10 +1350,10 @@ begin
     app.amount_of(goods) - due.amount + due.added_tax);
   perform app.close_return(request, 0, 'exchange');
   update returns set exchange_sale_id = sale where id = request.id;
-  return jsonb_build_object('sale_id', sale, 'restocked_items', lines);
+  return jsonb_build_object('sale_id', sale, 'restocked_items', lines, 'not_for_sale', app.not_for_sale_again(request));
 end $$;
 select app.callable('process_exchange');
-comment on function process_exchange is '{{ sale_id: string; restocked_items: number }}';
+comment on function process_exchange is '{{ sale_id: string; restocked_items: number; not_for_sale: string[] }}';
 
 -- == credit offers ==
 

@@ -33,7 +33,7 @@ export interface KeptSale {
   wasAtCheckout?: boolean
   /** Who was chosen at the checkout. They may fetch one thing more. */
   customerId?: string
-  /** The gift card that was chosen there; null if none is to be used. */
+  /** The card that was chosen there, or null if none is to be used. */
   giftCard?: GiftCard | null
   awaited?: OpenPayment
   /** Paid, but not committed yet. */

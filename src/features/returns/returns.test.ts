@@ -790,7 +790,10 @@ test('goods that were sold by number bring back none of the units that got codes
     kettle,
   )
   await sellKettles(1)
-  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({ restocked_items: 0 })
+  expect(await decide.processReturn(id, await approved(sale), 'refund')).toMatchObject({
+    restocked_items: 0,
+    not_for_sale: ['Kettle'],
+  })
   expect(await stockOf(kettle)).toBe(0)
 })
 
@@ -1040,6 +1043,7 @@ test('what was sold of a size that is removed can be exchanged, and is in stock 
     })
     .throwOnError()
   const [small, large = '', huge = ''] = shirt.variant_ids
+  const early = await approved(await sell([{ variant_id: large, quantity: 1 }], 55))
   const returnIds = [
     await approved(await sell([{ variant_id: large, quantity: 1 }], 55)),
     await approved(await sell([{ variant_id: huge, quantity: 1, scanned_barcodes: ['H-1'] }], 55)),
@@ -1054,6 +1058,10 @@ test('what was sold of a size that is removed can be exchanged, and is in stock 
   expect((await returns.getReturn(id, returnIds[0] ?? ''))?.return_items).toMatchObject([
     { product_id: shirt.product_id, price: 50 },
   ])
+  expect(await decide.processReturn(id, early, 'refund')).toMatchObject({
+    restocked_items: 0,
+    not_for_sale: [expect.stringContaining('Shirt')],
+  })
 
   const respelled = size('large', { sku: 'SHIRT-L', stock: 3 })
   expect(await saveSizes(respelled, size('Huge', coded('H-3')))).toEqual([small, large, huge])

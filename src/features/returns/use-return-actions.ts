@@ -28,6 +28,9 @@ const SETTLED = [
 const success = (title: string, ...sentences: (string | false)[]) =>
   ({ title, description: sentences.filter(Boolean).join(' '), variant: 'success' }) as const
 
+const notForSale = (goods: string[]) =>
+  goods.length > 0 && `Add it to the inventory yourself to sell it again: ${goods.join(', ')}.`
+
 /** What can be done to a whole return, from the list or from its review. */
 export function useReturnActions() {
   const { formatPrice } = useCurrency()
@@ -47,6 +50,7 @@ export function useReturnActions() {
     successToast: (
       {
         restocked_items,
+        not_for_sale,
         refund_amount,
         gift_card_refund,
         gift_card_code,
@@ -68,6 +72,7 @@ export function useReturnActions() {
               ? `Now refund ${formatPrice(to_send)} through ${paymentMethodLabels(providers)}`
               : 'Refund processed',
         `${restocked_items} item(s) restocked${refund_amount ? ` · ${formatPrice(refund_amount)}` : ''}.`,
+        notForSale(not_for_sale),
         to_send > 0 && cash_refund > 0 && `Give the customer ${formatPrice(cash_refund)} in cash.`,
         was_refunded && 'The order was already refunded, so nothing more is owed.',
         gift_card_code !== null &&
@@ -82,12 +87,13 @@ export function useReturnActions() {
     mutationFn: (storeId, { id, lines }: { id: string; lines: ExchangeReplacement[] }) =>
       processExchange(storeId, id, lines),
     invalidates: SETTLED,
-    successToast: ({ restocked_items, isNotified }) =>
+    successToast: ({ restocked_items, not_for_sale, isNotified }) =>
       success(
         'Exchange confirmed',
         restocked_items > 0
           ? 'The returned item was restocked and a replacement sale was created.'
           : 'A replacement sale was created.',
+        notForSale(not_for_sale),
         isNotified && NOTIFIED,
       ),
     errorToast: (error) => ({

@@ -1,5 +1,9 @@
-/** The pattern of this text as it was typed, in capitals or not. */
-export const literally = (text: string) => text.trim().replace(/[\\%_]/g, '\\$&')
+/** The pattern of this text as it was typed, in capitals or not. A star can't be escaped, and would stand for any text. */
+export const literally = (text: string) =>
+  text
+    .trim()
+    .replace(/[\\%_]/g, '\\$&')
+    .replaceAll('*', '_')
 
 /** The pattern of texts that contain this one. */
 export const containing = (text: string) => `%${literally(text)}%`

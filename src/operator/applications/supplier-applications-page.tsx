@@ -170,7 +170,8 @@ export default function SupplierApplicationsPage() {
         ]}
         empty={{
           title: `No ${status === 'pending_platform' ? 'forwarded' : status} applications`,
-          description: 'Businesses applying to sell wholesale will appear here.',
+          description:
+            'There is no form to apply on yet. Businesses open a store, or apply for one, at /register/owner.',
         }}
       >
         {(apps) => apps.map((app) => <SupplierApplicationCard key={app.id} app={app} />)}

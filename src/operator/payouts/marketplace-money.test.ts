@@ -269,6 +269,12 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
   expect([(await seller.books()) as object, await balance()]).toMatchObject([{ 1105: 625 }, 625])
 
   await buyFrom([small])
+  await sql(
+    `insert into invoice_payment_settings
+       (store_id, method_name, method_type, instructions, account_details, display_order, qr_code_data)
+     values ($1, 'Bank', 'bank_transfer', '', '{"account_number": "1"}', 0, '')`,
+    seller.id,
+  )
   const [third] = (await payouts.runPayoutCycle()).rows
   expect(third).toMatchObject({ gross_sales: 400, commission_deducted: 30, net_payout: 995 })
   expect(third?.lines.map(({ amount }) => amount)).toEqual([400, -30, 1295, -670])
@@ -294,6 +300,8 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
     'Payout statement for Duka: KES 995.00',
     'KES 995.00 is on its way to Duka',
   ])
+  expect(mails[0]?.text).toContain('Please add your bank account')
+  expect(mails[4]?.text).toContain('will transfer the total to you')
   expect(mails[2]?.text).toMatch(
     /Refunds and cancellations: -KES 400\.00\n(.+\n)*Penalty on order \S+: -KES 300\.00\n(.+\n)*Total: -KES 670\.00\n/,
   )

@@ -20,7 +20,7 @@ const {
 const { OnlineOrderItemsService: items } = await import('./online-order-items-service')
 const notes = await import('./order-notes-service')
 const { getProductsByBarcode } = await import('../products/product-lookup')
-const { checkBarcodeAvailability } = await import('../products/barcode-units')
+const { addUnitBarcode, checkBarcodeAvailability } = await import('../products/barcode-units')
 const { fillOrderNoteTemplate } = await import('./note-tokens')
 const { messagingService: messaging } = await import('../messaging/messaging-service')
 const { getCustomerPresence } = await import('../messaging/inbox-service')
@@ -158,6 +158,25 @@ test('a cancellation frees the coded units that the order took, not those sold s
   expect(
     await value(`select barcode from barcode_inventory where variant_id = $1 and status = 'sold'`, variant),
   ).toBe('U3')
+})
+
+test('a unit that came back of an order is scanned in again once a part of the order is refunded', async () => {
+  const { store, id, variant, stock, saveVariant } = await openOrder()
+  await saveVariant({ tracking_mode: 'barcode' })
+  await sql(
+    `insert into barcode_inventory (store_id, variant_id, barcode) select $1, $2, 'U' || n from generate_series(1, 2) n`,
+    store,
+    variant,
+  )
+  await orders.update(id, { order_status: 'delivered', payment_status: 'paid' }, store)
+  expect(await stock()).toBe(0)
+  await expect(addUnitBarcode('U1', variant, store)).rejects.toThrow('already exists')
+  await orders.refundInPart(store, id, randomUUID(), 20, 0)
+  await addUnitBarcode('U1', variant, store)
+  expect(await stock()).toBe(1)
+  // Cancelling it later brings back only the other one.
+  await orders.updateStatus(id, 'cancelled', store)
+  expect(await stock()).toBe(2)
 })
 
 test('a till sells the unit that its customer holds, and the online order that was given it gets another', async () => {
@@ -327,8 +346,6 @@ test('a new cost price counts for all goods of an order that was returned in par
 
 test('a cancelled order gives its goods to the size that was added again since, and takes them from it', async () => {
   const { store, id, product, balance } = await openOrder()
-  await orders.update(id, { order_status: 'shipped', payment_status: 'paid' }, store)
-  await runPostingTick()
   const save = (variant: { sku: string; price: number; cost_price?: number; stock?: number }) =>
     backendClient
       .rpc('update_product_with_variants', {
@@ -337,6 +354,11 @@ test('a cancelled order gives its goods to the size that was added again since, 
         p_variants: [variant],
       })
       .throwOnError()
+  await orders.update(id, { payment_status: 'paid' }, store)
+  // Its goods are on the shelf, where they would be counted for the new size.
+  await expect(save({ sku: 'L', price: 58, stock: 10 })).rejects.toThrow('Still to be packed')
+  await orders.update(id, { order_status: 'shipped' }, store)
+  await runPostingTick()
   await save({ sku: 'L', price: 58 })
   await save({ sku: 'M', price: 58, cost_price: 30, stock: 1 })
   const before = await balance('1201')

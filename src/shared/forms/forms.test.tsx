@@ -2,7 +2,7 @@
 import { notifyManager, QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, useState } from 'react'
 import { useFieldArray } from 'react-hook-form'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import * as z from 'zod'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import {
@@ -15,7 +15,7 @@ import {
 } from '@/shared/forms/fields'
 import { Form, InnerForm } from '@/shared/forms/form'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { mergedEdits } from '@/shared/forms/merged-edits'
+import { answerConflicts, mergedEdits } from '@/shared/forms/merged-edits'
 import {
   emailAddress,
   moneyAmount,
@@ -150,6 +150,14 @@ test('going back from the question about a colleague’s edit is reported as no 
   await submit()
   expect(takeToasts()).toEqual([])
   expect(input('Customer').value).toBe('Ada')
+})
+
+test('whoever keeps a colleague’s amount keeps what it is an amount of', async () => {
+  onTestFinished(answerConflicts(async () => 'theirs'))
+  const seen = { type: 'fixed', value: 50, name: 'Sale' }
+  const edits = { type: 'percentage', value: 10, name: 'May' }
+  const readAgain = async () => ({ ...seen, value: 80 })
+  expect(await mergedEdits(edits, seen, readAgain, ['type', 'value'])).toEqual({ name: 'May' })
 })
 
 test('marks what a dialog cannot be sent without', async () => {

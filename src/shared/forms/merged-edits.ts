@@ -39,7 +39,11 @@ export async function mergedEdits<Fields extends object>(
     if (disputedFields.length === 0) break
     const choice = await ask(disputedFields)
     if (!choice) throw calledOff('Somebody else has changed this meanwhile, so nothing was saved.')
-    if (choice === 'theirs') for (const name of disputedFields) delete editedValues[name]
+    if (choice === 'theirs') {
+      // Their amount isn't one of what this person has chosen beside it.
+      for (const name of disputedFields)
+        for (const one of groups.find((group) => group.includes(name)) ?? [name]) delete editedValues[one]
+    }
     lastRead = storedRecord
   }
   return editedValues

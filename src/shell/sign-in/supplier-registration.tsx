@@ -159,6 +159,7 @@ export function SupplierRegistration({ token, invitation, onRefused }: SupplierR
           label="Country"
           size="lg"
           autoComplete="country-name"
+          hint="Your prices are in its currency; without one, in Kenyan shillings."
           options={COUNTRIES}
         />
         {!hasAccount && (

@@ -11,9 +11,10 @@ export function PickupPlaces({ stores }: { stores: StoreQuote[] }) {
           {pickup?.address ?? (
             <>
               This store gives no address. Please ask it before you order
+              {pickup?.phone && `, at ${pickup.phone}`}
               {pickup?.email ? (
                 <>
-                  :{' '}
+                  {pickup.phone ? ' or ' : ': '}
                   <a href={`mailto:${pickup.email}`} className="focus-ring rounded-sm underline">
                     {pickup.email}
                   </a>

@@ -56,7 +56,7 @@ export interface StoreQuote {
   shipped_by_marketplace: boolean
   takes_pickup: boolean
   /** Where and when goods are picked up, and whom to ask. */
-  pickup: { address: string | null; hours: string | null; email: string | null } | null
+  pickup: { address: string | null; hours: string | null; phone: string | null; email: string | null } | null
   subtotal: number
   delivery_fee: number
   small_order_fee: number

@@ -34,10 +34,12 @@ test('an online price that a colleague has changed since the form opened is aske
   await expect(save(7)).rejects.toThrow('Somebody else has changed this')
   const stopAnswering = answerConflicts(async () => 'theirs')
   expect(await save(7)).toMatchObject({ online_price: 8, seo_title: 'Jar for 7' })
-  // Nothing is left to write.
-  const fields = { online_price: 7 }
+  // Nothing is left to write, and the sale goes on.
+  await updateProduct(productId, { online_sale_price: 6 }, shop.id)
+  const fields = { online_price: 7, online_sale_price: null }
   expect(await updateWebsiteProduct(shop.id, { productId, fields, seen: SEEN })).toMatchObject({
     online_price: 8,
+    online_sale_price: 6,
   })
   stopAnswering()
 })

@@ -80,7 +80,7 @@ export interface ProductChange {
 }
 
 export async function updateWebsiteProduct(storeId: string, { productId, fields, seen }: ProductChange) {
-  const { tags, online_price, online_description, seo_description, ...rest } = fields
+  const { tags, online_price, online_sale_price, online_description, seo_description, ...rest } = fields
   const shown = {
     online_price: seen?.onlinePrice,
     online_description: seen?.webDescription,
@@ -98,7 +98,12 @@ export async function updateWebsiteProduct(storeId: string, { productId, fields,
   const changes = {
     ...rest,
     ...(tags && { tags: await mergedTags(storeId, productId, seen?.tags ?? [], tags) }),
-    ...(await mergedEdits({ online_price, online_description, seo_description }, shown, readAgain)),
+    ...(await mergedEdits(
+      { online_price, online_sale_price, online_description, seo_description },
+      shown,
+      readAgain,
+      ['online_price', 'online_sale_price'],
+    )),
   }
   const product = await OnlineProductService.update(productId, storeId, changes)
   // Row-level security skips the row without an error.

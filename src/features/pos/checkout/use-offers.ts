@@ -58,9 +58,10 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const [choice, setChoice] = useState<Choice>(() => ({ giftCard: memory.recall().giftCard }))
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
-  function chooseGiftCard(giftCard: GiftCard | null) {
-    choose({ giftCard })
-    memory.keep({ giftCard })
+  function chooseGiftCard(card: GiftCard | null) {
+    choose({ giftCard: card })
+    // A code that is looked up slowly may be found when the next customer is being served.
+    if (memory.recall().checkoutKey === checkoutKey) memory.keep({ giftCard: card })
   }
 
   // The cart doesn't change while it is at the checkout, so it detects once each time a customer is selected.

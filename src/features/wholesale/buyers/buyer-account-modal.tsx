@@ -132,6 +132,7 @@ export function BuyerAccountModal({
           label="Customer"
           placeholder="Select a customer…"
           searchPlaceholder="Search by name or email…"
+          hint={`Nothing is mailed to them. To order by themselves, they open a store at ${location.origin}/register/owner with the email address that you have here, and find you there under Procurement.`}
           {...customers}
         />
       )}

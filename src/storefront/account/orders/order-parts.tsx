@@ -80,7 +80,10 @@ function Seller({ order }: { order: ShopOrderView }) {
 /** Where and when the goods change hands. */
 function handoverOf({ pickup, ...order }: ShopOrderView) {
   const facts = pickup
-    ? { 'Pickup Address': pickup.address ?? 'Please ask the store', 'Opening Hours': pickup.hours }
+    ? {
+        'Pickup Address': pickup.address ?? ['Please ask the store', pickup.phone].filter(Boolean).join(', '),
+        'Opening Hours': pickup.hours,
+      }
     : { 'Delivery Address': order.deliveryAddress }
   const time =
     order.status === 'delivered'

@@ -5,7 +5,6 @@ import {
   type BarcodeUnit,
   getVariantBarcodes,
   removeUnitBarcode,
-  SOLD_UNIT_ADVICE,
 } from '@/services/products/barcode-units'
 import { toast, toastError } from '@/ui/toast'
 import { markListsOutdated } from '../outdated-lists'
@@ -76,15 +75,14 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     const code = text.trim()
     if (!code) return toastError('Error', 'Please enter a barcode')
     const duplicate = units.find(({ barcode }) => barcode === code)
-    if (duplicate) {
-      const advice = duplicate.status === 'sold' ? SOLD_UNIT_ADVICE : SHARED_CODE_ADVICE
-      return toastError('Duplicate Barcode', `${describeDuplicate(code)}. ${advice}`)
-    }
+    // The backend knows whether a sold one may come in again.
+    if (duplicate && duplicate.status !== 'sold')
+      return toastError('Duplicate Barcode', `${describeDuplicate(code)}. ${SHARED_CODE_ADVICE}`)
     if (!savedVariant) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
     try {
       const unit = await addUnitBarcode(code, savedVariant.variantId, savedVariant.storeId)
       markListsOutdated(queryClient, savedVariant.storeId)
-      await patch((now) => [...now.filter(({ id }) => id !== unit.id), unit])
+      await patch((now) => [...now.filter(({ barcode }) => barcode !== unit.barcode), unit])
       toast({ title: 'Success', description: 'Barcode added successfully' })
     } catch (error) {
       toastError(`Could not add ${code}`, getErrorMessage(error, 'Failed to add barcode'))
