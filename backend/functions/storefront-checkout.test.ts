@@ -657,6 +657,27 @@ test('what a marketplace’s store has set aside is for sale again after a day, 
   expect(await seller.stock()).toBe(1)
 })
 
+test.each(['20 hours', '8 days'])(
+  'an unpaid order that a marketplace’s store reopens after %s is kept for a day, and no longer',
+  async (time) => {
+    const [seller, checkout] = [await openSeller(), openCheckout()]
+    const { orders } = await checkout.place([seller.item])
+    await moveClock(backend, '25 hours')
+    await runJobs(backend)
+    await moveClock(backend, time)
+    await runJobs(backend)
+    await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+    for (const [wait, order_status] of [
+      ['23 hours', 'confirmed'],
+      ['2 hours', 'cancelled'],
+    ] as const) {
+      await moveClock(backend, wait)
+      await runJobs(backend)
+      expect(await seller.orders()).toMatchObject([{ order_status }])
+    }
+  },
+)
+
 test('a shopper of a marketplace gets the last one, which their store has set aside, on another device too', async () => {
   const seller = await openSeller(1000, 1)
   const { token } = await addShopper(backend)

@@ -413,6 +413,12 @@ begin
       and exists (select from refunds where online_order_id = new.id) then
     perform app.refuse('The refund of a marketplace order cannot be taken back.');
   end if;
+  -- What a store reopens has another day to be paid.
+  if old.order_status = 'cancelled' and new.order_status <> 'cancelled' and checkout.status = 'released' then
+    perform app.cancel_job('storefront.close-checkout', checkout.id::text);
+    perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
+      app.now() + interval '1 day', checkout.id::text);
+  end if;
   perform app.settle_split(new.id);
   return null;
 end $$;
@@ -730,7 +736,7 @@ begin
   end loop;
   perform set_config('app.order_messages_muted', '', true);
   perform app.enqueue('storefront.close-checkout', jsonb_build_object('checkoutId', checkout.id),
-    app.now() + interval '1 day');
+    app.now() + interval '1 day', checkout.id::text);
   return checkout;
 end $$;
 

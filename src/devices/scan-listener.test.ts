@@ -48,6 +48,9 @@ test.each<[string, string, Typing, string[]]>([
   ['an amount and Enter by quick fingers', '12345', { ...CASH, gap: 85 }, []],
   ['an amount by a key that sends three zeros', '1000', { ...CASH, gap: [90, 60, 2, 2, 90] }, []],
   ['only that key', '000', { ...CASH, gap: 2 }, []],
+  ['an amount that ends with such a key', '500', { ...CASH, gap: [0, 130, 2, 200] }, []],
+  ['an amount with two keys rolled, sent later', '250', { ...CASH, gap: [0, 28, 130, 1500] }, []],
+  ['a short code from a scanner that pauses', '12345', { ...CASH, gap: [0, 8, 300, 8, 8, 8] }, ['12345']],
 ])('%s: %s', (_, text, typing, codes) => {
   expect(type(text, typing).codes).toEqual(codes)
 })

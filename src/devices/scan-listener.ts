@@ -31,6 +31,8 @@ const ECHO_MS = 50
 /** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
 const SCANNER_PACE_MS = 35
 const LONGEST_PAUSE_MS = 1000
+/** Fingers may roll two keys at that pace, and one key may send several zeros: with a pause, fewer may be an amount. */
+const MIN_PAUSED_LENGTH = 5
 
 /** What a marked field held before a burst of keys. */
 interface FieldText {
@@ -102,7 +104,8 @@ export function listenForScans(
   function isShortCode(code: string, endGap: number): boolean {
     // One key of a keypad may send several zeros.
     if (!/[1-9]/.test(code)) return false
-    const { longestGap } = burst
+    const { text, longestGap, hasPaused, places } = burst
+    if (hasPaused && text.length < MIN_PAUSED_LENGTH && places.some(Boolean)) return false
     return longestGap < ECHO_MS || Math.max(longestGap, endGap) < 0.8 * scanTimeout
   }
 

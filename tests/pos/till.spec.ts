@@ -721,6 +721,12 @@ test('a customer whom a colleague adds while the till is at the checkout is foun
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByLabel('Customer', { exact: true })).toContainText('Nia Otieno')
   await expect(page.getByLabel('Cash Amount')).toHaveValue('200.00')
+  // Nor does that spend the card that she wants to keep.
+  await page.getByRole('combobox', { name: 'Gift card' }).selectOption('None')
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('700.00')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('700.00')
 })
 
 test('a gift card that is shown at the till pays all of a sale, in a store that takes no cash', async ({

@@ -91,6 +91,7 @@ test('seller and buyer take an order from request to payment', async ({ page, br
     .throwOnError()
   const buying = await openPages(browser, page, seller, buyer)
 
+  await expect(row(page)).toContainText('200 × Cup')
   await press(page, 'Quote')
   const price = page.getByRole('dialog').getByLabel('Unit price')
   await expect(price).toHaveValue('10.00')

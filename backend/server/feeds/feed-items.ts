@@ -188,6 +188,7 @@ const GROUP_NAMES = ['parent', 'item_group_id', 'parent_sku', 'product_id', 'han
 const AVAILABILITY_NAMES = ['availability', 'available', 'in_stock']
 const SALE_PERIOD = 'sale_price_effective_date'
 const asColumn = (heading: string) => headerWords(heading).trim().replaceAll(' ', '_')
+const SALE_DATE_COLUMNS = SALE_DATES.map((names) => names.map(asColumn))
 const OWN_NAMES = new Set([
   ...Object.entries({ ...PRODUCT_FIELDS, ...VARIANT_FIELDS }).flatMap(([name, [, ...others]]) => [
     name,
@@ -197,7 +198,7 @@ const OWN_NAMES = new Set([
   ...GROUP_NAMES,
   ...AVAILABILITY_NAMES,
   SALE_PERIOD,
-  ...SALE_DATES.flat().map(asColumn),
+  ...SALE_DATE_COLUMNS.flat(),
   'variants',
   'variant_attributes',
   // Added by ourselves where a source states it once for all prices.
@@ -443,10 +444,10 @@ function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
 }
 
 /** The first and last day of a sale price, where they have columns of their own. */
-const saleDatesIn = (columns: Columns): string[] =>
-  SALE_DATES.map((names) => names.map((name) => line(columns.get(asColumn(name))))).find((dates) =>
-    dates.some(Boolean),
-  ) ?? []
+function saleDatesIn(columns: Columns): string[] {
+  const dates = SALE_DATE_COLUMNS.map((names) => line(pick(columns, names)))
+  return dates.some(Boolean) ? dates : []
+}
 
 /** `countsAvailable`: the feed calls its counts "in stock" or "available". */
 function itemOf(columns: Columns, row: number, sku: string, countsAvailable: boolean): FeedItem {

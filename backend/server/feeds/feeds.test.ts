@@ -573,6 +573,7 @@ test.each([
 test.each([
   ['Date sale price starts', 'Date sale price ends'],
   ['special_price_from_date', 'special_price_to_date'],
+  ['Sale from', 'Sale until'],
 ])('a sale price counts between the days in "%s" and "%s"', async (...columns) => {
   const { sync, catalogue } = await openStore()
   const days = ['2020-01-01,2020-01-31', '2098-01-01 00:00:00,', ',2098-01-01']

@@ -91,9 +91,14 @@ export async function sendCampaign(
   if (!extension) {
     const settings = await readConnectorSettings(database, storeId)
     if (!settings?.klaviyo_enabled)
-      return notSent('No marketing provider is connected. Connect one under Integrations.')
+      return notSent(
+        'No marketing provider is connected. An owner or administrator can connect one under Integrations.',
+      )
     const listId = settings.klaviyo_default_list_id
-    if (!listId) return notSent('Choose the marketing list on the Klaviyo card under Integrations first.')
+    if (!listId)
+      return notSent(
+        'Klaviyo has no marketing list yet. An owner or administrator can choose it on the Klaviyo card under Integrations.',
+      )
     if (audienceId) return notSent('Klaviyo sends to the whole marketing list, not to an audience.')
     return sendOnce(backend, campaign.id, key, () => sendKlaviyoCampaign(backend, storeId, listId, campaign))
   }

@@ -108,7 +108,7 @@ export async function sendGiftCard(backend: Backend, storeId: string, email: Gif
   ) {
     throw new HttpError(
       'turned_off',
-      'Gift card emails are turned off under Integrations → Email & SMS.',
+      'Gift card emails are turned off under Integrations → Email & SMS. An owner or administrator can turn them on.',
       409,
     )
   }

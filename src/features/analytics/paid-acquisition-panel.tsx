@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Megaphone } from 'lucide-react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { getCurrencySymbol } from '@/foundation/money/currencies'
 import { formatMoney } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -20,6 +21,7 @@ const campaignRoas = (campaign: AdResult) => (campaign.spend > 0 ? roas(campaign
 
 export function PaidAcquisitionPanel() {
   const store = useCurrency()
+  const { mayOpen } = usePermissions()
   const { data: campaigns, isPending } = useQuery(paidCampaignsQuery(useStoreId()))
   if (isPending) return <PageSkeleton />
   if (!campaigns)
@@ -27,6 +29,7 @@ export function PaidAcquisitionPanel() {
       <EmptyState
         icon={<Megaphone />}
         title="Connect Google Ads on the Integrations page to see paid-acquisition performance here."
+        description={!mayOpen('/integrations') && 'An owner or administrator can open that page.'}
       />
     )
 

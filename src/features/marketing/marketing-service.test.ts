@@ -227,7 +227,9 @@ test('the delivery status agrees with what sending a scheduled campaign finds', 
   const expectDelivery = async (can_deliver: boolean) => {
     expect((await status()).data).toEqual({ can_deliver })
     const { reason } = await campaigns.sendCampaign(campaign?.id ?? '', shop.id, newId())
-    expect(reason).toMatch(can_deliver ? /agreed to marketing/ : /No marketing provider/)
+    expect(reason).toMatch(
+      can_deliver ? /agreed to marketing/ : /No marketing provider is connected. An owner/,
+    )
   }
   await expectDelivery(false)
   await backend.database.query(

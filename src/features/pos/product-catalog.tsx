@@ -17,6 +17,7 @@ import { BarcodeLookup } from './barcode-lookup'
 import { findExactly, searchProducts } from './product-index'
 import { ProductRows } from './product-rows'
 import type { Message } from './use-message'
+import { useMissingProducts } from './use-products'
 import { type AddToCart, TILL_CODES, useScanHandler } from './use-scan-handler'
 
 const PAGE_SIZE = 10
@@ -105,6 +106,7 @@ export function ProductCatalog({
     () => searchProducts(orderedProducts, restedSearch),
     [orderedProducts, restedSearch],
   )
+  useMissingProducts(foundProducts.length === 0 ? restedSearch.trim() : '')
   const cartQuantities = useMemo(
     () => new Map(cartItems.map(({ variant_id, quantity }) => [variant_id, quantity])),
     [cartItems],

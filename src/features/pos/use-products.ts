@@ -1,5 +1,5 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { getStockLevels } from '@/services/products/product-lookup'
 import { type TillProduct, tillProductsQuery, wholeCatalogueKey } from '@/services/products/till-products'
@@ -9,6 +9,8 @@ const NONE: TillProduct[] = []
 
 /** The till knows an earlier figure, and a customer waits. */
 const STOCK_TIMEOUT_MS = 5000
+
+const READ_AGAIN_AFTER_MS = 30_000
 
 /** Another page may have read or changed the catalogue since the till was last open. */
 function takeNewerRows(client: QueryClient, storeId: string | null): void {
@@ -30,6 +32,23 @@ export function useProducts() {
   useState(() => takeNewerRows(client, storeId))
   const catalogue = useQuery(tillProductsQuery(storeId))
   return { catalogue, products: catalogue.data ?? NONE }
+}
+
+/** Reads the catalogue again for a search that finds nothing: a colleague may just have added the product. */
+export function useMissingProducts(missingSearch: string): void {
+  const client = useQueryClient()
+  const { storeId } = useCurrentStore()
+  useEffect(() => {
+    const { queryKey } = tillProductsQuery(storeId)
+    const state = client.getQueryState(queryKey)
+    if (!missingSearch || !state?.data) return
+    const lastRead = Math.max(state.dataUpdatedAt, state.errorUpdatedAt)
+    const timer = setTimeout(
+      () => void client.refetchQueries({ queryKey, exact: true }, { cancelRefetch: false }),
+      lastRead + READ_AGAIN_AFTER_MS - Date.now(),
+    )
+    return () => clearTimeout(timer)
+  }, [missingSearch, client, storeId])
 }
 
 type Units = { variant_id: string; quantity: number }

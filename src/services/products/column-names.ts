@@ -101,6 +101,11 @@ export const COLUMN_NAMES = {
     'b.p',
   ],
   stock: [
+    // Before the names of what a stock take's file lists beside it: the stock that was booked.
+    'counted stock',
+    'counted quantity',
+    'counted qty',
+    'counted',
     'stock',
     'stock quantity',
     'quantity',
@@ -121,6 +126,7 @@ export const COLUMN_NAMES = {
     'current quantity',
     'current stock',
     'closing stock',
+    'physical count',
     'bestand',
     'lagerbestand',
     'menge',

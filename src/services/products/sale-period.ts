@@ -7,11 +7,13 @@ export interface SalePeriod {
   until: number | null
 }
 
+const SALES = ['sale', 'sale price', 'special', 'special price', 'promo', 'promotion', 'offer', 'discount']
+const namesWith = (...ends: string[]) => SALES.flatMap((sale) => ends.map((end) => `${sale} ${end}`))
+
 /** The headings of a sale price's first and last day, as `headerWords` writes them. */
 export const SALE_DATES = [
-  ['date sale price start', 'date sale price end'],
-  ['special price from date', 'special price to date'],
-  ['special from date', 'special to date'],
+  ['date sale price start', ...namesWith('from', 'from date', 'start', 'start date')],
+  ['date sale price end', ...namesWith('to', 'to date', 'until', 'till', 'end', 'end date')],
 ] as const
 
 /** What stands first in dates such as "3/4/25". */

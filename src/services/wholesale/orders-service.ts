@@ -18,7 +18,17 @@ async function listWholesaleRfqs(storeId: string) {
     .from('b2b_rfqs')
     .select()
     .match({ ...inStore(storeId), status: 'open' })
-  return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+  const requests = unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
+  const ids = requests.flatMap((request) => request.line_items.map(({ variant_id }) => variant_id))
+  const variants =
+    ids.length > 0
+      ? unwrap(await backendClient.rpc('b2b_variant_options', { p_store_id: storeId, p_ids: ids }))
+      : []
+  const names = new Map(variants.map(({ value, label }) => [value, label]))
+  return requests.map((request) => ({
+    ...request,
+    line_items: request.line_items.map((line) => ({ ...line, name: names.get(line.variant_id) })),
+  }))
 }
 
 async function listWholesaleQuotes(storeId: string) {

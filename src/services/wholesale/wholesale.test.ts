@@ -367,6 +367,7 @@ test('a quote that was withdrawn or has expired leaves its request to be quoted 
       buyer_account_id: account,
       line_items: [{ variant_id: cup, quantity: 20, unit_price }],
     })
+  expect((await request())?.line_items).toEqual([{ variant_id: cup, quantity: 20, name: 'Cup' }])
   const wrong = await quote(0.3)
   for (const _ of [1, 2]) await orders.withdrawWholesaleQuote(seller.id, wrong.id)
   await expect(orders.acceptWholesaleQuote(seller.id, wrong.id)).rejects.toThrow('is expired')
@@ -496,6 +497,15 @@ test('the variant picker finds by name and by id, for the seller alone', async (
   expect(await find(' LI')).toMatchObject([{ value: lid, label: 'Lid' }])
   expect(await find([cup])).toMatchObject([{ value: cup, label: 'Cup' }])
   expect(await find('')).toHaveLength(2)
+  const sizes = await sql<{ id: string }>(
+    `insert into product_variants (store_id, product_id, sku, price, cost_price)
+     select store_id, product_id, 'C' || size, 5, 1 from product_variants, generate_series(1, 60) size
+     where store_id = $1 and id = $2 returning id`,
+    cup,
+  )
+  // A search shows the first; names are read for as many as a list has.
+  expect(await find('')).toHaveLength(50)
+  expect(await find(sizes.map(({ id }) => id))).toHaveLength(60)
   actAs(backend, buyer.token)
   await expect(find('')).rejects.toThrow('not authorized')
 })

@@ -134,7 +134,8 @@ function validateRowForImport(row: Checked): string | null {
 
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
- * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods.
+ * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods. A list
+ * without SKUs has barcodes in their place.
  */
 export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
@@ -142,8 +143,15 @@ export function skuFinder(items: readonly InventoryItem[]) {
     ...itemsBySku.map(([sku, item]) => [withoutZeros(sku), item] as const),
     ...itemsBySku,
   ])
+  const scanned = new Map<string, InventoryItem | undefined>()
+  for (const item of items) {
+    const code = item.barcode ?? ''
+    // Shorter ones are a store's own, and may be another product's SKU.
+    if (/^\d{8,14}$/.test(code))
+      scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
+  }
   return (sku: string | null | undefined): InventoryItem | undefined =>
-    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku)))
+    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku))) ?? scanned.get(plain(sku))
 }
 
 /**
@@ -152,7 +160,11 @@ export function skuFinder(items: readonly InventoryItem[]) {
  */
 const isMeant = (record: ImportRow['record'], item: InventoryItem, listedSkus: ReadonlySet<string>) =>
   plain(record.sku) === plain(item.sku) ||
-  (!listedSkus.has(plain(item.sku)) && (record.name === undefined || isNameOf(record, item)))
+  (!listedSkus.has(plain(item.sku)) &&
+    (record.name === undefined ||
+      isNameOf(record, item) ||
+      // A new name for it.
+      (Boolean(record.barcode) && record.barcode === item.barcode)))
 
 interface Catalogue {
   items: readonly InventoryItem[]

@@ -524,6 +524,10 @@ describe('a file about goods that are there', () => {
       'two columns of another shop system',
       (from: string, until: string) => ({ special_price_from_date: from, special_price_to_date: until }),
     ],
+    [
+      'two columns of a list kept by hand',
+      (from: string, until: string) => ({ 'Sale from': from, 'Sale until': until }),
+    ],
   ])('keeps a sale price to its dates in %s', async (_, dates) => {
     const sale = (from: string, until: string) => ({ 'Online Sale Price': 6, ...dates(from, until) })
     const run = () =>
@@ -936,6 +940,29 @@ describe('a file about goods that are there', () => {
       { 'Product Name': 'Pot', SKU: '00085' },
     ])
     expect(complete.map(({ existing }) => existing?.sku)).toEqual(['85', undefined])
+    // The barcode tells that a product was renamed in the spreadsheet.
+    await service.runImport(await imported([{ SKU: '0061', Barcode: '6001000000063' }]))
+    const { previewed: renamed } = await imported([
+      { 'Product Name': 'Earl Grey', SKU: '61', Barcode: '6001000000063' },
+    ])
+    expect(renamed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
+      ['0061', ['name']],
+    ])
+  })
+
+  test('finds goods by the barcodes that a list has in place of SKUs, where only one has them', async () => {
+    const [own, shared] = ['6001000000063', '6001000000070']
+    await service.runImport(
+      await imported([
+        { SKU: 'A', Barcode: own },
+        { SKU: 'B', Barcode: shared },
+        { SKU: 'C', Barcode: shared },
+      ]),
+    )
+    const { previewed } = await imported(
+      [own, shared].map((code) => ({ 'Product Name': 'New', SKU: code, Barcode: code, 'Stock Quantity': 3 })),
+    )
+    expect(previewed.map(({ existing }) => existing?.sku)).toEqual(['A', undefined])
   })
 
   test.each([

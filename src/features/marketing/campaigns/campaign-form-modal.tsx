@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { usePermissions } from '@/foundation/auth/use-permissions'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
@@ -74,6 +75,7 @@ interface CampaignFormModalProps {
 
 export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormModalProps) {
   const { formatPrice, currencySymbol } = useCurrency()
+  const { mayOpen } = usePermissions()
   const delivery = useQuery(deliveryStatusQuery(useStoreId()))
   const [uploads] = useState<Promise<unknown>[]>([])
   const form = useZodForm({
@@ -155,8 +157,11 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
       </ControlField>
       {delivery.isSuccess && !delivery.data.can_deliver && values.channels.length > 0 && (
         <Notice tone="warning">
-          No marketing provider is connected, so nothing will be sent. Connect one in Integrations and this
-          campaign will use it — you can save the campaign either way.
+          No marketing provider is connected, so nothing will be sent.{' '}
+          {mayOpen('/integrations')
+            ? 'Connect one in Integrations and this campaign will use it'
+            : 'Once an owner or administrator connects one in Integrations, this campaign will use it'}{' '}
+          — you can save the campaign either way.
         </Notice>
       )}
       <BannerField

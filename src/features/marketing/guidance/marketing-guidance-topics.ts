@@ -52,7 +52,7 @@ Upload both in the promotion editor; they are kept once you save the promotion. 
   {
     id: 'klaviyo-newsletter',
     title: 'Newsletter subscribers & Klaviyo',
-    body: `Connect Klaviyo under Integrations, then Marketing. From then on:
+    body: `An owner or administrator connects Klaviyo under Integrations, then Marketing. From then on:
 • Newsletter subscribers in the content area reach the Klaviyo list you chose, as subscribed profiles.
 • Your store's orders, customers, abandoned carts and wishlists flow to Klaviyo as events.
 The built-in storefront has no newsletter sign-up: collect subscribers with Klaviyo's own forms.`,

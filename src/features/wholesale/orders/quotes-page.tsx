@@ -7,7 +7,6 @@ import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
-import { formatCount } from '@/foundation/text/plural'
 import { namesOf } from '@/services/wholesale/buyers-service'
 import { type OrderLine, quotesQuery } from '@/services/wholesale/orders-service'
 import { firstStep } from '@/shared/lists/first-step'
@@ -123,7 +122,8 @@ export default function B2BQuotesPage() {
                       {
                         key: 'items',
                         header: 'Items',
-                        cell: (row) => formatCount(row.line_items.length, 'item'),
+                        className: 'min-w-32 whitespace-normal xl:min-w-40',
+                        cell: (row) => <OrderGoods lines={row.line_items} />,
                       },
                       status,
                       createdColumn,

@@ -69,7 +69,7 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 
 /** Counts of something else than the goods that are there. */
 const OTHER_COUNT =
-  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|case|carton|crate|pallet) |^ (stock|qty|quantity) (in|out) $/
+  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|case|carton|crate|pallet|date|counted (by|on|at)) |^ (stock|qty|quantity) (in|out) $/
 
 /** What goods once cost, or many of them together, or what they are sold by. */
 const OTHER_PRICE = / (old|previous|total|value|case|carton|crate|pallet|dozen) |^ unit $/

@@ -2,8 +2,6 @@ import { headerWords } from '@/services/products/column-names'
 import { type DateOrder, dateOrderOf, SALE_DATES } from '@/services/products/sale-period'
 import type { ImportFile, ImportTarget } from './target-fields'
 
-const SALE_PERIODS = [['sale price effective date'], ...SALE_DATES]
-
 interface SaleDates {
   /** One column with both days, or one for each. */
   columns: number[]
@@ -15,9 +13,9 @@ interface SaleDates {
 /** Where a file says when its sale prices count, and how it writes those dates. */
 export function saleDatesOf({ headers, rows, dateOrder }: ImportFile): SaleDates {
   const words = headers.map((header) => headerWords(header).trim())
-  const names = SALE_PERIODS.find((some) => some.some((name) => words.includes(name))) ?? []
-  const columns = names.map((name) => words.indexOf(name))
-  if (columns.length < 2) return { columns }
+  const period = words.indexOf('sale price effective date')
+  if (period >= 0) return { columns: [period] }
+  const columns = SALE_DATES.map((names) => words.findIndex((name) => names.includes(name)))
   const { order, unclear } = dateOrderOf(
     rows.flatMap((cells) => columns.map((column) => cells[column] ?? '')),
   )
