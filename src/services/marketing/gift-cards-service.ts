@@ -41,7 +41,9 @@ export async function getGiftCardById(giftCardId: string, storeId: string): Prom
 /** The card with this code, if the till can take it now. Its letters may be typed small, unless another card has them so. */
 export async function getRedeemableGiftCardByCode(code: string, storeId: string): Promise<GiftCard | null> {
   await setStoreContext(storeId)
-  const cards = unwrap(await liveCards(storeId).ilike('code', literally(code)))
+  const found = unwrap(await liveCards(storeId).ilike('code', literally(code)))
+  // A typed star stands for any letter in the query, so a row of them would be the code of somebody's card.
+  const cards = found.filter((one) => one.code.toLowerCase() === code.toLowerCase())
   const card = cards.find((one) => one.code === code) ?? (cards.length === 1 ? cards[0] : undefined)
   const isUsable =
     card?.status === 'active' && card.balance > 0 && (!card.expiry_date || card.expiry_date >= offerDay())

@@ -248,7 +248,7 @@ describe('gift cards', () => {
     const found = async (code: string) => (await cards.getRedeemableGiftCardByCode(code, shop.id))?.code
     await issue({ code: 'GC_A1' })
     expect(await found('gc_a1')).toBe('GC_A1')
-    for (const code of ['gc-a1', 'gc*', '*']) expect(await found(code)).toBeUndefined()
+    for (const code of ['gc-a1', 'gc*', '*****']) expect(await found(code)).toBeUndefined()
     await issue({ code: 'Gc_a1' })
     expect(await found('Gc_a1')).toBe('Gc_a1')
     expect(await found('gc_a1')).toBeUndefined()

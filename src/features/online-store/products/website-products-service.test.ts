@@ -54,6 +54,15 @@ test('so is a text for the website, but not one that stands in the place of the 
   expect(await save({ seo_description: 'Jar' })).toMatchObject({ online_description: 'For jam.' })
 })
 
+test('a sale ends where the base price is typed back', async () => {
+  const { shop, productId } = await openJarShop()
+  await updateProduct(productId, { online_sale_price: 6 }, shop.id)
+  const fields = { online_price: 0, online_sale_price: null }
+  expect(await updateWebsiteProduct(shop.id, { productId, fields, seen: SEEN })).toMatchObject({
+    online_sale_price: null,
+  })
+})
+
 test('products switched without an answer are no failures', async () => {
   const { shop, productId } = await openJarShop()
   const rows = [{ id: productId, productId, websiteEnabled: true, featured: false }]

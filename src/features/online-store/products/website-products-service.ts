@@ -95,15 +95,14 @@ export async function updateWebsiteProduct(storeId: string, { productId, fields,
       seo_description: stored?.seo_description || shown.seo_description,
     }
   }
+  const edits = await mergedEdits({ online_price, online_description, seo_description }, shown, readAgain)
+  const keepsTheirPrice = online_price !== shown.online_price && !('online_price' in edits)
   const changes = {
     ...rest,
     ...(tags && { tags: await mergedTags(storeId, productId, seen?.tags ?? [], tags) }),
-    ...(await mergedEdits(
-      { online_price, online_sale_price, online_description, seo_description },
-      shown,
-      readAgain,
-      ['online_price', 'online_sale_price'],
-    )),
+    ...edits,
+    // The sale ends also where the base price is typed back, which changes no online price.
+    ...(!keepsTheirPrice && { online_sale_price }),
   }
   const product = await OnlineProductService.update(productId, storeId, changes)
   // Row-level security skips the row without an error.
