@@ -24,6 +24,12 @@ test('a point in time may be a Date or its text, on either database', async () =
   ).toEqual([{ value: time, text: time, day: '2026-03-01' }])
 })
 
+test('a parameter that is left out is null, on either database', async () => {
+  const { database, close } = await openTestDatabase('none')
+  onTestFinished(close)
+  expect(await database.query('select $1::text as value', [undefined])).toEqual([{ value: null }])
+})
+
 // The embedded database has no connection to lose.
 test.runIf(process.env.TEST_DATABASE_URL)(
   'whoever listens is told when notifications were lost',
