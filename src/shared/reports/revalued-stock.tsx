@@ -19,7 +19,7 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
           'Owners Capital',
           'Inventory Adjustments',
         ]
-  return `This includes ${formatPrice(Math.abs(loss))} by which counts, deleted products and new cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.`
+  return `This includes ${formatPrice(Math.abs(loss))} by which counts, deleted products and new cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it. What was sold at a mistyped cost price keeps it in Cost of Goods Sold: correct that against Owners Capital too.`
 }
 
 export function RevaluedStock({ loss }: { loss: number | undefined }) {
