@@ -626,6 +626,16 @@ test('an order that waits for its payment takes none of the credit, and its late
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
 })
 
+test('what is given back for the undelivered part of a prepaid order takes none of the credit', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
+  const orderId = await acceptedOrder(100)
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 255, reference: 'paid' })
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(40), key: 'first' })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { invoiceId, amount: 153, reference: 'back' })
+  expect(await standing()).toMatchObject({ 1101: 153, credit: 0 })
+})
+
 test('money that was entered on the wrong overdue invoice and taken back leaves it as late as it was', async () => {
   const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(
     seller.id,
