@@ -38,7 +38,9 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
     if (!orderId)
       return (
         <span className="text-ink-faint text-sm">
-          {row.is_quoted ? 'Pay the supplier directly if you agreed to its quote' : 'Pay the supplier directly'}
+          {row.is_quoted
+            ? 'Pay the supplier directly if you agreed to its quote'
+            : 'Pay the supplier directly'}
         </span>
       )
     if (row.payment_claimed_at) return <span className="text-ink-faint text-sm">Awaiting supplier</span>

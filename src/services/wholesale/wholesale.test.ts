@@ -170,7 +170,9 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
       line_items: [{ variant_id: cup, quantity: 101, unit_price: 2.55, shipped: 101 }],
     },
   ])
-  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ po_number: 'PO-00001', is_quoted: true }])
+  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([
+    { po_number: 'PO-00001', is_quoted: true },
+  ])
 })
 
 test('a colleague who records the same part of a payment, refund or shipment is told of the first', async () => {
