@@ -1008,12 +1008,15 @@ begin
   update b2b_buyer_accounts a set buyer_store_id = p_buyer_store_id from customers c, stores s, users u
   where a.buyer_store_id is null and c.id = a.customer_id and s.id = p_buyer_store_id and u.id = s.owner_id
     and lower(trim(c.email)) = lower(u.email) and app.buying_store(a.store_id, c.id) = s.id;
-  return (select coalesce(jsonb_agg(mine order by supplier_name), '[]') from (
+  return (select coalesce(jsonb_agg(mine), '[]') from (
     select a.id as buyer_account_id, s.store_name as supplier_name, a.payment_terms, a.credit_limit, a.credit_used,
       a.on_hold, app.wholesale_currency(s.id) as currency,
       exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended) as is_closed
     from b2b_buyer_accounts a join stores s on s.id = a.store_id
-    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
+    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production'
+    -- The first is preselected for an order, and any store can open an account: those that were ordered from lead.
+    order by not exists (select from b2b_purchase_orders where buyer_account_id = a.id and quote_id is null),
+      s.store_name) mine);
 end $$;
 select app.callable('b2b_my_suppliers');
 comment on function b2b_my_suppliers is '{{

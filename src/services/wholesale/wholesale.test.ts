@@ -957,6 +957,19 @@ test('an owner of several stores buys with the oldest', async () => {
   expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ supplier_name: 'Depot' }])
 })
 
+test('a store that opens an account unasked comes after the suppliers that the buyer orders from', async () => {
+  await order()
+  const stranger = await openShop(backend, 'Aardvark')
+  await backend.database.query(
+    `with customer as (insert into customers (store_id, name, email) select $1, 'Cafe', email from users where id = $2 returning id)
+     insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from customer`,
+    [stranger.id, buyer.ownerId],
+  )
+  actAs(backend, buyer.token)
+  const suppliers = await buying.listMyWholesaleSuppliers(buyer.id)
+  expect(suppliers.map((supplier) => supplier.supplier_name)).toEqual(['Depot', 'Aardvark'])
+})
+
 test('a store without wholesale opens no account, so its invoices reach no payables', async () => {
   const input = { customer_id: customer }
   await sql('delete from b2b_buyer_accounts where store_id = $1')
