@@ -83,6 +83,7 @@ export const COLUMN_NAMES = {
     'cogs',
     'cost',
     'purchase price',
+    'purchases unit price',
     'buying price',
     'wholesale price',
     'coste',
@@ -99,6 +100,7 @@ export const COLUMN_NAMES = {
     'b price',
     'bp',
     'b.p',
+    'trade price',
   ],
   stock: [
     // Before the names of what a stock take's file lists beside it: the stock that was booked.
@@ -181,7 +183,6 @@ export const COLUMN_NAMES = {
     'descripción',
     'details',
     'product details',
-    'notes',
     'summary',
     'short description',
     'beschreibung',

@@ -62,6 +62,22 @@ export function conflictTypeOf({ record, given, existing, changedFields }: Plann
   return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
 
+/** Products whose sizes a list calls by names of their own, which can't all be the product's. */
+function productsNamedBySize(
+  rows: readonly JoinedRow[],
+  existingOf: (row: ImportRow) => InventoryItem | null,
+): ReadonlySet<string> {
+  const names = new Map<string, string>()
+  const products = new Set<string>()
+  for (const row of rows) {
+    const [item, name] = [existingOf(row), plain(row.record.name)]
+    if (!item || !name || isNameOf(row.record, item)) continue
+    if ((names.get(item.product_id) ?? name) !== name) products.add(item.product_id)
+    names.set(item.product_id, name)
+  }
+  return products
+}
+
 /** The row is a new size of a product in the store, found by its name alone. */
 export const joinsByName = ({ group, record }: PlannedRow): boolean =>
   group !== '' && group !== plain(record.product_group)
@@ -132,10 +148,22 @@ function validateRowForImport(row: Checked): string | null {
   return null
 }
 
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const SPREADSHEET_DATE = /^\d{1,2}-[a-z]{3}$/
+
+/** The day and month that a spreadsheet sees in codes such as "1-2" and "MAR-10", which it writes as "1-Feb" and "10-Mar". */
+function dateIn(code: string): string | undefined {
+  const [first = 0, second = 0, ...others] = code
+    .split(/[-/ ]|(?<=^[a-z]{3})(?=\d)/)
+    .map((part) => MONTHS.indexOf(part) + 1 || (/^\d{1,2}$/.test(part) ? Number(part) : 0))
+  const [month, day] = [Math.min(first, second), Math.max(first, second)]
+  return month > 0 && month <= 12 && day <= 31 && others.length === 0 ? `${month}-${day}` : undefined
+}
+
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
- * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods. A list
- * without SKUs has barcodes in their place.
+ * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
+ * code as the date that a spreadsheet has made of it. A list without SKUs has barcodes in their place.
  */
 export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
@@ -150,8 +178,21 @@ export function skuFinder(items: readonly InventoryItem[]) {
     if (/^\d{8,14}$/.test(code))
       scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
   }
-  return (sku: string | null | undefined): InventoryItem | undefined =>
-    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku))) ?? scanned.get(plain(sku))
+  const dated = new Map<string, InventoryItem | undefined>()
+  for (const item of items) {
+    const date = dateIn(plain(item.sku))
+    if (date) dated.set(date, dated.has(date) ? undefined : item)
+  }
+  return (sku: string | null | undefined): InventoryItem | undefined => {
+    const code = plain(sku)
+    const date = SPREADSHEET_DATE.test(code) ? dateIn(code) : undefined
+    return (
+      variants.get(code) ??
+      variants.get(withoutZeros(code)) ??
+      scanned.get(code) ??
+      (date === undefined ? undefined : dated.get(date))
+    )
+  }
 }
 
 /**
@@ -287,6 +328,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const takenNames = new Set(items.map(({ name }) => plain(name)))
   const ownerOf = codeOwners(items, productOf)
   const pricesOfSizes = pricesSoldAsOne(items)
+  const namedBySize = productsNamedBySize(file, existingOf)
   return rows.map((readRow, index) => {
     const existing = readRow.role === 'goods' ? existingOf(readRow) : null
     const row = withoutSubcategory(readRow, existing)
@@ -300,7 +342,11 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       return { ...row, group, leads: false, problem, ...NOT_FOR_SALE }
     }
     const changes = existing
-      ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
+      ? [...given].filter(
+          (target) =>
+            !(target === 'name' && namedBySize.has(existing.product_id)) &&
+            differs({ record, leads }, existing, target, details, customFields),
+        )
       : []
     const changedFields = changes.filter(
       (target) => !partlyPriced.get(target)?.has(existing?.product_id ?? ''),
