@@ -230,12 +230,26 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow)
   }
 }
 
-/** A category that the store lacks is the product's subcategory since the file first came. */
-function withoutSubcategory(row: JoinedRow, existing: InventoryItem | null): JoinedRow {
+/**
+ * A category that the store lacks is the product's subcategory since the file first came. One that is only guessed moves no
+ * product, which may have been put elsewhere because the guess was wrong.
+ */
+function withoutOtherCategory(row: JoinedRow, existing: InventoryItem | null): JoinedRow {
   const category = plain(lastCategoryIn(row.record.category_id ?? ''))
-  if (!category || category !== plain(existing?.subcategory_name)) return row
-  const given = new Set([...row.given].filter((target) => target !== 'category_id'))
-  return { ...row, given, record: { ...row.record, category_id: undefined } }
+  const isSubcategory = category !== '' && category === plain(existing?.subcategory_name)
+  const isOtherGuess =
+    row.guessedFrom !== undefined &&
+    Boolean(existing?.category_id) &&
+    existing?.category_id !== row.record.category_id
+  if (!isSubcategory && !isOtherGuess) return row
+  const given = new Set(row.given)
+  const record = { ...row.record, category_id: undefined }
+  given.delete('category_id')
+  if (isOtherGuess) {
+    given.delete('subcategory_id')
+    record.subcategory_id = undefined
+  }
+  return { ...row, given, record, guessedFrom: undefined }
 }
 
 const NOT_FOR_SALE = {
@@ -331,7 +345,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const namedBySize = productsNamedBySize(file, existingOf)
   return rows.map((readRow, index) => {
     const existing = readRow.role === 'goods' ? existingOf(readRow) : null
-    const row = withoutSubcategory(readRow, existing)
+    const row = withoutOtherCategory(readRow, existing)
     const { record, given, role } = row
     const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))

@@ -571,6 +571,14 @@ describe('a file about goods that are there', () => {
     expect(await changesIn('SKU,Description,Price\n01,Polo - S,12')).toEqual([['price']])
   })
 
+  test('leaves products in their category where it only guesses another', async () => {
+    await service.runImport(await imported([{ SKU: 'A', Category: 'Books' }]))
+    const changesFor = async (category: string) =>
+      (await read(`SKU,Category,Subcategory\nA,${category},Pans`)).previewed[0]?.changedFields
+    expect(await changesFor('kitchen')).toEqual([])
+    expect(await changesFor('Kitchen & Dining')).toEqual(['category_id', 'subcategory_id'])
+  })
+
   test('finds goods whose codes a spreadsheet has turned into dates', async () => {
     await service.runImport(
       await imported(['1-2', 'MAR-10', 'Dec3', '4-5', '5-4', '7-Jun'].map((SKU) => ({ SKU }))),

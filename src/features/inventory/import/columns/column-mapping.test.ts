@@ -134,7 +134,14 @@ describe('finding columns', () => {
     [['SKU', 'Sales price', 'From', 'To'], { sku: 'SKU', online_sale_price: 'Sales price' }],
     [['SKU', 'Sales price', 'Start date'], { sku: 'SKU', price: 'Sales price' }],
     [['SKU', 'Product description', 'Price'], { sku: 'SKU', name: 'Product description', price: 'Price' }],
-    [['SKU', 'Size', 'Price'], { sku: 'SKU', price: 'Price' }],
+    [['SKU', 'Size', 'Type', 'Supplier', 'Price'], { sku: 'SKU', price: 'Price' }],
+    [
+      ['SKU', 'Name', 'Type', 'Supplier', 'Price', 'Cost'],
+      {
+        ...{ sku: 'SKU', name: 'Name', category_id: 'Type', brand: 'Supplier', price: 'Price' },
+        cost_price: 'Cost',
+      },
+    ],
     [['SKU', 'Variant Name', 'Price'], { sku: 'SKU', variant_name: 'Variant Name', price: 'Price' }],
   ])('of the filled columns %j, %j are proposed', (headers, expected) => {
     expect(

@@ -129,6 +129,13 @@ function resembles(field: ImportField, header: string, synonym: string): boolean
   )
 }
 
+/** Names that may mean something else, and would replace what goods have where a list only changes them. */
+const LOOSE_NAMES: Partial<Record<ImportField, RegExp>> = {
+  category_id: /^ (type|section|class|group) $/,
+  brand: /^ (supplier|lieferant|fournisseur) /,
+  variant_name: / (size|große|grosse|taille|talla|strength|shade|vintage) /,
+}
+
 const SALE = / (sale|special|discount|offer|promo) /
 
 /** What goods cost for a while; the "Sales price" is the normal one. */
@@ -307,6 +314,8 @@ export function buildInitialMappings(
     if (field === 'price') return priceMatch
     return (field === 'cost_price' ? among(field, isNew) : undefined) ?? among(field, () => true)
   }
+  // Without these it brings no new goods.
+  const isOfChanges = headers.length > 2 && !(name && price && matchOf('cost_price'))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -318,10 +327,9 @@ export function buildInitialMappings(
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && !isGrouped) ||
-        // A list of changes, or a supplier's pack sizes, would rename the sizes that shoppers choose from.
-        (field.key === 'variant_name' &&
-          !isGrouped &&
-          (isGuess || (name === undefined && headers.length > 2 && !isNamed(headerWords(header ?? ''))))) ||
+        // A supplier's pack sizes would rename the sizes that shoppers choose from.
+        (field.key === 'variant_name' && !isGrouped && isGuess) ||
+        (isOfChanges && LOOSE_NAMES[field.key]?.test(headerWords(header ?? ''))) ||
         // Price lists call the name so. It would replace what shoppers read about the product.
         (field.key === 'description' &&
           (header === name ||
