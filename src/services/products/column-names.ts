@@ -49,6 +49,7 @@ export const COLUMN_NAMES = {
     'artikelnr',
     'art nr',
     'code no',
+    'custom label (sku)',
     'id',
   ],
   price: [
@@ -189,10 +190,10 @@ export const COLUMN_NAMES = {
   ],
   brand: [
     'brand',
-    'supplier',
-    'vendor',
     'manufacturer',
     'make',
+    'vendor',
+    'supplier',
     'marke',
     'hersteller',
     'lieferant',

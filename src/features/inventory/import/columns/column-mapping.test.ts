@@ -134,6 +134,10 @@ describe('finding columns', () => {
     [['SKU', 'Sales price', 'From', 'To'], { sku: 'SKU', online_sale_price: 'Sales price' }],
     [['SKU', 'Sales price', 'Start date'], { sku: 'SKU', price: 'Sales price' }],
     [['SKU', 'Product description', 'Price'], { sku: 'SKU', name: 'Product description', price: 'Price' }],
+    [['Product ID', 'Product Code/SKU'], { sku: 'Product Code/SKU' }],
+    [['Item number', 'Custom label (SKU)'], { sku: 'Custom label (SKU)' }],
+    [['Item number', 'Supplier SKU'], { sku: 'Item number' }],
+    [['Supplier', 'Manufacturer'], { brand: 'Manufacturer' }],
     [['SKU', 'Size', 'Type', 'Supplier', 'Price'], { sku: 'SKU', price: 'Price' }],
     [
       ['SKU', 'Name', 'Type', 'Supplier', 'Price', 'Cost'],

@@ -94,7 +94,7 @@ const COMPANIONS = new Set(
 const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
   name: ['description', 'service', 'of'],
   description: ['sale'],
-  sku: ['code', 'no', 'number', 'internal', 'id'],
+  sku: ['code', 'no', 'number', 'internal', 'id', 'seller'],
   image: ['url', 'link', 'src', 'featured'],
   barcode: ['code', 'no', 'number', 'gtin', 'upc', 'ean', 'isbn'],
   gtin: ['code', 'no', 'number', 'barcode', 'upc', 'ean', 'isbn'],
@@ -135,6 +135,13 @@ const LOOSE_NAMES: Partial<Record<ImportField, RegExp>> = {
   brand: /^ (supplier|lieferant|fournisseur) /,
   variant_name: / (size|große|grosse|taille|talla|strength|shade|vintage) /,
 }
+
+const SKU = / sku /
+
+/** A shop system's export has its own number of a product too, under "Product ID" or "Item number". */
+const isOwnSku = (header: string) =>
+  SKU.test(headerWords(header)) &&
+  !/ (supplier|vendor|manufact|manufacturer|parent|composite|included|old) /.test(headerWords(header))
 
 const SALE = / (sale|special|discount|offer|promo) /
 
@@ -310,8 +317,11 @@ export function buildInitialMappings(
       ? priceAmong((header) => taxed.test(headerWords(header)))
       : undefined) ?? normalPrice
   const price = priceMatch?.header
+  const sku = among('sku', () => true)
+  const skuMatch = SKU.test(headerWords(sku?.header ?? '')) ? sku : (among('sku', isOwnSku) ?? sku)
   const matchOf = (field: ImportField) => {
     if (field === 'price') return priceMatch
+    if (field === 'sku') return skuMatch
     return (field === 'cost_price' ? among(field, isNew) : undefined) ?? among(field, () => true)
   }
   // Without these it brings no new goods.
