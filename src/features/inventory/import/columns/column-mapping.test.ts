@@ -140,11 +140,8 @@ describe('finding columns', () => {
     [['Supplier', 'Manufacturer'], { brand: 'Manufacturer' }],
     [['SKU', 'Size', 'Type', 'Supplier', 'Price'], { sku: 'SKU', price: 'Price' }],
     [
-      ['SKU', 'Name', 'Type', 'Supplier', 'Price', 'Cost'],
-      {
-        ...{ sku: 'SKU', name: 'Name', category_id: 'Type', brand: 'Supplier', price: 'Price' },
-        cost_price: 'Cost',
-      },
+      ['SKU', 'Name', 'Type', 'Supplier', 'Price'],
+      { sku: 'SKU', name: 'Name', category_id: 'Type', brand: 'Supplier', price: 'Price' },
     ],
     [['SKU', 'Variant Name', 'Price'], { sku: 'SKU', variant_name: 'Variant Name', price: 'Price' }],
   ])('of the filled columns %j, %j are proposed', (headers, expected) => {

@@ -325,7 +325,7 @@ export function buildInitialMappings(
     return (field === 'cost_price' ? among(field, isNew) : undefined) ?? among(field, () => true)
   }
   // Without these it brings no new goods.
-  const isOfChanges = headers.length > 2 && !(name && price && matchOf('cost_price'))
+  const isOfChanges = headers.length > 2 && !(name && price)
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
