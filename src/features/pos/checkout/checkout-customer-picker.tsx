@@ -5,6 +5,7 @@ import { matchesPhone } from '@/services/customers/matches-phone'
 import { Field } from '@/ui/field'
 import { matchesSearch } from '@/ui/matches-search'
 import { SearchableSelect } from '@/ui/searchable-select'
+import { useReadMissing } from '@/ui/use-read-missing'
 import { WALK_IN } from './use-checkout'
 
 const WALK_IN_OPTION = { value: WALK_IN, label: 'Walk-in Customer' }
@@ -23,7 +24,7 @@ interface CheckoutCustomerPickerProps {
   customers: readonly StoreCustomer[]
   selected: string
   onChange: (customerId: string) => void
-  /** The search names nobody: a colleague may just have added them. */
+  /** Reads the customers again, since the search names nobody. */
   onMissing: () => void
   disabled: boolean
 }
@@ -43,12 +44,7 @@ export function CheckoutCustomerPicker({
     const chosenCustomers = customers.filter((one) => one.id === selected && !matchingCustomers.includes(one))
     return [...matchingCustomers.map(toOption), WALK_IN_OPTION, ...chosenCustomers.map(toOption)]
   }, [customers, matchingCustomers, search, selected])
-  function searchFor(text: string) {
-    // Once a search, not with every letter that follows. A name that is typed anew may have been added meanwhile.
-    const wasMissing = search.trim() !== '' && matchingCustomers.length === 0 && text.startsWith(search)
-    if (!wasMissing && text.trim() && !findCustomers(customers, text).length) onMissing()
-    setSearch(text)
-  }
+  useReadMissing(search.trim() !== '' && matchingCustomers.length === 0, onMissing)
   return (
     <Field label="Customer" aside={search && `${formatCount(matchingCustomers.length, 'customer')} found`}>
       <SearchableSelect
@@ -56,7 +52,7 @@ export function CheckoutCustomerPicker({
         // Until the customers have loaded, there is no name to show.
         value={selected === WALK_IN || customers.some(({ id }) => id === selected) ? selected : null}
         onChange={onChange}
-        onSearch={searchFor}
+        onSearch={setSearch}
         searchPlaceholder="Search by name, email, or phone..."
         leavesScans
         disabled={disabled}
