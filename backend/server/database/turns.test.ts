@@ -50,6 +50,23 @@ test('a busy till goes before searches that take long, however many people searc
   expect(await order(turns, [...searches, ['till', 10]])).toEqual(['till', 'ada', 'ben', 'cleo'])
 })
 
+test('a busy till goes before newcomers, also when they have waited for long', async () => {
+  const turns = new Turns(1, 0)
+  await order(turns, Array(5).fill(['till', 5]))
+  const ended: string[] = []
+  let sale: Promise<unknown> | undefined
+  const sell = () => order(turns, [['till', 5]]).then(() => ended.push('till'))
+  const search = async (name: string) => {
+    await order(turns, [[name, 20]])
+    ended.push(name)
+    if (ended.length === 30) sale = sell()
+  }
+  await Promise.all(Array.from({ length: 50 }, (_, n) => search(`visitor ${n}`)))
+  await sale
+  // One of them is let in for having waited, and one may have begun before.
+  expect(ended.indexOf('till')).toBeLessThan(33)
+})
+
 test('a long sale goes before work that takes one short turn after another', async () => {
   const turns = new Turns(1, 0)
   await order(turns, [['sale', 80]])

@@ -120,8 +120,9 @@ export class Turns {
     } finally {
       waits(false)
       const took = this.clock() - began
+      const wasLong = share.isLong()
       share.end(took)
-      if (share.isLong()) this.longEnded = performance.now()
+      if (wasLong || share.isLong()) this.longEnded = performance.now()
       this.running--
       this.unpaused += took
       this.last = share

@@ -4,7 +4,15 @@ import {
   updateInventoryTracking,
   updateProductWithAllVariants,
 } from '@/services/products/product-service'
-import { type Article, amountBetween, type Business, type Month, query, withRetries } from './month.ts'
+import {
+  type Article,
+  amountBetween,
+  type Business,
+  type Month,
+  pickAny,
+  query,
+  withRetries,
+} from './month.ts'
 
 /** Each product comes in two colours at one price, so that there is always an even swap. */
 const RANGE = [
@@ -110,7 +118,15 @@ export async function openStockroom(month: Month): Promise<Business> {
   }
 
   async function changeCost() {
-    const article = random.pick(articles)
+    // On the day of a delivery a new price corrects what that was worth.
+    const article = pickAny(
+      month,
+      articles.filter((one) => {
+        const shelf = shelves.get(one)
+        return !shelf?.delivered || shelf.day !== month.day
+      }),
+    )
+    if (!article) return false
     article.cost = amountBetween(month, article.cost * 0.8, article.cost * 1.3)
     tally.hasNewCosts = true
     const changes = [{ id: article.variantId, cost_price: article.cost }]

@@ -1,4 +1,5 @@
 import { backendClient } from '@/foundation/backend/backend-client'
+import { inBatches } from '@/foundation/backend/in-batches'
 import { batchCreateSubcategories, getAllSubcategories } from '@/services/taxonomy/subcategory-service'
 import type { Subcategory } from '@/services/taxonomy/subcategory-tree'
 
@@ -13,8 +14,6 @@ export interface SubcategoriesByName {
   created: number
   reactivated: number
 }
-
-const IDS_AT_ONCE = 200
 
 export const subcategoryKey = ({ category_id, name }: NamedSubcategory) =>
   `${category_id}:${name.trim().toLowerCase()}`
@@ -73,12 +72,12 @@ function withParents(
 async function switchOn(subcategories: ReadonlySet<Subcategory>, storeId: string): Promise<number> {
   const off = [...subcategories].filter(({ active }) => active === false).map(({ id }) => id)
   let count = 0
-  for (let start = 0; start < off.length; start += IDS_AT_ONCE) {
+  for (const ids of inBatches(off)) {
     const { data, error } = await backendClient
       .from('subcategories')
       .update({ active: true })
       .eq('store_id', storeId)
-      .in('id', off.slice(start, start + IDS_AT_ONCE))
+      .in('id', ids)
       .select('id')
     if (error) console.warn('Subcategories could not be switched on:', error.message)
     count += data?.length ?? 0

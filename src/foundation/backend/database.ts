@@ -1588,7 +1588,7 @@ export interface Database {
       b2b_my_payables: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
-  po_number: string | null
+  po_number: string | null; is_quoted: boolean
 }[] }
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string

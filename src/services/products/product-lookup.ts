@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { readInBatches } from '@/foundation/backend/in-batches'
 import { unwrap } from '@/foundation/backend/unwrap'
 import type { InventoryItem } from '@/services/products/product-records'
 
@@ -44,34 +45,26 @@ export async function findCodeOwners(
 ): Promise<CodeOwner[]> {
   if (barcodes.length === 0) return []
   await setStoreContext(storeId)
-  const owners: CodeOwner[] = []
-  for (let start = 0; start < barcodes.length; start += 200) {
-    const batchCodes = barcodes.slice(start, start + 200)
-    const shared = unwrap(
-      await backendClient
-        .from('inventory_view')
-        .select('barcode, name, sku, product_id')
-        .eq('store_id', storeId)
-        .in('barcode', batchCodes),
-    )
-    const units = unwrap(
-      await backendClient
-        .from('barcode_inventory')
-        .select('barcode, variant:product_variants(sku, product_id, product:products(name))')
-        .eq('store_id', storeId)
-        .in('barcode', batchCodes),
-    )
-    const all = [
-      ...shared,
-      ...units.flatMap(({ barcode, variant }) =>
-        variant ? { barcode, name: variant.product?.name ?? '', ...variant } : [],
-      ),
-    ]
-    for (const { barcode, name, sku, product_id } of all) {
-      if (product_id !== productId) owners.push({ barcode: barcode ?? '', name, sku })
-    }
-  }
-  return owners
+  const shared = await readInBatches(barcodes, (batch) =>
+    backendClient
+      .from('inventory_view')
+      .select('barcode, name, sku, product_id')
+      .eq('store_id', storeId)
+      .in('barcode', batch),
+  )
+  const units = await readInBatches(barcodes, (batch) =>
+    backendClient
+      .from('barcode_inventory')
+      .select('barcode, variant:product_variants(sku, product_id, product:products(name))')
+      .eq('store_id', storeId)
+      .in('barcode', batch),
+  )
+  const unitOwners = units.flatMap(({ barcode, variant }) =>
+    variant ? { barcode, name: variant.product?.name ?? '', ...variant } : [],
+  )
+  return [...shared, ...unitOwners].flatMap(({ barcode, name, sku, product_id }) =>
+    product_id === productId ? [] : { barcode: barcode ?? '', name, sku },
+  )
 }
 
 export interface VariantPrices {
@@ -85,19 +78,19 @@ export async function getVariantPrices(
   storeId: string,
 ): Promise<Map<string, VariantPrices & { sku: string }>> {
   await setStoreContext(storeId)
-  const prices = new Map<string, VariantPrices & { sku: string }>()
-  for (let start = 0; start < variantIds.length; start += 200) {
-    const rows = unwrap(
-      await backendClient
-        .from('inventory_view')
-        .select('variant_id, sku, price, cost_price')
-        .eq('store_id', storeId)
-        .in('variant_id', variantIds.slice(start, start + 200)),
-    )
-    for (const { variant_id, sku, price, cost_price } of rows)
-      prices.set(variant_id, { sku, price: price ?? 0, cost_price: cost_price ?? 0 })
-  }
-  return prices
+  const rows = await readInBatches(variantIds, (batch) =>
+    backendClient
+      .from('inventory_view')
+      .select('variant_id, sku, price, cost_price')
+      .eq('store_id', storeId)
+      .in('variant_id', batch),
+  )
+  return new Map(
+    rows.map(({ variant_id, sku, price, cost_price }) => [
+      variant_id,
+      { sku, price: price ?? 0, cost_price: cost_price ?? 0 },
+    ]),
+  )
 }
 
 /** The current stock of each of these variants. */

@@ -1,5 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { normalizeBackendError } from '@/foundation/backend/backend-errors'
+import { readInBatches } from '@/foundation/backend/in-batches'
 import { mergedSelection } from '@/foundation/backend/merged-selection'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { readCatalog } from '@/services/catalog-cache'
@@ -78,19 +79,13 @@ export async function getDescriptions(
   storeId: string,
 ): Promise<Map<string, string>> {
   await setStoreContext(storeId)
-  const descriptions = new Map<string, string>()
-  for (let start = 0; start < productIds.length; start += 200) {
-    const rows = unwrap(
-      await backendClient
-        .from('products')
-        .select('id, description')
-        .eq('store_id', storeId)
-        .in('id', productIds.slice(start, start + 200)),
-      'Error fetching product descriptions:',
-    )
-    for (const { id, description } of rows) if (description) descriptions.set(id, description)
-  }
-  return descriptions
+  const rows = await readInBatches(
+    productIds,
+    (batch) =>
+      backendClient.from('products').select('id, description').eq('store_id', storeId).in('id', batch),
+    'Error fetching product descriptions:',
+  )
+  return new Map(rows.flatMap(({ id, description }) => (description ? [[id, description]] : [])))
 }
 
 /** Variants whose stock is at or below their low-stock level. */

@@ -1,5 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { inBatches } from '@/foundation/backend/in-batches'
 import type { NewRow, RowChanges } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
 import { isUniqueViolation, unwrap } from '@/foundation/backend/unwrap'
@@ -28,7 +29,7 @@ export interface ActiveChainResult {
 }
 
 const WITH_CATEGORY = '*, categories(id, name)'
-const SLICE = 100
+const ROWS_AT_ONCE = 100
 
 const refreshSubcategoryCatalog = (storeId: string) =>
   refreshCatalog(['subcategories'], storeId, 'subcategory')
@@ -282,11 +283,10 @@ export async function batchCreateSubcategories(
     const existingNames = new Set(existingResponse.data?.map(nameInCategory))
     const newRows = rows.filter((row) => !existingNames.has(nameInCategory(row)))
     result.skipped = rows.length - newRows.length
-    for (let start = 0; start < newRows.length; start += SLICE) {
-      const slice = newRows.slice(start, start + SLICE)
+    for (const batch of inBatches(newRows, ROWS_AT_ONCE)) {
       const { data, error } = await backendClient
         .from('subcategories')
-        .insert(slice.map((row) => ({ ...row, store_id: storeId, active: true })))
+        .insert(batch.map((row) => ({ ...row, store_id: storeId, active: true })))
         .select('id')
       if (error) {
         console.error('Batch insert error:', error)

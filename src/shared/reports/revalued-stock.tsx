@@ -3,7 +3,7 @@ import { useCurrency } from '@/foundation/money/use-currency'
 /** What is on Inventory Adjustments: merchants who corrected a mistyped count or cost price would take it for money earned or lost. */
 export function revaluedStockNote(loss: number | undefined, formatPrice: (amount: number) => string) {
   if (!loss) return undefined
-  const [raised, mistake, income, debit, credit] =
+  const [raised, mistake, income, debit, credit, replaced] =
     loss < 0
       ? [
           'raised',
@@ -11,6 +11,7 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
           'income',
           'Inventory Adjustments',
           'Owners Capital',
+          '',
         ]
       : [
           'lowered',
@@ -18,8 +19,9 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
           'loss',
           'Owners Capital',
           'Inventory Adjustments',
+          ' Where new goods only replaced lost ones, that loss is missing: enter the reverse with their cost.',
         ]
-  return `This includes ${formatPrice(Math.abs(loss))} by which counts, deleted products and new cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.`
+  return `This includes ${formatPrice(Math.abs(loss))} by which counts, deleted products and new cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.${replaced} What was sold at a mistyped cost price keeps it in Cost of Goods Sold: correct that against Owners Capital too.`
 }
 
 export function RevaluedStock({ loss }: { loss: number | undefined }) {

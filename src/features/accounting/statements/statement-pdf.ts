@@ -77,7 +77,7 @@ export async function statementPdf(statement: Statement, context: ReportContext)
     const revalued = revaluedStockNote(revaluationOf(statement), context.formatPrice)
     if (revalued) {
       pdf.y += 28
-      pdf.need(20)
+      pdf.need(40)
       await pdf.paragraph(revalued, { size: 10, leading: 5 })
     }
     return pdf.toFile('income-statement')

@@ -76,7 +76,10 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             form={form}
             name="stock"
             label="Stock Quantity"
-            hint={product && 'A lower count is booked as a loss, a higher one as found again or delivered.'}
+            hint={
+              product &&
+              'A lower count is booked as a loss, a higher one as found again, or delivered if it is more than was lost.'
+            }
             required
             min={0}
             placeholder="0"

@@ -1,5 +1,6 @@
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Json } from '@/foundation/backend/database'
+import { readInBatches } from '@/foundation/backend/in-batches'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
 import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
@@ -34,8 +35,6 @@ export async function readStoreCatalogue(storeId: string): Promise<StoreCatalogu
   return { items, categories }
 }
 
-const IDS_AT_ONCE = 200
-
 /** Loads the data that lists omit, for the rows' products and the mapped columns only. */
 async function readDetails(
   { storeId }: Import,
@@ -56,19 +55,19 @@ async function readDetails(
     const ids = about('barcode')
       .filter(({ tracking_mode }) => tracking_mode === 'barcode')
       .map(({ variant_id }) => variant_id)
-    for (let start = 0; start < ids.length; start += IDS_AT_ONCE) {
-      const rows = unwrap(
-        await backendClient
+    const rows = await readInBatches(
+      ids,
+      (batch) =>
+        backendClient
           .from('barcode_inventory')
           .select('variant_id, barcode')
           .eq('store_id', storeId)
-          .in('variant_id', ids.slice(start, start + IDS_AT_ONCE))
+          .in('variant_id', batch)
           .limit(DEFAULT_QUERY_CAP),
-        'Error reading unit barcodes:',
-      )
-      for (const { variant_id, barcode } of rows) {
-        units.set(variant_id, (units.get(variant_id) ?? new Set()).add(barcode))
-      }
+      'Error reading unit barcodes:',
+    )
+    for (const { variant_id, barcode } of rows) {
+      units.set(variant_id, (units.get(variant_id) ?? new Set()).add(barcode))
     }
     return units
   }

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
 import { isUnanswered } from '@/foundation/backend/backend-errors'
+import { inBatches } from '@/foundation/backend/in-batches'
 import type { PageRequest } from '@/foundation/backend/page-request'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { OnlineProductService } from '@/services/products/online-products'
@@ -120,11 +121,11 @@ export interface BulkChange {
 export async function updateWebsiteProducts(storeId: string, { rows, online, featured }: BulkChange) {
   const ids = [...new Set(rows.map((row) => row.productId))]
   const changedIds = new Set<string>()
-  for (let start = 0; start < ids.length; start += BATCH_SIZE) {
+  for (const p_product_ids of inBatches(ids, BATCH_SIZE)) {
     await setStoreContext(storeId)
     const answer = await backendClient.rpc('set_website_products', {
       p_store_id: storeId,
-      p_product_ids: ids.slice(start, start + BATCH_SIZE),
+      p_product_ids,
       p_online: online,
       p_featured: featured,
     })
