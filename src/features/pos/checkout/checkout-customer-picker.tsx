@@ -5,7 +5,6 @@ import { matchesPhone } from '@/services/customers/matches-phone'
 import { Field } from '@/ui/field'
 import { matchesSearch } from '@/ui/matches-search'
 import { SearchableSelect } from '@/ui/searchable-select'
-import { useReadMissing } from '@/ui/use-read-missing'
 import { WALK_IN } from './use-checkout'
 
 const WALK_IN_OPTION = { value: WALK_IN, label: 'Walk-in Customer' }
@@ -24,7 +23,7 @@ interface CheckoutCustomerPickerProps {
   customers: readonly StoreCustomer[]
   selected: string
   onChange: (customerId: string) => void
-  /** Reads the customers again, since the search names nobody. */
+  /** The search names nobody: a colleague may just have added them. */
   onMissing: () => void
   disabled: boolean
 }
@@ -44,7 +43,12 @@ export function CheckoutCustomerPicker({
     const chosenCustomers = customers.filter((one) => one.id === selected && !matchingCustomers.includes(one))
     return [...matchingCustomers.map(toOption), WALK_IN_OPTION, ...chosenCustomers.map(toOption)]
   }, [customers, matchingCustomers, search, selected])
-  useReadMissing(search.trim() !== '' && matchingCustomers.length === 0, onMissing)
+  function searchFor(text: string) {
+    // Once a search, not with every letter that follows. A name that is typed anew may have been added meanwhile.
+    const wasMissing = search.trim() !== '' && matchingCustomers.length === 0 && text.startsWith(search)
+    if (!wasMissing && text.trim() && !findCustomers(customers, text).length) onMissing()
+    setSearch(text)
+  }
   return (
     <Field label="Customer" aside={search && `${formatCount(matchingCustomers.length, 'customer')} found`}>
       <SearchableSelect
@@ -52,7 +56,7 @@ export function CheckoutCustomerPicker({
         // Until the customers have loaded, there is no name to show.
         value={selected === WALK_IN || customers.some(({ id }) => id === selected) ? selected : null}
         onChange={onChange}
-        onSearch={setSearch}
+        onSearch={searchFor}
         searchPlaceholder="Search by name, email, or phone..."
         leavesScans
         disabled={disabled}
