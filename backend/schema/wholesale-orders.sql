@@ -323,10 +323,10 @@ begin
   return account;
 end $$;
 
-/** Nothing has been delivered on credit where an order waits for its payment before it ships. */
+/** Nothing has been delivered on credit where an order, or the rest of it, waits for its payment before it ships. */
 create function app.awaits_payment_first(invoice b2b_invoices) returns boolean language sql stable set search_path = public as $$
   select exists (select from b2b_purchase_orders
-    where id = invoice.purchase_order_id and requires_payment and status in ('issued', 'confirmed'))
+    where id = invoice.purchase_order_id and requires_payment and status <> 'fulfilled')
 $$;
 
 /** Brings an account in line with its open invoices for goods on credit. It is on hold while one is more than 30 days late. */
@@ -1008,12 +1008,15 @@ begin
   update b2b_buyer_accounts a set buyer_store_id = p_buyer_store_id from customers c, stores s, users u
   where a.buyer_store_id is null and c.id = a.customer_id and s.id = p_buyer_store_id and u.id = s.owner_id
     and lower(trim(c.email)) = lower(u.email) and app.buying_store(a.store_id, c.id) = s.id;
-  return (select coalesce(jsonb_agg(mine order by supplier_name), '[]') from (
+  return (select coalesce(jsonb_agg(mine), '[]') from (
     select a.id as buyer_account_id, s.store_name as supplier_name, a.payment_terms, a.credit_limit, a.credit_used,
       a.on_hold, app.wholesale_currency(s.id) as currency,
       exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended) as is_closed
     from b2b_buyer_accounts a join stores s on s.id = a.store_id
-    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
+    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production'
+    -- The first is preselected for an order, and any store can open an account: those that were ordered from lead.
+    order by not exists (select from b2b_purchase_orders where buyer_account_id = a.id and quote_id is null),
+      s.store_name) mine);
 end $$;
 select app.callable('b2b_my_suppliers');
 comment on function b2b_my_suppliers is '{{
@@ -1054,7 +1057,9 @@ begin
   perform app.require(p_buyer_store_id, 'view_sourcing');
   return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
     select i.id, i.invoice_number, s.store_name as supplier_name, i.status, i.amount, i.amount_paid, i.due_date,
-      i.online_order_id, i.payment_claimed_at, i.created_at, app.wholesale_currency(s.id) as currency, o.po_number
+      i.online_order_id, i.payment_claimed_at, i.created_at, app.wholesale_currency(s.id) as currency, o.po_number,
+      -- The supplier accepts its own quotes, on the buyer's word.
+      o.quote_id is not null as is_quoted
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_invoices i on i.buyer_account_id = a.id
       left join b2b_purchase_orders o on o.id = i.purchase_order_id
     where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
@@ -1063,7 +1068,7 @@ select app.callable('b2b_my_payables');
 comment on function b2b_my_payables is '{{
   id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
-  po_number: string | null
+  po_number: string | null; is_quoted: boolean
 }[]}';
 
 /** Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. */

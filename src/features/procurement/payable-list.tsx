@@ -35,7 +35,14 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
   function actionOf(row: B2BPayable) {
     const orderId = row.online_order_id
     if (!isOpenInvoice(row)) return null
-    if (!orderId) return <span className="text-ink-faint text-sm">Pay the supplier directly</span>
+    if (!orderId)
+      return (
+        <span className="text-ink-faint text-sm">
+          {row.is_quoted
+            ? 'Pay the supplier directly if you agreed to its quote'
+            : 'Pay the supplier directly'}
+        </span>
+      )
     if (row.payment_claimed_at) return <span className="text-ink-faint text-sm">Awaiting supplier</span>
     return (
       <Button

@@ -86,9 +86,10 @@ export function QuickOrderDialog({
   const place = useStoreMutation({
     mutationFn: async (storeId, order: z.output<typeof schema>) => {
       const priced = await priceWholesaleDirectOrder(storeId, { ...order, key })
+      const supplier = suppliers.find((one) => one.buyer_account_id === order.accountId)
       const isAgreed = await confirm({
-        title: `Order for ${moneyIn(priced.currency, priced.total)}?`,
-        message: <PricedLines order={priced} terms={termsOf(order.accountId)} />,
+        title: `Order for ${moneyIn(priced.currency, priced.total)} from ${supplier?.supplier_name}?`,
+        message: <PricedLines order={priced} terms={paymentTermsLabel(supplier?.payment_terms ?? '')} />,
         confirmLabel: 'Order',
       })
       return isAgreed && createWholesaleDirectOrder(storeId, { ...order, key, agreedTotal: priced.total })
@@ -110,8 +111,6 @@ export function QuickOrderDialog({
       onPlaced()
     },
   })
-  const termsOf = (accountId: string) =>
-    paymentTermsLabel(suppliers.find((one) => one.buyer_account_id === accountId)?.payment_terms ?? '')
   const form = useZodForm({
     schema,
     defaultValues: { accountId: suppliers[0]?.buyer_account_id ?? '', items: [BLANK_ITEM], note: '' },

@@ -1588,7 +1588,7 @@ export interface Database {
       b2b_my_payables: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
-  po_number: string | null
+  po_number: string | null; is_quoted: boolean
 }[] }
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
@@ -1987,7 +1987,7 @@ export interface Database {
       operator_overview: { Args: Record<PropertyKey, never>; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
   total_customers: number; gross_sales: { currency: string; amount: number }[]
-  pending_applications: number; pending_payouts: number
+  pending_applications: number; pending_listings: number; pending_payouts: number
 }[] }
       operator_paid_sales: { Args: { p_since: string | null; p_until: string | null }; Returns: { currency: string; amount: number }[] }
       operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {

@@ -170,7 +170,9 @@ test('from quote to payment, stock, credit and books agree to the cent', async (
       line_items: [{ variant_id: cup, quantity: 101, unit_price: 2.55, shipped: 101 }],
     },
   ])
-  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([{ po_number: 'PO-00001' }])
+  expect(await buying.listMyWholesalePayables(buyer.id)).toMatchObject([
+    { po_number: 'PO-00001', is_quoted: true },
+  ])
 })
 
 test('a colleague who records the same part of a payment, refund or shipment is told of the first', async () => {
@@ -626,6 +628,16 @@ test('an order that waits for its payment takes none of the credit, and its late
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
 })
 
+test('what is given back for the undelivered part of a prepaid order takes none of the credit', async () => {
+  await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
+  const orderId = await acceptedOrder(100)
+  const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
+  await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 255, reference: 'paid' })
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(40), key: 'first' })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { invoiceId, amount: 153, reference: 'back' })
+  expect(await standing()).toMatchObject({ 1101: 153, credit: 0 })
+})
+
 test('money that was entered on the wrong overdue invoice and taken back leaves it as late as it was', async () => {
   const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(
     seller.id,
@@ -943,6 +955,19 @@ test('an owner of several stores buys with the oldest', async () => {
   actAs(backend, buyer.token)
   expect(await buying.listMyWholesaleSuppliers(second?.id ?? '')).toEqual([])
   expect(await buying.listMyWholesaleSuppliers(buyer.id)).toMatchObject([{ supplier_name: 'Depot' }])
+})
+
+test('a store that opens an account unasked comes after the suppliers that the buyer orders from', async () => {
+  await order()
+  const stranger = await openShop(backend, 'Aardvark')
+  await backend.database.query(
+    `with customer as (insert into customers (store_id, name, email) select $1, 'Cafe', email from users where id = $2 returning id)
+     insert into b2b_buyer_accounts (store_id, customer_id) select $1, id from customer`,
+    [stranger.id, buyer.ownerId],
+  )
+  actAs(backend, buyer.token)
+  const suppliers = await buying.listMyWholesaleSuppliers(buyer.id)
+  expect(suppliers.map((supplier) => supplier.supplier_name)).toEqual(['Depot', 'Aardvark'])
 })
 
 test('a store without wholesale opens no account, so its invoices reach no payables', async () => {

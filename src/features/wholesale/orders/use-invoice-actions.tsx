@@ -24,7 +24,7 @@ function consequenceOf({ order, buyer_email }: B2BInvoice): string {
   if (order.status === 'partially_fulfilled')
     return `What has shipped of ${order.po_number} is billed on a new invoice, and the rest is cancelled.${mailNote}`
   if (order.status === 'fulfilled')
-    return `${order.po_number} has shipped: the buyer will owe nothing for it, and all of its goods go back into the stock. Take what doesn’t come back, or comes back damaged, off the count, and bill what the buyer keeps with a new quote.${mailNote}`
+    return `${order.po_number} has shipped: the buyer will owe nothing for it, and all of its goods go back into the stock. What the buyer keeps has to be quoted, shipped and billed anew. Take only what is lost or damaged off the count.${mailNote}`
   return `${order.po_number} is cancelled.${mailNote}`
 }
 
