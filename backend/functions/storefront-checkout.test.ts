@@ -601,16 +601,20 @@ test('an order that its store prepares is not cancelled by what its shopper orde
   expect(await seller.stock()).toBe(4)
 })
 
-test('who pays later for an order that its store prepares pays for that one, and buys no second', async () => {
-  const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
-  const { orders } = await checkout.place([seller.item])
-  await seller.change(orders[0].id, { order_status: 'processing' }).throwOnError()
-  await moveClock(backend, '3 hours')
-  await runJobs(backend)
-  expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
-  expect(await seller.orders()).toMatchObject([{ order_status: 'processing', payment_status: 'paid' }])
-  expect(await seller.stock()).toBe(0)
-})
+test.each(['processing', 'shipped'])(
+  'who hears that an order is %s but unpaid, and pays later, pays for that one and buys no second',
+  async (order_status) => {
+    const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
+    const { orders } = await checkout.place([seller.item])
+    await seller.change(orders[0].id, { order_status }).throwOnError()
+    await moveClock(backend, '3 hours')
+    await runJobs(backend)
+    expect((await checkout.mails())[0]?.text).toContain('order the same again): KES 1,000')
+    expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
+    expect(await seller.orders()).toMatchObject([{ order_status, payment_status: 'paid' }])
+    expect(await seller.stock()).toBe(0)
+  },
+)
 
 test.each([
   ['corrects their address', '31 minutes', false],

@@ -65,6 +65,11 @@ language sql stable set search_path = public as $$
   where l.checkout_id = checkout order by l.position
 $$;
 
+/** Whether a store has confirmed or begun to prepare what its shopper has yet to pay, maybe on delivery. */
+create function app.is_taken_up(o online_orders) returns boolean language sql immutable as $$
+  select o.payment_status in ('pending', 'failed') and o.order_status in ('confirmed', 'processing')
+$$;
+
 /** Whether whoever has paid for an order still gets it. */
 create function app.is_bought(o online_orders) returns boolean language sql immutable as $$
   select app.is_paid((o).payment_status, (o).paid_at) and (o).order_status is distinct from 'cancelled'
@@ -102,8 +107,8 @@ language sql stable set search_path = public as $$
   select coalesce(sum(i.quantity), 0) from app.shop_checkouts c
   join app.checkout_orders l on l.checkout_id = c.id join online_orders o on o.id = l.order_id
   join online_order_items i on i.order_id = o.id
-  where (c.held_for = shopper and (c.status = 'open' or c.status = 'released' and c.group_id is not null
-      and o.payment_status in ('pending', 'failed') and o.order_status in ('confirmed', 'processing'))
+  where (c.held_for = shopper and (c.status = 'open'
+      or c.status = 'released' and c.group_id is not null and app.is_taken_up(o))
     or c.request_key = key and case
       when c.status = 'paid' then app.is_bought(o) when c.held_for <> shopper then false when c.status = 'open' then true
       else o.payment_status in ('pending', 'failed') and o.order_status <> 'delivered' end)
@@ -634,7 +639,7 @@ begin
     where payment_status in ('pending', 'failed') and order_status not in ('shipped', 'delivered')
   loop
     perform set_config('app.order_messages_muted',
-      case when unpaid.order_status in ('confirmed', 'processing') then '' else 'on' end, true);
+      case when app.is_taken_up(unpaid) then '' else 'on' end, true);
     perform app.move_order(unpaid.id, case when unpaid.order_status = 'pending' or exists (
         select from online_order_items i join jsonb_to_recordset(replaced_by) wanted (variant_id uuid) using (variant_id)
         where i.order_id = unpaid.id) then 'cancelled' end, case when is_declined then 'failed' end);
@@ -796,7 +801,7 @@ begin
     select jsonb_object_agg(o.store_id, o.order_status) into taken_up
     from app.shop_checkouts c, app.orders_of_checkout(c.id) o
     where c.id = any (unpaid_checkouts) and c.group_id is null and c.request -> 'items' = place_checkout.request -> 'items'
-      and o.payment_status in ('pending', 'failed') and o.order_status in ('confirmed', 'processing');
+      and app.is_taken_up(o);
     perform app.release_checkout(id, request -> 'items') from unnest(unpaid_checkouts) id;
     perform app.limit_held_stock(address, request -> 'items');
     perform app.require_paying(address, shopper, request -> 'items');

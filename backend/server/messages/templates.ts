@@ -48,7 +48,12 @@ export const TRIGGERS = {
   ),
   order_confirmed: orderNews('Order confirmed', 'is confirmed', DUE),
   order_processing: orderNews('Order being prepared', 'is being prepared', DUE),
-  order_shipped: orderNews('Order shipped', 'has been shipped', TRACKING, `{{order_items}}\n\n${TRACKING}`),
+  order_shipped: orderNews(
+    'Order shipped',
+    'has been shipped',
+    `${TRACKING}\n${DUE}`,
+    `{{order_items}}\n\n${TRACKING}\n${DUE}`,
+  ),
   order_delivered: orderNews('Order delivered', 'has been delivered', '', '{{order_items}}'),
   order_cancelled: orderNews('Order cancelled', 'has been cancelled', REFUND),
   order_refunded: orderNews('Order refunded', 'is being refunded', REFUND),

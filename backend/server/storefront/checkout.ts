@@ -150,8 +150,8 @@ async function settleEarlierAttempts(
     `select id, request_key = $1 and request -> 'items' = $3::text::jsonb and not ${IS_OF_ANOTHER} as is_retry
      from app.shop_checkouts c where status = 'open' and (request_key = $1 or held_for = ${SHOPPER})
        -- What a store has taken up can still be paid.
-       or status = 'released' and (request_key = $1 or group_id is not null and held_for = ${SHOPPER}) and exists (select from app.orders_of_checkout(c.id)
-         where payment_status in ('pending', 'failed') and order_status in ('confirmed', 'processing'))`,
+       or status = 'released' and (request_key = $1 or group_id is not null and held_for = ${SHOPPER})
+         and exists (select from app.orders_of_checkout(c.id) o where app.is_taken_up(o))`,
     [key, userId, JSON.stringify(request.items)],
   )
   for (const { id, is_retry } of earlierPayments) {
