@@ -114,7 +114,8 @@ $$;
 
 create function operator_overview() returns table (
   total_stores integer, active_stores integer, suspended_stores integer, total_orders integer,
-  total_customers integer, gross_sales jsonb, pending_applications integer, pending_payouts integer
+  total_customers integer, gross_sales jsonb, pending_applications integer, pending_listings integer,
+  pending_payouts integer
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator();
@@ -123,6 +124,7 @@ begin
     (select count(*)::integer from customers where environment = 'production' and deleted_at is null),
     app.paid_by_currency(),
     (select count(*)::integer from merchant_applications where status = 'pending'),
+    (select count(*)::integer from merchant_listing_reviews where status = 'pending'),
     (select count(*)::integer from marketplace_payouts where status in ('pending', 'failed') and net_payout > 0)
   from (
     select count(*)::integer as total, (count(*) filter (where is_trading))::integer as trading,
@@ -134,7 +136,7 @@ select app.callable('operator_overview');
 comment on function operator_overview is '{{
   total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
   total_customers: number; gross_sales: { currency: string; amount: number }[]
-  pending_applications: number; pending_payouts: number
+  pending_applications: number; pending_listings: number; pending_payouts: number
 }[]}';
 
 /** Orders between successive midnights of the operator's own clock; `day` counts from 0. */

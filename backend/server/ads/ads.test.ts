@@ -5,6 +5,7 @@ import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
 import { openScriptedModel, toolResultsOf } from '../../testing/language-model.ts'
 import { tokenIssuer } from '../../testing/oauth.ts'
+import { addOperator } from '../../testing/operators.ts'
 import { addPastSale, addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop, type Shop } from '../../testing/shops.ts'
 import { openStandIn } from '../../testing/stand-in.ts'
@@ -343,6 +344,23 @@ test.each([
     expect(alerts).toEqual(Array(times).fill({ record_id: `${platform}-ads` }))
   },
 )
+
+test('operators are told once a day that Google refuses the platform’s token', async () => {
+  const operator = await addOperator(backend, ['platform_config'])
+  const { standIn } = await openStore('google')
+  await backend.database.query(`delete from auth.attempts where what = 'refused Google Ads token'`)
+  const error = {
+    details: [{ errors: [{ errorCode: { authorizationError: 'DEVELOPER_TOKEN_NOT_APPROVED' } }] }],
+  }
+  standIn.failNext(Response.json({ error }, { status: 403 }), 40)
+  for (const _ of ['first', 'second']) await later('1 hour', { mayFail: true })
+  expect(backend.mails.filter(({ to }) => to === operator.email)).toMatchObject([
+    {
+      subject: 'Google Ads refuses the platform',
+      text: expect.stringContaining('DEVELOPER_TOKEN_NOT_APPROVED'),
+    },
+  ])
+})
 
 test('a campaign without products goes by the margin of all sales, whatever gift cards paid of them', async () => {
   const { shop, account, call, sell } = await openStore('google')

@@ -1,8 +1,10 @@
 import { agencyCredentials } from '../agencies/credentials.ts'
+import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
 import { MissingSetting } from '../missing-setting.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
+import { tellOperatorsDaily } from '../operator/tell-operators.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { isRefusedAccount, withoutReason } from '../providers/provider-error.ts'
 import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
@@ -15,6 +17,15 @@ const MICROS = 1_000_000
 /** Google's codes for a developer token or a project that it doesn't accept, which no merchant can mend. */
 const REFUSED_PLATFORM =
   /"(DEVELOPER_TOKEN_\w+|\w+_DEVELOPER_TOKEN|PROJECT_DISABLED|CLOUD_PROJECT_\w+|MISSING_TOS)"/
+
+const tellOfRefusedToken = (backend: Backend, reason: string) =>
+  tellOperatorsDaily(backend, 'platform_config', 'refused Google Ads token', {
+    subject: 'Google Ads refuses the platform',
+    text: [
+      'Stores can’t connect their Google Ads accounts, and the rules and monthly caps of those that have are not applied.',
+      `Google’s reason: ${reason}. Look in the API Center of the manager account that GOOGLE_ADS_DEVELOPER_TOKEN comes from.`,
+    ],
+  })
 
 export interface GoogleCustomer extends AdStore {
   customerId?: string | null
@@ -32,8 +43,11 @@ export async function callGoogleAds<Answer>(customer: GoogleCustomer, path: stri
   const headers = { 'developer-token': token, ...(managerId && { 'login-customer-id': managerId }) }
   return withAccessToken({ backend, storeId, provider: 'google_ads' }, (bearer) =>
     callProvider<Answer>(backend, 'google_ads', `/${VERSION}/${path}`, { bearer, headers, json }),
-  ).catch((error: unknown) => {
-    if (isRefusedAccount(error) && REFUSED_PLATFORM.test(JSON.stringify(error.answer)))
+  ).catch(async (error: unknown) => {
+    const [, reason] = (isRefusedAccount(error) && REFUSED_PLATFORM.exec(JSON.stringify(error.answer))) || []
+    // An agency's own token isn't the operators' to mend.
+    if (reason && !ofAgency) await tellOfRefusedToken(backend, reason)
+    if (reason)
       return withoutReason('Google Ads is not available here at the moment. Please try again later.')(error)
     throw error
   })

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend } from '../backend.ts'
 import { HttpError } from '../edge-function.ts'
+import { tellOperatorsDaily } from '../operator/tell-operators.ts'
 import type { RefundList, VerifiedTransaction } from '../payments/paystack.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { isRefusedAccount, ProviderError } from '../providers/provider-error.ts'
@@ -56,21 +57,15 @@ async function findTransaction(backend: Backend, reference: string) {
   }
 }
 
-/** Until somebody sets another key nobody can buy, so operators are told, once a day. */
-const tellOfRefusedKey = ({ database }: Backend) =>
-  database.query(
-    `select app.mail_operators('money_movement', $1::text::jsonb)
-     where auth.attempt('refused payment key', 1, interval '1 day') = 0`,
-    [
-      JSON.stringify({
-        subject: 'Nobody can pay in the storefront',
-        text: [
-          'The payment processor refuses the platform’s secret key, so the checkout takes no orders.',
-          'Set PLATFORM_PAYSTACK_SECRET_KEY to a valid key and start the program again.',
-        ],
-      }),
+/** Until somebody sets another key nobody can buy. */
+const tellOfRefusedKey = (backend: Backend) =>
+  tellOperatorsDaily(backend, 'money_movement', 'refused payment key', {
+    subject: 'Nobody can pay in the storefront',
+    text: [
+      'The payment processor refuses the platform’s secret key, so the checkout takes no orders.',
+      'Set PLATFORM_PAYSTACK_SECRET_KEY to a valid key and start the program again.',
     ],
-  )
+  })
 
 /** A shopper is waiting, and an answer that comes later still counts for the next one. */
 const LONGEST_KEY_CHECK_MS = 3000

@@ -40,7 +40,7 @@ export const useAddUser = (roles: Role[]) =>
         ? {
             variant: 'success',
             title: 'User added to store',
-            description: `${name} has been added to your store.\nThey can login with their existing credentials.`,
+            description: `${name} has been added to your store.\nThey can login with their existing credentials. Let them know, as no email goes out.`,
           }
         : {
             variant: 'success',

@@ -1987,7 +1987,7 @@ export interface Database {
       operator_overview: { Args: Record<PropertyKey, never>; Returns: {
   total_stores: number; active_stores: number; suspended_stores: number; total_orders: number
   total_customers: number; gross_sales: { currency: string; amount: number }[]
-  pending_applications: number; pending_payouts: number
+  pending_applications: number; pending_listings: number; pending_payouts: number
 }[] }
       operator_paid_sales: { Args: { p_since: string | null; p_until: string | null }; Returns: { currency: string; amount: number }[] }
       operator_product_stats: { Args: { p_month: string | null; p_store_id?: string | null }; Returns: {

@@ -17,6 +17,7 @@ const loadServices = async () => ({
   ...(await import('../moderation/moderation-service')),
   ...(await import('../onboarding/onboarding-service')),
   ...(await import('../seller-fields/seller-fields-service')),
+  ...(await import('../statistics/statistics-service')),
 })
 
 let backend: TestBackend
@@ -217,6 +218,10 @@ test('only the approved products of a listing reach the storefront', async () =>
   expect((await seller.submit()).data).toMatchObject({ item_count: 2, auto_approved: false })
   expect((await seller.submit()).error?.message).toContain('already under review')
   expect(await onSale(seller.id)).toEqual([])
+
+  // The dashboard counts the queue.
+  const { pending_listings } = await service.getPlatformOverview()
+  expect(pending_listings).toBe((await service.listPendingListingReviews()).length)
 
   const { id, items } = await pendingReview(seller.id)
   const [bowl = '', knife = ''] = items.map((item) => item.product_id)

@@ -141,6 +141,12 @@ export default function OperatorDashboardPage() {
                       to="/super/applications"
                       className="text-warning-ink"
                     />
+                    <Highlight
+                      label="Listings to review"
+                      value={overview.pending_listings}
+                      to="/super/listing-reviews"
+                      className="text-warning-ink"
+                    />
                   </DeploymentFlagGate>
                   <DeploymentFlagGate flag="payouts.operator_managed">
                     <Highlight
