@@ -528,14 +528,16 @@ end $$;
 create function app.unclear_counts(product products, inputs jsonb) returns jsonb
 language sql stable set search_path = public as $$
   select jsonb_agg(jsonb_build_object('variant_id', v.id, 'stock', coalesce(t.stock, 0), 'raises', coalesce(t.raises, 0),
-    'barcodes', u.barcodes, 'held', coalesce(reserved_units, 0),
+    'barcodes', u.barcodes, 'scanned', coalesce(u.scanned, 0), 'held', coalesce(reserved_units, 0),
     'name', case when v.name <> 'Default' then concat_ws(' - ', product.name, v.name) else product.name end) order by v.created_at, v.id)
   from jsonb_array_elements(inputs) input
   join product_variants v on (input ? 'stock_shown' or input ->> 'tracking_mode' = 'barcode')
     and v.id = (input ->> 'id')::uuid and v.deleted_at is null
   left join inventory_tracking t on t.variant_id = v.id
   left join lateral (
-    select array_agg(barcode order by created_at, barcode) as barcodes from barcode_inventory
+    select array_agg(barcode order by created_at, barcode) as barcodes,
+      -- Older ones may have been sold by number.
+      count(*) filter (where created_at > coalesce(v.updated_at, v.created_at)) as scanned from barcode_inventory
     where input ->> 'tracking_mode' = 'barcode' and v.tracking_mode is distinct from 'barcode'
       and variant_id = v.id and status = 'available' and deleted_at is null and not coalesce(input -> 'removed_barcodes' ? barcode, false)
   ) u on true
@@ -752,10 +754,14 @@ begin
     retired_ids := array(select id from product_variants where product_id = product.id and deleted_at is null
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
       and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text));
-    -- Whoever divides goods into new sizes counts those on the shelf, which others would then buy too.
+    -- Whoever divides goods into new sizes, or adds a removed one again, counts those on the shelf, which others would then
+    -- buy too.
     if exists (select from jsonb_array_elements(p_variants) one where one ->> 'id' is null) then
       select string_agg(format('%s × %s', units, sku), ', ' order by sku) into to_pack
-      from product_variants, app.units_to_pack(id) units where id = any (retired_ids) and units > 0;
+      from product_variants v, app.units_to_pack(v.id) units
+      where product_id = product.id and units > 0 and (v.id = any (retired_ids) or deleted_at is not null and exists (
+        select from jsonb_array_elements(p_variants) one
+        where one ->> 'id' is null and (one ->> 'sku' = sku or lower(one ->> 'name') = lower(name))));
       if to_pack is not null then
         raise exception 'Still to be packed for online orders: %. Set that aside and move the orders to Processing. Then save the new stocks without it.', to_pack;
       end if;

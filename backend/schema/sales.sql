@@ -689,12 +689,16 @@ begin
   return sale;
 end $$;
 
-/** Each priced line with its scanned units, its share of what bundles save and its own tax, and what is given away. */
+/**
+ * Each priced line with its scanned units, its share of what bundles save and its own tax, and what is given away. They are
+ * a microsecond apart, so that every later receipt lists them as the first did.
+ */
 create function app.insert_sold_items(sale sales, items jsonb, free_items jsonb, totals jsonb) returns void
 language sql set search_path = public as $$
   with lines as (
     select l.*, round(l.price * l.quantity, 2) as subtotal, v.product_id::text as product, v.tracking_mode
-    from jsonb_to_recordset(items) l (variant_id uuid, quantity numeric, price numeric, item jsonb)
+    from rows from (jsonb_to_recordset(items) as (variant_id uuid, quantity numeric, price numeric, item jsonb))
+      with ordinality l (variant_id, quantity, price, item, place)
     join product_variants v on v.id = l.variant_id
   ), bundles as (
     select d.discount, jsonb_path_query_array(p.bundle_products, '$[*].productId') as products
@@ -706,15 +710,18 @@ language sql set search_path = public as $$
       from bundles b where b.products ? l.product), 0)) as own_discount
     from lines l
   )
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items)
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items, created_at)
   select sale.store_id, sale.id, l.variant_id, l.quantity, l.price, l.subtotal, l.own_discount,
     (q.item_taxes ->> l.product)::numeric * (l.subtotal - l.own_discount) / nullif(l.product_subtotal, 0),
-    l.tracking_mode, coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity)
+    l.tracking_mode, coalesce(l.item, '{}') - 'isFreeItem' || jsonb_build_object('price', l.price, 'quantity', l.quantity),
+    now() + l.place * interval '1 microsecond'
   from discounted l left join app.tax_quotes q on q.id = (totals ->> 'tax_quote_id')::uuid
   union all
   select sale.store_id, sale.id, g.variant_id, g.quantity, 0, 0, 0, null, v.tracking_mode,
-    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id))
-  from jsonb_to_recordset(free_items) g (variant_id uuid, quantity numeric, item jsonb)
+    coalesce(g.item, '{}') || jsonb_build_object('isFreeItem', true, 'quantity', g.quantity, 'gift', app.gift_terms(totals, g.variant_id)),
+    now() + (jsonb_array_length(items) + g.place) * interval '1 microsecond'
+  from rows from (jsonb_to_recordset(free_items) as (variant_id uuid, quantity numeric, item jsonb))
+    with ordinality g (variant_id, quantity, item, place)
   join product_variants v on v.id = g.variant_id;
 $$;
 
@@ -827,7 +834,7 @@ create function get_public_sale(p_sale_id uuid) returns table (
       (select jsonb_build_object('code', c.currency_code, 'symbol', c.currency_symbol) from store_currencies c where c.store_id = s.store_id and c.is_default limit 1),
       jsonb_build_object('code', coalesce(o.currency, 'USD'), 'symbol', null)),
     (select coalesce(jsonb_agg(jsonb_build_object('name', nullif(app.sold_name(l.line), ''), 'quantity', i.quantity, 'price', i.price, 'subtotal', i.subtotal,
-      'is_free', coalesce(l.line -> 'isFreeItem' = 'true', false))), '[]')
+      'is_free', coalesce(l.line -> 'isFreeItem' = 'true', false)) order by i.created_at), '[]')
      from sale_items i cross join lateral (select app.read_line(i.items) as line) l where i.sale_id = s.id),
     jsonb_build_object('store_name', o.store_name, 'address', coalesce(o.full_address, o.address), 'city', o.city, 'country', o.country,
       'phone', o.phone, 'email', o.email)

@@ -244,6 +244,17 @@ test('the public receipt names the size of what was sold', async () => {
   )
 })
 
+test('every receipt of a sale lists its lines in the order of the cart', async () => {
+  const cart = await Promise.all([1, 2, 3, 4, 5, 6].map(() => goods(10, 9)))
+  const items = cart.map(({ variant }, at) => ({ variant_id: variant, quantity: at + 1 }))
+  const sale = await commit(saleOf(cart[0] as Goods, { items, total: 210 }))
+  const inOrder = [1, 2, 3, 4, 5, 6]
+  const kept = await till.from('sale_items').select('quantity').eq('sale_id', sale).order('created_at')
+  expect(kept.data?.map(({ quantity }) => quantity)).toEqual(inOrder)
+  const receipt = await till.rpc('get_public_sale', { p_sale_id: sale }).single().throwOnError()
+  expect(receipt.data.items.map(({ quantity }) => quantity)).toEqual(inOrder)
+})
+
 test('goods named by their product alone leave the stock as well', async () => {
   const item = await goods(10, 5)
   expect(await commit(saleOf(item, { items: [{ id: item.product, quantity: 2 }], total: 20 }))).toMatch(SOLD)

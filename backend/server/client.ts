@@ -39,6 +39,15 @@ function withSettings(page: string, { settings, keys }: Backend): string {
   return page.replace('<!-- settings -->', () => sentValue('merovantSettings', clientSettings))
 }
 
+const TILL = /\/sales\/(?:new|checkout)$/
+
+/** The till's scripts take seconds after an update, and cashiers scan meanwhile. `unheard-keys.ts` takes over. */
+const withEarlyKeys = (page: string) =>
+  page.replace(
+    '<head>',
+    '<head><script>merovantEarlyKeys = []; onkeydown = (event) => { merovantEarlyKeys.push(event) }</script>',
+  )
+
 /** A first visit has no branding stored yet, so the title and the launch panel are the server's to name. */
 function withName(page: string, name: string): string {
   const escapedName = html`${name}`
@@ -105,9 +114,11 @@ const assetsOfOthers =
 
 /** Serves the built client: named by their content, its scripts are kept for ever and its page is asked for again. */
 export function serveBuiltClient(app: Hono, backend: Backend): void {
-  const page = withSettings(readFileSync(resolve(BUILT_CLIENT, 'index.html'), 'utf8'), backend)
+  const anyPage = withSettings(readFileSync(resolve(BUILT_CLIENT, 'index.html'), 'utf8'), backend)
+  const tillPage = withEarlyKeys(anyPage)
   const manifest = JSON.parse(readFileSync(resolve(BUILT_CLIENT, 'manifest.json'), 'utf8'))
   const program = async (c: Context) => {
+    const page = TILL.test(c.req.path) ? tillPage : anyPage
     c.header('cache-control', 'no-cache')
     const agency = await brandingAt(backend, c.req.url).catch((failure: unknown) => {
       logFailure('branding', failure)

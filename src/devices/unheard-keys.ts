@@ -1,3 +1,8 @@
+declare global {
+  /** What was pressed before this script came: the server has the till's page keep it. */
+  var merovantEarlyKeys: KeyboardEvent[] | undefined
+}
+
 /** Nobody waits longer for a page and still expects it to know what was scanned before. */
 const KEPT_MS = 60_000
 
@@ -20,7 +25,11 @@ function keep(event: KeyboardEvent): void {
 }
 
 /** Remembers what is scanned while no page listens yet: cashiers go on scanning while the till loads. */
-export const keepUnheardKeys = () => window.addEventListener('keydown', keep, true)
+export function keepUnheardKeys(): void {
+  window.addEventListener('keydown', keep, true)
+  window.onkeydown = null
+  for (const event of globalThis.merovantEarlyKeys?.splice(0) ?? []) keep(event)
+}
 
 /** Counts a listener, and hands it what nobody has heard. */
 export function beginListening(): KeyboardEvent[] {

@@ -7,9 +7,11 @@ import { useBarcodeScanner } from './use-barcode-scanner.ts'
 
 const codes: string[] = []
 
+const keysOf = (code: string) =>
+  [...code, 'Enter'].map((key) => new KeyboardEvent('keydown', { key, bubbles: true }))
+
 function scan(code: string) {
-  for (const key of [...code, 'Enter'])
-    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  for (const key of keysOf(code)) document.body.dispatchEvent(key)
 }
 
 function Till() {
@@ -27,13 +29,14 @@ test('a code that is scanned the moment a page shows is heard', async () => {
 })
 
 test('codes that are scanned while no page listens are heard by the next, once, but nothing that is typed', async () => {
+  globalThis.merovantEarlyKeys = keysOf('00000001')
   keepUnheardKeys()
   scan('11111111')
   scan('22222222')
   const field = document.body.appendChild(document.createElement('input'))
   for (const key of 'password1') field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   await render(<Till />)
-  expect(codes.splice(0)).toEqual(['11111111', '22222222', '12345678'])
+  expect(codes.splice(0)).toEqual(['00000001', '11111111', '22222222', '12345678'])
   await render(<Till />)
   expect(codes).not.toContain('11111111')
 })

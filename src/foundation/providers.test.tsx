@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { QueryClientProvider } from '@tanstack/react-query'
+import { useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { takeToasts } from '@/ui/toast'
+import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { createAccount } from '../../backend/server/auth/accounts.ts'
 import { openTestApp } from '../../backend/testing/app-client.ts'
 import { readPermissionCache } from './auth/permission-cache.ts'
@@ -29,15 +31,24 @@ let auth: AuthContextValue
 let store: StoreContextValue
 let money: CurrencyContextValue
 let path: string
+let mayView: (permission: string) => boolean
+let setWriting: (isWriting: boolean) => void
 
 function Watch() {
   auth = useAuth()
   store = useStore()
   money = useCurrency()
-  usePermissions()
+  mayView = usePermissions().hasPermission
   const { pathname, search } = useLocation()
   path = pathname + search
   return null
+}
+
+function Team() {
+  const [isWriting, set] = useState(false)
+  setWriting = set
+  useUnsavedChangesGuard(isWriting)
+  return 'The team'
 }
 
 function Session() {
@@ -46,7 +57,14 @@ function Session() {
       <CurrencyProvider>
         <Watch />
         <Routes>
-          <Route path="/users" element={<ProtectedRoute permission="view_users">The team</ProtectedRoute>} />
+          <Route
+            path="/users"
+            element={
+              <ProtectedRoute permission="view_users">
+                <Team />
+              </ProtectedRoute>
+            }
+          />
           <Route path="*" element="Anywhere" />
         </Routes>
       </CurrencyProvider>
@@ -262,7 +280,11 @@ test('an open page follows its person: out of a closed store, to another role an
   await vi.waitFor(() => expect(document.body.textContent).toContain('Ada One is suspended'))
   await follow(`update stores set is_active = true`)
   await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+  setWriting(true)
   await follow(`update user_stores set role = 'staff' where role = 'cashier'`)
+  await vi.waitFor(() => expect(mayView('view_users')).toBe(false))
+  expect(document.body.textContent).toBe('The team')
+  setWriting(false)
   await vi.waitFor(() => expect(document.body.textContent).toContain('Access denied'))
 
   await follow(`update users set status = 'inactive' where email = 'cas@shop.test'`)

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useEffect, useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { SearchableSelect } from '@/ui/searchable-select'
+import { SearchableSelect, type SelectOption } from '@/ui/searchable-select'
 import { click, find, press, render, type } from '@/ui/testing/render'
 
 Element.prototype.scrollIntoView ??= () => undefined
@@ -89,6 +89,34 @@ test('offers to create only what no option is called', async () => {
   await press('Enter')
   expect(create).toHaveBeenCalledExactlyOnceWith('navy')
   expect(rows()).toEqual([])
+})
+
+interface GrowingListProps {
+  onChange: (value: string) => void
+  onCreate: () => void
+  onMissing: () => void
+}
+
+function GrowingList({ onMissing, ...props }: GrowingListProps) {
+  const [options, setOptions] = useState<readonly SelectOption[]>(OPTIONS)
+  const readAgain = () => {
+    onMissing()
+    setTimeout(() => setOptions([...OPTIONS, { value: 'n', label: 'Navy blue' }]), 20)
+  }
+  return <SearchableSelect {...props} options={options} onMissing={readAgain} />
+}
+
+test('reads the options again when a search finds none, and Enter then takes what a colleague has added', async () => {
+  const [choose, create, readAgain] = [vi.fn(), vi.fn(), vi.fn()]
+  await render(<GrowingList onChange={choose} onCreate={create} onMissing={readAgain} />)
+  await click('combobox', 'Select…')
+  await type('nav')
+  await type('navy')
+  await vi.waitFor(() => expect(rows()).toEqual(['Navy blue', 'Create “navy”']))
+  expect(readAgain).toHaveBeenCalledOnce()
+  await press('Enter')
+  expect(choose).toHaveBeenCalledExactlyOnceWith('n')
+  expect(create).not.toHaveBeenCalled()
 })
 
 test('lists everything it is given when the caller searches', async () => {

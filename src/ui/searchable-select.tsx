@@ -9,6 +9,7 @@ import { grouped } from '@/ui/grouped'
 import { inputStyles } from '@/ui/input'
 import { POPUP, POPUP_ROW } from '@/ui/popup-styles'
 import { Spinner } from '@/ui/spinner'
+import { useReadMissing } from '@/ui/use-read-missing'
 
 export interface SelectOption {
   value: string
@@ -36,6 +37,8 @@ interface SharedProps {
   /** The caller searches, and passes what it found as `options`; nothing is filtered here. */
   onSearch?: (text: string) => void
   loading?: boolean
+  /** Reads the options again, since a search finds none of them. */
+  onMissing?: () => unknown
   /** Offers to make an option of the text that was typed. */
   onCreate?: (text: string) => void
   allowClear?: boolean
@@ -102,7 +105,9 @@ export function SearchableSelect(props: SearchableSelectProps) {
     onSearch?.(text)
   }
 
+  const foundOptions = onSearch ? options : findOptions(options, search)
   const name = search.trim()
+  useReadMissing(open && name !== '' && !loading && foundOptions.length === 0, props.onMissing)
   const offersCreate =
     onCreate !== undefined &&
     name !== '' &&
@@ -166,7 +171,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
             loop
             shouldFilter={false}
             label={searchPlaceholder}
-            value={onSearch && !loading ? rowOf(options, highlighted) : highlighted}
+            value={(onSearch || props.onMissing) && !loading ? rowOf(foundOptions, highlighted) : highlighted}
             onValueChange={setHighlighted}
           >
             <div className="flex items-center gap-2 border-line-soft border-b px-3">
@@ -193,15 +198,10 @@ export function SearchableSelect(props: SearchableSelectProps) {
             <Command.List className="max-h-[min(20rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1">
               {!loading && (
                 <>
-                  <Options
-                    options={onSearch ? options : findOptions(options, search)}
-                    selected={selected}
-                    search={search}
-                    onChoose={choose}
-                  />
+                  <Options options={foundOptions} selected={selected} search={search} onChoose={choose} />
                   {offersCreate && (
                     <Command.Item
-                      value="create"
+                      value={foundOptions.length > 0 ? 'create' : 'only create'}
                       onSelect={create}
                       className={cn(POPUP_ROW, 'font-medium text-brand-700 data-[selected=true]:bg-brand-50')}
                     >
@@ -219,10 +219,13 @@ export function SearchableSelect(props: SearchableSelectProps) {
   )
 }
 
-/** The highlighted row, or the first one once a search has replaced the rows: Enter chooses it. */
+/**
+ * The highlighted row, or the first one once a search has replaced the rows: Enter chooses it. Where creating was the
+ * only choice, what is found after all comes first.
+ */
 function rowOf(options: readonly SelectOption[], highlighted: string) {
   const rows = options.filter((option) => !option.disabled).map((option) => `option ${option.value}`)
-  return rows.includes(highlighted) || highlighted === 'create' ? highlighted : (rows[0] ?? 'create')
+  return rows.includes(highlighted) || highlighted === 'create' ? highlighted : (rows[0] ?? 'only create')
 }
 
 interface ClosedValueProps {

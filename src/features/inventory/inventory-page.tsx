@@ -13,6 +13,7 @@ import { Notice } from '@/ui/notice'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { TableSkeleton } from '@/ui/table-skeleton'
+import { useReadMissing } from '@/ui/use-read-missing'
 import { getVisibleProducts, INVENTORY_PAGE_SIZE } from './catalogue'
 import { CatalogueToolbar, type CatalogueView, STOCK_CHOICES } from './catalogue-toolbar'
 import { DeletedProducts } from './deleted-products'
@@ -73,6 +74,11 @@ function Inventory({ storeId }: { storeId: string }) {
   const visible = useMemo(
     () => getVisibleProducts(items, settledView, settledView.showVariants),
     [items, settledView],
+  )
+
+  useReadMissing(
+    settledView.records === 'active' && !isPartial && items.length > 0 && visible.length === 0,
+    catalogue.retry,
   )
 
   if (catalogue.isLoading) return <PageSkeleton statCards={0} body="table" />

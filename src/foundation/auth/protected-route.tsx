@@ -1,9 +1,10 @@
-import { type ReactNode, Suspense } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '@/foundation/auth/use-auth'
 import { usePermissions } from '@/foundation/auth/use-permissions'
 import { lazyPart } from '@/ui/lazy-part'
 import { Spinner } from '@/ui/spinner'
+import { useIsReloadGuarded } from '@/ui/use-unsaved-changes-guard'
 
 export interface ProtectedRouteProps {
   children: ReactNode
@@ -31,7 +32,10 @@ function Waiting({ text }: { text: string }) {
 /** Lazy-loaded: few users are denied. */
 const AccessDenied = lazyPart(() => import('@/foundation/auth/access-denied'))
 
-/** Route guard: requires a session and the page's permissions, if any. */
+/**
+ * Route guard: requires a session and the page's permissions, if any. Whoever loses these while writing keeps the page
+ * until they close what they wrote; the backend refuses to save it, but they can copy it.
+ */
 export function ProtectedRoute({
   children,
   permission,
@@ -40,9 +44,11 @@ export function ProtectedRoute({
   fallbackPath,
   showMessage = false,
 }: ProtectedRouteProps) {
-  const { isAuthenticated, isLoading } = useAuth()
+  const { user, isAuthenticated, isLoading } = useAuth()
   const { loading, hasPermission, hasAnyPermission, hasAllPermissions } = usePermissions()
   const { pathname, search } = useLocation()
+  const isWriting = useIsReloadGuarded()
+  const [shownTo, setShownTo] = useState<string>()
 
   if (isLoading) return <Waiting text="Checking authentication..." />
   if (!isAuthenticated) {
@@ -55,7 +61,8 @@ export function ProtectedRoute({
     (permission === undefined || hasPermission(permission)) &&
     (anyPermissions.length === 0 || hasAnyPermission(...anyPermissions)) &&
     hasAllPermissions(...allPermissions)
-  if (granted) return children
+  if (granted && shownTo !== user?.id) setShownTo(user?.id)
+  if (granted || (isWriting && shownTo === user?.id)) return children
 
   // A user who may not see the sales either would get the same dialog again.
   const wayOn = fallbackPath ?? (hasPermission('view_sales') ? '/sales' : '/dashboard-redirect')

@@ -345,21 +345,24 @@ test('a new cost price counts for all goods of an order that was returned in par
 })
 
 test('a cancelled order gives its goods to the size that was added again since, and takes them from it', async () => {
-  const { store, id, product, balance } = await openOrder()
-  const save = (variant: { sku: string; price: number; cost_price?: number; stock?: number }) =>
+  const { store, id, product, variant, balance } = await openOrder()
+  const save = (...variants: object[]) =>
     backendClient
       .rpc('update_product_with_variants', {
         p_store_id: store,
         p_product: { id: product, has_variants: true },
-        p_variants: [variant],
+        p_variants: variants as never,
       })
       .throwOnError()
   await orders.update(id, { payment_status: 'paid' }, store)
   // Its goods are on the shelf, where they would be counted for the new size.
   await expect(save({ sku: 'L', price: 58, stock: 10 })).rejects.toThrow('Still to be packed')
+  const { data } = await save({ id: variant }, { sku: 'L', price: 58 })
+  const large = { id: data.variant_ids[1] }
+  await save(large)
+  await expect(save(large, { sku: 'M', price: 58, stock: 10 })).rejects.toThrow('Still to be packed')
   await orders.update(id, { order_status: 'shipped' }, store)
   await runPostingTick()
-  await save({ sku: 'L', price: 58 })
   await save({ sku: 'M', price: 58, cost_price: 30, stock: 1 })
   const before = await balance('1201')
   const change = async () => [

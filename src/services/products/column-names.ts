@@ -49,6 +49,7 @@ export const COLUMN_NAMES = {
     'artikelnr',
     'art nr',
     'code no',
+    'custom label (sku)',
     'id',
   ],
   price: [
@@ -83,6 +84,7 @@ export const COLUMN_NAMES = {
     'cogs',
     'cost',
     'purchase price',
+    'purchases unit price',
     'buying price',
     'wholesale price',
     'coste',
@@ -99,6 +101,7 @@ export const COLUMN_NAMES = {
     'b price',
     'bp',
     'b.p',
+    'trade price',
   ],
   stock: [
     // Before the names of what a stock take's file lists beside it: the stock that was booked.
@@ -181,17 +184,16 @@ export const COLUMN_NAMES = {
     'descripción',
     'details',
     'product details',
-    'notes',
     'summary',
     'short description',
     'beschreibung',
   ],
   brand: [
     'brand',
-    'supplier',
-    'vendor',
     'manufacturer',
     'make',
+    'vendor',
+    'supplier',
     'marke',
     'hersteller',
     'lieferant',

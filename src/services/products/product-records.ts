@@ -130,6 +130,8 @@ export interface UnclearCount {
   held: number
   /** The units that are stored, oldest first, if it is to be tracked by unit again and their number isn't the stock. */
   barcodes: string[] | null
+  /** How many of them, the last ones, were scanned since the variant was saved. The others may be gone. */
+  scanned: number
 }
 
 /** A product's RPC payload. */

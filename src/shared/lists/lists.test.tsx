@@ -218,6 +218,29 @@ const figuresQuery = queryOptions({
   retry: false,
 })
 
+function SearchedNames() {
+  list = useListState({ filters: { search: '' }, pageSize: 2 })
+  const query = useQuery({ queryKey: ['searched-names'], queryFn: async () => [...names] })
+  const matches = query.data?.filter((name) => name.includes(list.filters.search)) ?? []
+  return (
+    <QueryState query={query} isEmpty={matches.length === 0} empty="Nobody">
+      {() => <p>{`[${matches}]`}</p>}
+    </QueryState>
+  )
+}
+
+test('a list that is searched in memory finds what a colleague has added since it was opened', async () => {
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <SearchedNames />
+    </QueryClientProvider>,
+  )
+  await shows('[ant,bee,cat]')
+  names.push('dog')
+  await act(async () => list.setFilters({ search: 'dog' }))
+  await shows('[dog]')
+})
+
 function Figures() {
   return (
     <QueryState isExtra query={useQuery(figuresQuery)} errorTitle="No figures">

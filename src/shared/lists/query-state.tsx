@@ -5,6 +5,7 @@ import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { FailedState } from '@/ui/failed-state'
 import { PageHeader } from '@/ui/page-header'
 import { TableSkeleton } from '@/ui/table-skeleton'
+import { useReadMissing } from '@/ui/use-read-missing'
 
 export interface QueryStateProps<Data> {
   query: { data: Data | undefined; error: unknown; isFetching: boolean; refetch: () => unknown }
@@ -24,9 +25,10 @@ export interface QueryStateProps<Data> {
   children: (data: Data) => ReactNode
 }
 
-function hasNoRows(data: unknown): boolean {
+/** How many rows the query has read, where they are its data or the `rows` of it. */
+function countRows(data: unknown): number | undefined {
   const rows = typeof data === 'object' && data !== null && 'rows' in data ? data.rows : data
-  return Array.isArray(rows) && rows.length === 0
+  return Array.isArray(rows) ? rows.length : undefined
 }
 
 /** The four states of a query: loading, failed (with a retry), empty, loaded. A failed refetch keeps the data. */
@@ -37,10 +39,11 @@ export function QueryState<Data>({
   pageTitle,
   errorDescription,
   empty,
-  isEmpty = hasNoRows(data),
+  isEmpty = countRows(data) === 0,
   isExtra = false,
   children,
 }: QueryStateProps<Data>) {
+  useReadMissing(isEmpty && Boolean(countRows(data)), refetch)
   if (data !== undefined) return isEmpty && empty !== undefined ? empty : children(data)
   if (!error) return loading
   const retry = () => {

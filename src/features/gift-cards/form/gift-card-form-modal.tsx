@@ -67,7 +67,11 @@ function BalanceMode({ form, card: { value, balance } }: { form: GiftCardForm; c
 }
 
 function Recipient({ form }: { form: GiftCardForm }) {
-  const { data: customers = [], isLoading } = useStoreQuery(['customers', 'all'], getAllCustomersForStore, {
+  const {
+    data: customers = [],
+    isLoading,
+    refetch,
+  } = useStoreQuery(['customers', 'all'], getAllCustomersForStore, {
     staleTime: 0,
     meta: { errorToast: 'Failed to load customers' },
   })
@@ -81,6 +85,7 @@ function Recipient({ form }: { form: GiftCardForm }) {
         <SearchableSelect
           allowClear
           loading={isLoading}
+          onMissing={refetch}
           options={options}
           placeholder={value.name || 'Select customer...'}
           emptyText="No matching customer. Add new ones under Customers."

@@ -65,6 +65,8 @@ test.each<[BulkProductGroup, string]>([
   [withVariant({ cost_price: '-1' }), 'The cost is below 0'],
   [withVariant({ sku: ' ' }), 'The SKU is missing'],
   [withVariant({ stock: 'many' }), 'The stock is no number'],
+  [withVariant({ stock: '' }), 'The stock is missing. Enter 0 if there is none.'],
+  [withVariant({ stock: '01234565' }), 'The stock looks like a barcode. Enter how many there are.'],
 ])('what can not be saved is named: %#', (now, problem) => {
   expect(problemOf({ now, stored: SHIRT })).toBe(problem)
   // An old mistake doesn't hold up other changes.

@@ -104,6 +104,7 @@ export function CategoryFields({
               searchPlaceholder="Search subcategories…"
               emptyText="No subcategories found"
               loading={isPending && !isError}
+              onMissing={refetch}
               allowClear={allowClear}
             />
             <Button icon={<Plus />} onClick={() => setIsAdding(true)}>

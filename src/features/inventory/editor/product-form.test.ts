@@ -52,6 +52,11 @@ test.each<[string, Partial<ProductInput>, Record<string, string>]>([
     { threshold: 4, tracking_mode: 'barcode', stock: null },
     { threshold: 'Threshold cannot exceed stock (3 items)' },
   ],
+  [
+    'a barcode for the stock',
+    { stock: 96385074 },
+    { stock: 'The stock looks like a barcode. Enter how many there are.' },
+  ],
   ['a short barcode', { barcode: 'AB123' }, { barcode: 'Barcode must be between 6-14 characters' }],
   [
     'a barcode with a hyphen',

@@ -6,6 +6,7 @@ import { moneyText, parseMoney } from '@/ui/money-text'
 import { conditionOf, type ProductFormSubmission, type ProductFormValues } from '../editor-submissions'
 import { imageAddressError } from './media/image-address'
 import { detailsFields, detailsSubmission, openedDetails, variantFields } from './shared-fields'
+import { stockError } from './stock/stock-error'
 import { thresholdError } from './stock/threshold'
 
 /** Decimals of a price. */
@@ -111,7 +112,12 @@ function productMessages(values: ProductInput, stored: ProductInput, units: numb
     price: priceError(values.price, values.cost_price),
     cost_price: costError(values.cost_price),
     stock:
-      isCounted && (stock === null ? 'Stock quantity is required' : stock < 0 && 'Stock cannot be negative'),
+      isCounted &&
+      (stock === null
+        ? 'Stock quantity is required'
+        : stock < 0
+          ? 'Stock cannot be negative'
+          : stockError(stock, stored.stock)),
     // A stored barcode may already be printed on the goods, so its format isn't checked.
     barcode: isCounted && barcode !== stored.barcode && barcodeError(barcode),
     threshold: inStock !== null && thresholdError(values.threshold, stored.threshold, inStock),

@@ -62,6 +62,22 @@ export function conflictTypeOf({ record, given, existing, changedFields }: Plann
   return recounts || MAJOR_FIELDS.some(isMajor) ? 'major_changes' : 'minor_changes'
 }
 
+/** Products whose sizes a list calls by names of their own, which can't all be the product's. */
+function productsNamedBySize(
+  rows: readonly JoinedRow[],
+  existingOf: (row: ImportRow) => InventoryItem | null,
+): ReadonlySet<string> {
+  const names = new Map<string, string>()
+  const products = new Set<string>()
+  for (const row of rows) {
+    const [item, name] = [existingOf(row), plain(row.record.name)]
+    if (!item || !name || isNameOf(row.record, item)) continue
+    if ((names.get(item.product_id) ?? name) !== name) products.add(item.product_id)
+    names.set(item.product_id, name)
+  }
+  return products
+}
+
 /** The row is a new size of a product in the store, found by its name alone. */
 export const joinsByName = ({ group, record }: PlannedRow): boolean =>
   group !== '' && group !== plain(record.product_group)
@@ -132,10 +148,22 @@ function validateRowForImport(row: Checked): string | null {
   return null
 }
 
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const SPREADSHEET_DATE = /^\d{1,2}-[a-z]{3}$/
+
+/** The day and month that a spreadsheet sees in codes such as "1-2" and "MAR-10", which it writes as "1-Feb" and "10-Mar". */
+function dateIn(code: string): string | undefined {
+  const [first = 0, second = 0, ...others] = code
+    .split(/[-/ ]|(?<=^[a-z]{3})(?=\d)/)
+    .map((part) => MONTHS.indexOf(part) + 1 || (/^\d{1,2}$/.test(part) ? Number(part) : 0))
+  const [month, day] = [Math.min(first, second), Math.max(first, second)]
+  return month > 0 && month <= 12 && day <= 31 && others.length === 0 ? `${month}-${day}` : undefined
+}
+
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
- * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods. A list
- * without SKUs has barcodes in their place.
+ * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
+ * code as the date that a spreadsheet has made of it. A list without SKUs has barcodes in their place.
  */
 export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
@@ -150,8 +178,21 @@ export function skuFinder(items: readonly InventoryItem[]) {
     if (/^\d{8,14}$/.test(code))
       scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
   }
-  return (sku: string | null | undefined): InventoryItem | undefined =>
-    variants.get(plain(sku)) ?? variants.get(withoutZeros(plain(sku))) ?? scanned.get(plain(sku))
+  const dated = new Map<string, InventoryItem | undefined>()
+  for (const item of items) {
+    const date = dateIn(plain(item.sku))
+    if (date) dated.set(date, dated.has(date) ? undefined : item)
+  }
+  return (sku: string | null | undefined): InventoryItem | undefined => {
+    const code = plain(sku)
+    const date = SPREADSHEET_DATE.test(code) ? dateIn(code) : undefined
+    return (
+      variants.get(code) ??
+      variants.get(withoutZeros(code)) ??
+      scanned.get(code) ??
+      (date === undefined ? undefined : dated.get(date))
+    )
+  }
 }
 
 /**
@@ -189,12 +230,26 @@ function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow)
   }
 }
 
-/** A category that the store lacks is the product's subcategory since the file first came. */
-function withoutSubcategory(row: JoinedRow, existing: InventoryItem | null): JoinedRow {
+/**
+ * A category that the store lacks is the product's subcategory since the file first came. One that is only guessed moves no
+ * product, which may have been put elsewhere because the guess was wrong.
+ */
+function withoutOtherCategory(row: JoinedRow, existing: InventoryItem | null): JoinedRow {
   const category = plain(lastCategoryIn(row.record.category_id ?? ''))
-  if (!category || category !== plain(existing?.subcategory_name)) return row
-  const given = new Set([...row.given].filter((target) => target !== 'category_id'))
-  return { ...row, given, record: { ...row.record, category_id: undefined } }
+  const isSubcategory = category !== '' && category === plain(existing?.subcategory_name)
+  const isOtherGuess =
+    row.guessedFrom !== undefined &&
+    Boolean(existing?.category_id) &&
+    existing?.category_id !== row.record.category_id
+  if (!isSubcategory && !isOtherGuess) return row
+  const given = new Set(row.given)
+  const record = { ...row.record, category_id: undefined }
+  given.delete('category_id')
+  if (isOtherGuess) {
+    given.delete('subcategory_id')
+    record.subcategory_id = undefined
+  }
+  return { ...row, given, record, guessedFrom: undefined }
 }
 
 const NOT_FOR_SALE = {
@@ -287,9 +342,10 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const takenNames = new Set(items.map(({ name }) => plain(name)))
   const ownerOf = codeOwners(items, productOf)
   const pricesOfSizes = pricesSoldAsOne(items)
+  const namedBySize = productsNamedBySize(file, existingOf)
   return rows.map((readRow, index) => {
     const existing = readRow.role === 'goods' ? existingOf(readRow) : null
-    const row = withoutSubcategory(readRow, existing)
+    const row = withoutOtherCategory(readRow, existing)
     const { record, given, role } = row
     const group = groupOf(row)
     const leads = !group || !begunProducts.has(productOf(row))
@@ -300,7 +356,11 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       return { ...row, group, leads: false, problem, ...NOT_FOR_SALE }
     }
     const changes = existing
-      ? [...given].filter((target) => differs({ record, leads }, existing, target, details, customFields))
+      ? [...given].filter(
+          (target) =>
+            !(target === 'name' && namedBySize.has(existing.product_id)) &&
+            differs({ record, leads }, existing, target, details, customFields),
+        )
       : []
     const changedFields = changes.filter(
       (target) => !partlyPriced.get(target)?.has(existing?.product_id ?? ''),

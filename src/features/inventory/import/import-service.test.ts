@@ -567,7 +567,30 @@ describe('a file about goods that are there', () => {
       (await read(text)).previewed.map(({ existing, changedFields }) => existing && changedFields)
     expect(await changesIn('SKU,Item,Price\n01,Polo - S,12\n2,Polo (M),10')).toEqual([['price'], []])
     expect(await changesIn('SKU,Item,Price\n01,Polo Shirt,10')).toEqual([['name']])
+    expect(await changesIn('SKU,Item,Price\n01,POLO SML,12\n02,POLO MED,10')).toEqual([['price'], []])
     expect(await changesIn('SKU,Description,Price\n01,Polo - S,12')).toEqual([['price']])
+  })
+
+  test('leaves products in their category where it only guesses another', async () => {
+    await service.runImport(await imported([{ SKU: 'A', Category: 'Books' }]))
+    const changesFor = async (category: string) =>
+      (await read(`SKU,Category,Subcategory\nA,${category},Pans`)).previewed[0]?.changedFields
+    expect(await changesFor('kitchen')).toEqual([])
+    expect(await changesFor('Kitchen & Dining')).toEqual(['category_id', 'subcategory_id'])
+  })
+
+  test('finds goods whose codes a spreadsheet has turned into dates', async () => {
+    await service.runImport(
+      await imported(['1-2', 'MAR-10', 'Dec3', '4-5', '5-4', '7-Jun'].map((SKU) => ({ SKU }))),
+    )
+    const found = async (text: string) =>
+      (await read(text)).previewed.map(({ existing }) => existing?.sku ?? null)
+    const dates = ['01-Feb', '2-Jan', '10-Mar', '3-Dec', '4-May', '7-Jun', '9-Sep', '2-1']
+    expect(await found(`SKU,Price\n${dates.map((date) => `${date},12`).join('\n')}`)).toEqual([
+      ...['1-2', '1-2', 'MAR-10', 'Dec3', null, '7-Jun', null, null],
+    ])
+    // Another product may well be called so.
+    expect(await found('SKU,Item,Price\n01-Feb,Thing 1,12\n10-Mar,Calendar,12')).toEqual(['1-2', null])
   })
 
   test('ends, moves and prolongs sales by the next list, and leaves those of the same dates alone', async () => {

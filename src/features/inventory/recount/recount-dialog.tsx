@@ -2,14 +2,16 @@ import * as z from 'zod'
 import { formatCount } from '@/foundation/text/plural'
 import { ControlField, NumberField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
-import { requiredNumber } from '@/shared/forms/schemas'
+import { addIssues, requiredNumber } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { CheckboxList } from '@/ui/checkbox-list'
 import { cn } from '@/ui/cn'
 import { Table, TableCell, TableHeading } from '@/ui/table'
 import type { CountAnswer, CountAnswers, CountQuestion } from './recount'
 
-const schema = z.object({
+const NO_UNITS = 'Tick those that are there. If none is, go back and save a stock of 0 first.'
+
+const fields = z.object({
   rows: z.array(
     z.object({
       stock: requiredNumber('Enter a number'),
@@ -18,7 +20,21 @@ const schema = z.object({
     }),
   ),
 })
-type Entered = z.output<typeof schema>['rows'][number]
+type Entered = z.output<typeof fields>['rows'][number]
+
+/** Saved without a look, it would remove all units. */
+const schemaOf = (questions: readonly CountQuestion[]) =>
+  fields.superRefine(({ rows }, context) =>
+    addIssues(
+      context,
+      Object.fromEntries(
+        questions.map(({ barcodes, stock }, at) => [
+          `rows.${at}.units`,
+          barcodes !== null && stock > 0 && !rows[at]?.units.length && NO_UNITS,
+        ]),
+      ),
+    ),
+  )
 
 const answerTo = (
   { stock: stock_shown, raises: raises_shown, held: held_shown, barcodes }: CountQuestion,
@@ -36,13 +52,13 @@ interface RecountDialogProps {
 /** Asks what is on the shelf where the system can't tell. */
 export function RecountDialog({ questions, onSettle }: RecountDialogProps) {
   const form = useZodForm({
-    schema,
+    schema: schemaOf(questions),
     defaultValues: {
-      rows: questions.map(({ typed, stock, held, barcodes }) => ({
+      rows: questions.map(({ typed, stock, held, barcodes, scanned }) => ({
         stock: typed ?? stock + held,
         held,
-        // The till sells the oldest units first.
-        units: barcodes?.slice(Math.max(0, barcodes.length - stock)) ?? [],
+        // Which of the others were sold while they were counted by number, only the shelf tells.
+        units: barcodes?.slice(barcodes.length - scanned) ?? [],
       })),
     },
     onSubmit: ({ rows }) =>

@@ -14,6 +14,7 @@ const backend = await openTestApp()
 vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))
 const { backendClient } = await import('@/foundation/backend/backend-client')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
+const { addUnitBarcode } = await import('@/services/products/barcode-units')
 const { createProduct, getProductById, updateInventoryTracking } = await import(
   '@/services/products/product-service'
 )
@@ -213,24 +214,27 @@ test('units that were sold by number don’t come back when they are tracked sin
   await updateInventoryTracking((await mug()).variant_id, { stock_change: -1 }, shop.id)
   const opened = await mug()
   expect(opened).toMatchObject({ tracking_mode: 'quantity', stock: 2 })
+  await addUnitBarcode('D', opened.variant_id, shop.id)
 
   let saving = Promise.resolve()
   await act(async () => {
     saving = saves.handleUpdateProduct(opened, { ...coded, _loaded: { ...MUG, stock: 2 } })
   })
   await shows('Which units of Mug are there?')
-  // As many as the stock are ticked. The keeper finds others.
-  await click('label', 'A')
-  await click('label', 'B')
+  // Only the one that was scanned since is ticked, as any of the others may be the one that was sold.
+  await click('label', 'D')
+  await click('button', 'Save')
+  await shows('Tick those that are there.')
+  for (const found of ['A', 'C', 'D']) await click('label', found)
   await click('button', 'Save')
   await act(() => saving)
-  expect(await mug()).toMatchObject({ tracking_mode: 'barcode', stock: 2 })
+  expect(await mug()).toMatchObject({ tracking_mode: 'barcode', stock: 3 })
   const units = await backendClient
     .from('barcode_inventory')
     .select('barcode')
     .eq('store_id', shop.id)
     .order('barcode')
-  expect(units.data).toEqual([{ barcode: 'A' }, { barcode: 'C' }])
+  expect(units.data).toEqual([{ barcode: 'A' }, { barcode: 'C' }, { barcode: 'D' }])
 })
 
 test('a barcode that another product has is pointed out, and kept only if that is meant', async () => {

@@ -59,6 +59,7 @@ export function CustomerPicker({ form, collection }: { form: CollectionForm; col
         className="min-w-0 flex-1"
         options={options}
         loading={customers.isLoading || create.isPending}
+        onMissing={customers.refetch}
         placeholder="Select or search a customer…"
         searchPlaceholder="Search by name, phone, or email…"
         emptyText={mayAdd ? 'No matching customer' : 'No matching customer. Your role can’t add one.'}

@@ -102,6 +102,7 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
                 {...{ form, index, locked, products }}
                 line={lines[index] ?? field}
                 isLoading={catalogue.isLoading}
+                onMissing={catalogue.refetch}
                 onRemove={() => remove(index)}
               />
             ))}
@@ -138,10 +139,11 @@ interface LineProps {
   locked: boolean
   products: ProductOption[]
   isLoading: boolean
+  onMissing: () => unknown
   onRemove: () => void
 }
 
-function Line({ form, index, line, locked, products, isLoading, onRemove }: LineProps) {
+function Line({ form, index, line, locked, products, isLoading, onMissing, onRemove }: LineProps) {
   const { formatPrice } = useCurrency()
   const path = `lines.${index}` as const
   const { variant_id, description } = line
@@ -174,6 +176,7 @@ function Line({ form, index, line, locked, products, isLoading, onRemove }: Line
               className="min-w-0 flex-1"
               options={options}
               loading={isLoading}
+              onMissing={onMissing}
               disabled={locked}
               placeholder="Pick a product…"
               searchPlaceholder="Search products by name or SKU…"

@@ -4,10 +4,11 @@ import { buyerCandidatesQuery } from '@/services/wholesale/buyers-service'
 
 /** The props of a select over the store's customers, without those that the rows already name. */
 export function useCustomerOptions(taken: { customer_id: string }[], enabled = true) {
-  const { data, error, isLoading } = useQuery({ ...buyerCandidatesQuery(useStoreId()), enabled })
+  const { data, error, isLoading, refetch } = useQuery({ ...buyerCandidatesQuery(useStoreId()), enabled })
   const ids = new Set(taken.map((row) => row.customer_id))
   return {
     loading: isLoading,
+    onMissing: refetch,
     emptyText: error ? 'Failed to load customers' : 'Nobody found. Add new customers under Customers.',
     options: (data ?? [])
       .filter(({ id }) => !ids.has(id))

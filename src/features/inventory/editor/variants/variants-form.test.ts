@@ -58,6 +58,11 @@ test.each<[string, Partial<VariantRow>, Record<string, string>]>([
     { threshold: 'Threshold cannot exceed stock (2 items)' },
   ],
   [
+    'a barcode for the stock',
+    { stock: 96385074 },
+    { stock: 'The stock looks like a barcode. Enter how many there are.' },
+  ],
+  [
     'half an address',
     { image: openedImage('red.png') },
     { image: 'Enter the whole address of the picture, beginning with https://' },

@@ -5,6 +5,7 @@ import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { type ProductDetailsDraft, type VariantDraft, variantDraftOf } from '../../editor-submissions'
 import { type ImageValue, imageAddressError, imageSchema, openedImage } from '../media/image-address'
 import { detailsFields, detailsSubmission, openedDetails, variantFields } from '../shared-fields'
+import { stockError } from '../stock/stock-error'
 import { thresholdError } from '../stock/threshold'
 
 /** A variant as the editor holds it. Null is an empty number. */
@@ -110,7 +111,9 @@ function rowErrors(
   if (price !== null && cost !== null && price < cost) {
     errors.price = 'Selling price cannot be less than cost price'
   }
-  if (row.tracking_mode === 'quantity' && stock < 0) errors.stock = 'Stock cannot be negative'
+  if (row.tracking_mode === 'quantity') {
+    errors.stock = stock < 0 ? 'Stock cannot be negative' : stockError(row.stock, stored?.stock)
+  }
   return errors
 }
 

@@ -107,6 +107,65 @@ describe('finding columns', () => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })
 
+  // Each would replace a number or text that the goods have.
+  test.each([
+    ...['Stock status', 'Stock days', 'Pack qty', 'Qty per box', 'Supplier stock', 'Inventory Asset Account'],
+    ...['Price change', 'Competitor price', 'Shipping price', 'Min price', 'Your price', 'Price per kg'],
+    ...['Shipping cost', 'Cost center', 'Stock cost', 'Minimum order', 'Case weight', 'Weight class'],
+    ...['Web', 'Web sales', 'Online stock', 'Sold online', 'Meta', 'Page', 'Tag no'],
+    ...['Supplier code', 'Vendor email', 'Supplier barcode', 'Case barcode', 'Barcode printed'],
+    ...['Store name', 'Customer name', 'Item status', 'Product URL', 'Customer group', 'Price group'],
+    ...['Category description', 'Tax class', 'Parent company', 'Pack Size', 'Customer reference', 'Notes'],
+  ])('a column "%s" is proposed for nothing', (header) => {
+    expect(taken(buildInitialMappings(file(['SKU', header], ['A', '5']), []))).toEqual({ sku: 'SKU' })
+  })
+
+  test.each<[string[], Record<string, string>]>([
+    [
+      ['SKU', 'Price', 'New price', 'Cost', 'New cost'],
+      { sku: 'SKU', price: 'New price', cost_price: 'New cost' },
+    ],
+    [['Code', 'Trade Price', 'RRP', 'Pack Size'], { sku: 'Code', price: 'RRP', cost_price: 'Trade Price' }],
+    [
+      ['*ItemCode', 'PurchasesUnitPrice', 'SalesUnitPrice'],
+      { sku: '*ItemCode', price: 'SalesUnitPrice', cost_price: 'PurchasesUnitPrice' },
+    ],
+    [['SKU', 'Sale price', 'Start date', 'End date'], { sku: 'SKU', online_sale_price: 'Sale price' }],
+    [['SKU', 'Sales price', 'From', 'To'], { sku: 'SKU', online_sale_price: 'Sales price' }],
+    [['SKU', 'Sales price', 'Start date'], { sku: 'SKU', price: 'Sales price' }],
+    [['SKU', 'Product description', 'Price'], { sku: 'SKU', name: 'Product description', price: 'Price' }],
+    [['Product ID', 'Product Code/SKU'], { sku: 'Product Code/SKU' }],
+    [['Item number', 'Custom label (SKU)'], { sku: 'Custom label (SKU)' }],
+    [['Item number', 'Supplier SKU'], { sku: 'Item number' }],
+    [['Supplier', 'Manufacturer'], { brand: 'Manufacturer' }],
+    [['SKU', 'Size', 'Type', 'Supplier', 'Price'], { sku: 'SKU', price: 'Price' }],
+    [
+      ['SKU', 'Name', 'Type', 'Supplier', 'Price'],
+      { sku: 'SKU', name: 'Name', category_id: 'Type', brand: 'Supplier', price: 'Price' },
+    ],
+    [['SKU', 'Variant Name', 'Price'], { sku: 'SKU', variant_name: 'Variant Name', price: 'Price' }],
+  ])('of the filled columns %j, %j are proposed', (headers, expected) => {
+    expect(
+      taken(
+        buildInitialMappings(
+          file(
+            headers,
+            headers.map(() => '5'),
+          ),
+          [],
+        ),
+      ),
+    ).toEqual(expected)
+  })
+
+  test.each([
+    [['Cola 500 ml', 'Fanta 500 ml'], undefined],
+    [['Small cap', 'Large cap'], 'Group'],
+  ])('%j of one "Group" are one product: %s', (names, group) => {
+    const goods = file(['Name', 'Department', 'Group'], ...names.map((name) => [name, 'Food', 'A']))
+    expect(taken(buildInitialMappings(goods, [])).product_group).toBe(group)
+  })
+
   test.each([
     [['S', 'M', '500 ml'], 'variant_name'],
     [['38', '39'], 'variant_name'],

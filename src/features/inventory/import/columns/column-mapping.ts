@@ -7,7 +7,7 @@ import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services
 import { isOwnField } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { numbersOf } from './number-columns'
-import { unclearSaleDate } from './sale-dates'
+import { saleDatesOf, unclearSaleDate } from './sale-dates'
 import {
   IMPORT_TARGET_FIELDS,
   type ImportDataType,
@@ -40,18 +40,9 @@ export interface ImportIssue {
 
 export const isBlocking = ({ row, severity }: ImportIssue) => row === 0 && severity === 'error'
 
-const ONLINE_MATCH_FIELDS = new Set<ImportField>([
-  'seo_title',
-  'seo_description',
-  'seo_keywords',
-  'is_online_enabled',
-  'online_price',
-  'online_sale_price',
-  'google_product_category',
-  'meta_product_category',
-])
-const ONLINE_HEADER_PATTERN =
-  /seo|meta|online|web\b|store|ecommerce|search|keyword|tag|published|visible|google|facebook|fb |taxonomy/
+const NUMBER_FIELDS = new Set<ImportField>(
+  IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
+)
 
 /** Headings that resemble a field's names and hold something else. */
 const OTHER_HEADER =
@@ -67,41 +58,95 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
   }
 }
 
-/** Counts of something else than the goods that are there. */
-const OTHER_COUNT =
-  / (code|id|alert|minimum|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|case|carton|crate|pallet|date|counted (by|on|at)) |^ (stock|qty|quantity) (in|out) $/
-
-/** What goods once cost, or many of them together, or what they are sold by. */
-const OTHER_PRICE = / (old|previous|total|value|case|carton|crate|pallet|dozen) |^ unit $/
-
 /** What the store itself pays. */
 const COST =
-  / (buy|buying|cost|purchase|supplier|dealer|trade|landed|ek|einkauf|einkaufspreis|achat|coste|compra) /
+  / (buy|buying|cost|purchase|supplier|dealer|trade|landed|your|ek|einkauf|einkaufspreis|achat|coste|compra) /
 
-/** Whether either contains all words of the other. */
-function isAlike(header: string, synonym: string): boolean {
-  const [headerText, synonymText] = [headerWords(header), headerWords(synonym)]
-  return headerText.trim() !== '' && (headerText.includes(synonymText) || synonymText.includes(headerText))
+/** Many of the goods together, a change, or what stands in an account. */
+const OTHER_AMOUNT =
+  / (old|previous|total|value|case|carton|crate|pallet|dozen|box|pack|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
+
+/** Words beside a field's name that make a number another one: "Stock status", "Shipping cost", "Minimum order". */
+const OTHER_NUMBER: Partial<Record<ImportField, RegExp>> = {
+  stock:
+    / (code|id|alert|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested) |^ (stock|qty|quantity) (in|out) $/,
+  price:
+    / (minimum|min|maximum|max|last|competitor|distributor|bulk|member|staff|price (list|level|group|break)|(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\d+)) /,
+  cost_price: / (stock|center|centre|code) /,
+  threshold: / (price|cost|margin|order|purchase|spend|age|value) |^ (amount|count) $/,
+  weight_grams: / (case|carton|pallet|box|pack|price|class|unit|code|tare) /,
 }
 
-function mayTake(field: ImportField, header: string): boolean {
-  const words = headerWords(header)
+const isNamed = (words: string) => / (name|title|nombre|nom|bezeichnung|designation|libelle) /.test(words)
+
+/** The names of people, places and groups. */
+const OTHER_NAME =
+  / (supplier|vendor|manufacturer|brand|category|department|group|store|shop|branch|location|file|customer|contact|company|user|manager) /
+
+const wordsIn = (text: string) => text.trim().split(' ')
+
+/** Words beside a field's name that leave it what it is: a "Preferred vendor" is one, a "Vendor email" isn't. */
+const COMPANIONS = new Set(
+  wordsIn(
+    'product item article good name title main default preferred primary custom full long short text html 1 the or and',
+  ),
+)
+const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
+  name: ['description', 'service', 'of'],
+  description: ['sale'],
+  sku: ['code', 'no', 'number', 'internal', 'id', 'seller'],
+  image: ['url', 'link', 'src', 'featured'],
+  barcode: ['code', 'no', 'number', 'gtin', 'upc', 'ean', 'isbn'],
+  gtin: ['code', 'no', 'number', 'barcode', 'upc', 'ean', 'isbn'],
+  mpn: ['code', 'no', 'number'],
+  product_group: ['sku', 'code', 'no', 'id'],
+  is_online_enabled: ['enabled', 'visibility', 'store', 'shop', 'square'],
+}
+
+/** Parts of these fields' names that may stand for the whole. */
+const KNOWN_BY_PART = new Set<ImportField>(['price', 'cost_price', 'stock', 'sku', 'barcode', 'variant_name'])
+const NAME_PART = /^ (selling|sell|retail|buying|buy|purchase|wholesale|supply|trade|count|code|variation) $/
+
+/** Whether a heading that isn't one of a field's names means it all the same, as it has all words of one. */
+function resembles(field: ImportField, header: string, synonym: string): boolean {
+  const [words, name] = [headerWords(header), headerWords(synonym)]
+  if (!words.trim()) return false
   const owners = EXACT_NAMES.get(words)
   if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
-  if (field === 'stock') return !OTHER_COUNT.test(words)
-  if (field === 'price') return !OTHER_PRICE.test(words) && !COST.test(words)
-  if (field === 'cost_price') return !OTHER_PRICE.test(words)
-  if (field === 'threshold') return !/ (price|cost) |^ (amount|count) $/.test(words)
-  if (field === 'barcode') return !header.includes('type')
-  if (field === 'barcode_type') return /type|format/.test(header)
-  if (field === 'category_id') return !/google|facebook|fb |meta/.test(header)
-  if (field === 'variant_name') return / (name|title|variant|option|size|colou?r) $/.test(words)
-  return !ONLINE_MATCH_FIELDS.has(field) || ONLINE_HEADER_PATTERN.test(header)
+  const isPart = KNOWN_BY_PART.has(field) && NAME_PART.test(words) && name.includes(words)
+  if (!isPart && !words.includes(name)) return false
+  if (field === 'price' && COST.test(words)) return false
+  if ((field === 'price' || field === 'cost_price') && OTHER_AMOUNT.test(words)) return false
+  if (NUMBER_FIELDS.has(field)) {
+    const isOnline = field === 'online_price' || field === 'online_sale_price'
+    return isOnline ? / (online|web|store|ecommerce) .*price /.test(words) : !OTHER_NUMBER[field]?.test(words)
+  }
+  if (field === 'variant_name') return / (name|title|variant|variation|option|size|colou?r) $/.test(words)
+  if (field === 'name' && isNamed(words)) return !OTHER_NAME.test(words)
+  const nameWords = wordsIn(name)
+  return wordsIn(words).every(
+    (word) => nameWords.includes(word) || COMPANIONS.has(word) || OWN_COMPANIONS[field]?.includes(word),
+  )
 }
 
+/** Names that may mean something else, and would replace what goods have where a list only changes them. */
+const LOOSE_NAMES: Partial<Record<ImportField, RegExp>> = {
+  category_id: /^ (type|section|class|group) $/,
+  brand: /^ (supplier|lieferant|fournisseur) /,
+  variant_name: / (size|große|grosse|taille|talla|strength|shade|vintage) /,
+}
+
+const SKU = / sku /
+
+/** A shop system's export has its own number of a product too, under "Product ID" or "Item number". */
+const isOwnSku = (header: string) =>
+  SKU.test(headerWords(header)) &&
+  !/ (supplier|vendor|manufact|manufacturer|parent|composite|included|old) /.test(headerWords(header))
+
+const SALE = / (sale|special|discount|offer|promo) /
+
 /** What goods cost for a while; the "Sales price" is the normal one. */
-const isReduced = (header: string) =>
-  / (sale|special|discount|offer|promo) /.test(headerWords(header.replace(/\bsales\b/i, '')))
+const isReduced = (header: string) => SALE.test(headerWords(header.replace(/\bsales\b/i, '')))
 
 const WITHOUT_TAX = / (excl|excluding|exclusive|ex|net|netto|ht) /
 const WITH_TAX = / (incl|including|inclusive|inc|gross|brutto|ttc) /
@@ -125,10 +170,6 @@ function samplesOf({ headers, rows }: ImportFile): string[][] {
     return texts
   })
 }
-
-const NUMBER_FIELDS = new Set<ImportField>(
-  IMPORT_TARGET_FIELDS.flatMap(({ key, dataType }) => (dataType === 'number' ? key : [])),
-)
 
 /** So accounting programs tell goods from other lines of an invoice. */
 const ITEM_TYPE = /^((non-?)?inventory( part| item)?|service|discount)$/i
@@ -200,7 +241,7 @@ function findMatchingHeader(
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.
     if (synonym.length < 3) continue
-    const alike = fittingHeaders.find((header) => mayTake(field, plain(header)) && isAlike(header, synonym))
+    const alike = fittingHeaders.find((header) => resembles(field, header, synonym))
     if (alike !== undefined) return { header: alike, isGuess: true }
   }
   const isRequired = 'required' in target
@@ -219,6 +260,26 @@ function sampleValueFor(header: string, { headers, rows }: ImportFile): string {
 export const ownFieldsOf = (customFields: readonly CustomFieldDefinition[]): ReadonlySet<string> =>
   new Set(customFields.map(({ field_label }) => plain(field_label)))
 
+/** Whether a "Group" holds goods of different names, as "Drinks" does, and not the sizes of one product. */
+function isKind({ headers, rows }: ImportFile, group: string, name = '', size = ''): boolean {
+  if (!/^ (product )?group $/.test(headerWords(group))) return false
+  const [groupAt, nameAt, sizeAt] = [group, name, size].map((header) => headers.indexOf(header))
+  const textIn = (cells: readonly string[], column = -1) => plain(cells[column] ?? '')
+  const groups = new Map<string, { sharedWords: string[]; sizes: Set<string>; rowCount: number }>()
+  for (const cells of rows) {
+    const words = textIn(cells, nameAt).match(/\p{L}{3,}/gu)
+    if (!words || !textIn(cells, groupAt)) continue
+    const goods = groups.get(textIn(cells, groupAt)) ?? { sharedWords: words, sizes: new Set(), rowCount: 0 }
+    goods.sharedWords = goods.sharedWords.filter((word) => words.includes(word))
+    goods.sizes.add(textIn(cells, sizeAt))
+    goods.rowCount++
+    groups.set(textIn(cells, groupAt), goods)
+  }
+  return [...groups.values()].some(
+    ({ sharedWords, sizes, rowCount }) => sharedWords.length === 0 && sizes.size < rowCount,
+  )
+}
+
 /** Proposes a column for each field. `addsTax` says whether the store adds tax to its prices. */
 export function buildInitialMappings(
   file: ImportFile,
@@ -230,18 +291,25 @@ export function buildInitialMappings(
   const ownFields = ownFieldsOf(customFields)
   const ownHeaders = new Set(headers.filter((_, column) => isOwnField(file, column, ownFields)))
   const category = findMatchingHeader('category_id', headers, samples, ownHeaders)?.header
-  const hasNames = findMatchingHeader('name', headers, samples, ownHeaders) !== undefined
-  const priceAmong = (isMeant: (header: string) => boolean) => {
+  const name = findMatchingHeader('name', headers, samples, ownHeaders)?.header
+  const group = findMatchingHeader('product_group', headers, samples, ownHeaders)?.header
+  const size = findMatchingHeader('variant_name', headers, samples, ownHeaders)?.header
+  const isGrouped = group !== undefined && group !== category && !isKind(file, group, name, size)
+  const among = (field: ImportField, isMeant: (header: string) => boolean) => {
     const columns = headers.flatMap((header, column) => (isMeant(header) ? column : []))
     return findMatchingHeader(
-      'price',
+      field,
       columns.map((column) => headers[column] ?? ''),
       columns.map((column) => samples[column] ?? []),
       ownHeaders,
     )
   }
+  const priceAmong = (isMeant: (header: string) => boolean) => among('price', isMeant)
+  /** Beside the price or cost of today. */
+  const isNew = (header: string) =>
+    headerWords(header).startsWith(' new ') && Boolean(samples[headers.indexOf(header)]?.length)
   const [taxed, taxedOtherwise] = addsTax ? [WITHOUT_TAX, WITH_TAX] : [WITH_TAX, WITHOUT_TAX]
-  const namedPrice = priceAmong(() => true)
+  const namedPrice = priceAmong(isNew) ?? priceAmong(() => true)
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
   const priceMatch =
@@ -249,25 +317,42 @@ export function buildInitialMappings(
       ? priceAmong((header) => taxed.test(headerWords(header)))
       : undefined) ?? normalPrice
   const price = priceMatch?.header
+  const sku = among('sku', () => true)
+  const skuMatch = SKU.test(headerWords(sku?.header ?? '')) ? sku : (among('sku', isOwnSku) ?? sku)
+  const matchOf = (field: ImportField) => {
+    if (field === 'price') return priceMatch
+    if (field === 'sku') return skuMatch
+    return (field === 'cost_price' ? among(field, isNew) : undefined) ?? among(field, () => true)
+  }
+  // Without these it brings no new goods.
+  const isOfChanges = headers.length > 2 && !(name && price)
+  const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
     sampleValue: sourceField ? sampleValueFor(sourceField, file) : undefined,
   })
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
-      const { header, isGuess } =
-        (field.key === 'price' ? priceMatch : findMatchingHeader(field.key, headers, samples, ownHeaders)) ??
-        {}
+      const { header, isGuess } = matchOf(field.key) ?? {}
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
-        (field.key === 'product_group' && header === category) ||
+        (field.key === 'product_group' && !isGrouped) ||
+        // A supplier's pack sizes would rename the sizes that shoppers choose from.
+        (field.key === 'variant_name' && !isGrouped && isGuess) ||
+        (isOfChanges && LOOSE_NAMES[field.key]?.test(headerWords(header ?? ''))) ||
         // Price lists call the name so. It would replace what shoppers read about the product.
         (field.key === 'description' &&
-          !hasNames &&
-          headers.length > 2 &&
-          samples[headers.indexOf(header ?? '')]?.every(isShort)) ||
+          (header === name ||
+            (name === undefined &&
+              headers.length > 2 &&
+              samples[headers.indexOf(header ?? '')]?.every(isShort)))) ||
         // "Sales price" is what everybody pays. As a reduced price it would stay when the price is raised.
-        (field.key === 'online_sale_price' && header === price && /\bsales\b/i.test(header ?? ''))
+        (field.key === 'online_sale_price' &&
+          header === price &&
+          !hasSaleDates &&
+          /\bsales\b/i.test(header ?? '')) ||
+        // What goods cost for some days is not their price afterwards.
+        (field.key === 'price' && hasSaleDates && SALE.test(headerWords(header ?? '')))
       return {
         ...mapped(isTaken ? undefined : header),
         targetField: field.key,

@@ -5,6 +5,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
 import { LongList } from '../../long-list'
+import type { ImportField } from '../columns/target-fields'
 import { type ConflictAction, conflictTypeOf, type PlannedRow } from '../import-plan'
 import { currentValue, newValue, targetLabel, type ValueWords } from '../rows/row-values'
 import type { InventoryImport } from '../use-inventory-import'
@@ -92,7 +93,9 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
 
 export function ConflictsStep({ importing, words }: { importing: InventoryImport; words: ValueWords }) {
   const { conflicts, state, setAction, setAllActions } = importing
-  const countedConflicts = conflicts.filter(({ changedFields }) => changedFields.includes('stock')).length
+  const countChangesOf = (field: ImportField) =>
+    conflicts.filter(({ changedFields }) => changedFields.includes(field)).length
+  const [countedConflicts, renamedConflicts] = [countChangesOf('stock'), countChangesOf('name')]
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">
       <div className="flex items-start gap-2.5">
@@ -111,6 +114,15 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
         >
           The file doesn’t know what was sold or delivered after it was saved. To keep today’s quantities, go
           back and choose no column for Stock Quantity.
+        </Notice>
+      )}
+      {renamedConflicts > 0 && (
+        <Notice
+          tone="warning"
+          title={`${formatCount(renamedConflicts, 'product name', 'product names')} would change`}
+        >
+          Shoppers and receipts would show the file’s names. To keep yours, go back and choose no column for
+          Product Name. Only new products need it.
         </Notice>
       )}
       <div className="flex flex-wrap gap-2">
