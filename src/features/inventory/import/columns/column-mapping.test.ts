@@ -40,6 +40,7 @@ describe('finding columns', () => {
     [['SKU', 'Quantity', 'Counted stock'], { sku: 'SKU', stock: 'Counted stock' }],
     [['SKU', 'Counted by', 'Date counted', 'Bottles in stock'], { sku: 'SKU', stock: 'Bottles in stock' }],
     [['Price', 'Price Type', 'Modifier Groups'], { price: 'Price' }],
+    [['Barcode (EAN-13)'], { barcode: 'Barcode (EAN-13)', gtin: 'Barcode (EAN-13)' }],
     [['Barcode', 'Barcode Type'], { barcode: 'Barcode', barcode_type: 'Barcode Type' }],
     [['Location', 'Particulars', 'Optional', ''], {}],
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],

@@ -96,7 +96,7 @@ const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
   description: ['sale'],
   sku: ['code', 'no', 'number', 'internal', 'id', 'seller'],
   image: ['url', 'link', 'src', 'featured'],
-  barcode: ['code', 'no', 'number', 'gtin', 'upc', 'ean', 'isbn'],
+  barcode: ['code', 'no', 'number', 'gtin', 'upc', 'ean', '13', 'isbn'],
   gtin: ['code', 'no', 'number', 'barcode', 'upc', 'ean', 'isbn'],
   mpn: ['code', 'no', 'number'],
   product_group: ['sku', 'code', 'no', 'id'],
