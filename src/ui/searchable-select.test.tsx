@@ -119,6 +119,25 @@ test('reads the options again when a search finds none, and Enter then takes wha
   expect(create).not.toHaveBeenCalled()
 })
 
+function FailingList({ onMissing }: Pick<GrowingListProps, 'onMissing'>) {
+  const [isLoading, setIsLoading] = useState(false)
+  const readAgain = () => {
+    onMissing()
+    setIsLoading(true)
+    setTimeout(() => setIsLoading(false), 5)
+  }
+  return <SearchableSelect options={[]} loading={isLoading} onChange={vi.fn()} onMissing={readAgain} />
+}
+
+test('options that fail to load are read again once, not for as long as the text stands there', async () => {
+  const readAgain = vi.fn()
+  await render(<FailingList onMissing={readAgain} />)
+  await click('combobox', 'Select…')
+  await type('navy')
+  await act(() => new Promise((resolve) => setTimeout(resolve, 60)))
+  expect(readAgain).toHaveBeenCalledOnce()
+})
+
 test('lists everything it is given when the caller searches', async () => {
   const search = vi.fn()
   await render(<SearchableSelect options={OPTIONS} onChange={vi.fn()} onSearch={search} />)

@@ -107,7 +107,8 @@ export function SearchableSelect(props: SearchableSelectProps) {
 
   const foundOptions = onSearch ? options : findOptions(options, search)
   const name = search.trim()
-  useReadMissing(open && name !== '' && !loading && foundOptions.length === 0, props.onMissing)
+  // Missing also while they load, or a list that fails to would be read for ever.
+  useReadMissing(open && name !== '' && foundOptions.length === 0, loading ? undefined : props.onMissing)
   const offersCreate =
     onCreate !== undefined &&
     name !== '' &&
