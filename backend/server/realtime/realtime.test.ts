@@ -311,6 +311,23 @@ describe('channels', () => {
     await vi.waitFor(() => expect(states).toContain('CHANNEL_ERROR'))
   })
 
+  it('end when their session is ended while they are joined', async () => {
+    const session = crypto.randomUUID()
+    const client = await connect(await sessionToken(backend, shop.ownerId, 3600, session))
+    const { query } = backend.database
+    const spy = vi.spyOn(backend.database, 'query').mockImplementation(async (sql, values) => {
+      if (sql.includes('app.announce')) await query('delete from auth.sessions where id = $1', [session])
+      return query(sql, values)
+    })
+    const states: string[] = []
+    client
+      .channel('any')
+      .on('postgres_changes', { event: '*', schema: 'public', table: 'notes' }, () => {})
+      .subscribe((state) => states.push(state))
+    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED', 'CHANNEL_ERROR']), 5000)
+    spy.mockRestore()
+  })
+
   it('end for an employee who is let go, and for nobody else', async () => {
     const states: Record<string, string[]> = { gone: [], stays: [] }
     for (const [who, heard] of Object.entries(states)) {

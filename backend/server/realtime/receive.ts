@@ -10,6 +10,7 @@ import { type Message, readBroadcast } from './frames.ts'
 import { admit, fields, JoinRefused, join } from './join.ts'
 
 const MOST_DETAILS = 1000
+const SHUT_OUT = 'The session no longer allows this channel'
 
 type Reply = (status: 'ok' | 'error', response?: unknown) => void
 
@@ -41,7 +42,12 @@ export async function receiveText(
       reply('error', { reason: error.message })
       return null
     })
-    if (channel) confirmJoin(channels, channel, payload, reply)
+    if (!channel) return
+    confirmJoin(channels, channel, payload, reply)
+    // Whoever was shut out while they joined had no channel yet that could be ended.
+    await admit(backend, payload.access_token ?? key, topic, false).catch(() =>
+      channels.end(channel, SHUT_OUT),
+    )
     return
   }
 
@@ -56,7 +62,7 @@ export async function receiveText(
       (caller) => {
         channel.caller = caller
       },
-      () => channels.end(channel, 'The session no longer allows this channel'),
+      () => channels.end(channel, SHUT_OUT),
     )
   } else if (event === 'presence') {
     const details = fields(payload.payload)

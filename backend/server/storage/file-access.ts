@@ -2,7 +2,15 @@ import type { Backend } from '../backend.ts'
 import { callerOf } from '../caller.ts'
 import { asCaller } from '../database/database.ts'
 import { isUuid } from '../uuid.ts'
-import { BUCKETS, type Bucket, findFile, type Owner, StorageRefusal, type StoredFile } from './files.ts'
+import {
+  BUCKETS,
+  type Bucket,
+  findFile,
+  findFiles,
+  type Owner,
+  StorageRefusal,
+  type StoredFile,
+} from './files.ts'
 
 const EDITORS = ['manage_inventory', 'manage_settings', 'manage_cms', 'manage_campaigns', 'manage_ecommerce']
 
@@ -68,13 +76,22 @@ export async function findReadable(backend: Backend, request: Request, bucket: B
   return file
 }
 
-/** Clients take the name from a URL without decoding it. */
-export async function findAsWritten(backend: Backend, bucket: Bucket, name: string) {
-  const file = await findFile(backend.database, bucket, name)
-  if (file || !name.includes('%')) return file
+function decoded(name: string): string {
   try {
-    return await findFile(backend.database, bucket, decodeURIComponent(name))
+    return decodeURIComponent(name)
   } catch {
-    return null
+    return name
   }
+}
+
+/** Those of the named files that exist. Clients take the names from URLs without decoding them. */
+export async function findAsWritten(
+  backend: Backend,
+  bucket: Bucket,
+  names: string[],
+): Promise<StoredFile[]> {
+  const files = await findFiles(backend.database, bucket, names)
+  const foundNames = new Set(files.map(({ name }) => name))
+  const escapedNames = names.filter((name) => name.includes('%') && !foundNames.has(name))
+  return [...files, ...(await findFiles(backend.database, bucket, escapedNames.map(decoded)))]
 }

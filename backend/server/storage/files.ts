@@ -83,6 +83,13 @@ export async function findFile(queries: Queries, bucket: Bucket, name: string): 
   return storedFile ?? null
 }
 
+/** A request may name thousands, which one statement looks for as quickly as for one. */
+export const findFiles = (queries: Queries, bucket: Bucket, names: string[]) =>
+  queries.query<StoredFile>(
+    `select ${COLUMNS} from app.files where bucket = $1 and name in (select json_array_elements_text($2::text::json))`,
+    [bucket, JSON.stringify(names)],
+  )
+
 function checkName(name: string): void {
   const parts = name.split('/')
   const odd = parts.some((part) => !part || part === '.' || part === '..' || /[\p{Cc}\\]/u.test(part))

@@ -140,8 +140,7 @@ function addFolderRoutes(app: Hono, backend: Backend): void {
     const bucket = bucketOf(c.req.param('bucket'))
     const { prefixes } = await readFields(c.req.raw)
     const names = Array.isArray(prefixes) ? prefixes.filter((name) => typeof name === 'string') : []
-    const files = await Promise.all(names.map((name) => findAsWritten(backend, bucket, name)))
-    const existingFiles = files.flatMap((file) => file ?? [])
+    const existingFiles = await findAsWritten(backend, bucket, names)
     for (const file of existingFiles) {
       if (!(await mayTouch(backend, c.req.raw, ownerOf(file)))) throw notAllowed()
     }

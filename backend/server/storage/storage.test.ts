@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { addOperator } from '../../testing/operators.ts'
 import { addEmployee, openShop, type Shop, sessionToken } from '../../testing/shops.ts'
@@ -132,6 +132,14 @@ describe('the bucket of older images', () => {
       expect((await other.createSignedUploadUrl(`${shop.id}/x.png`)).error).not.toBeNull()
     }
     expect((await backend.fetch(storeAssets().getPublicUrl(path).data.publicUrl)).status).toBe(200)
+  })
+
+  it('looks for all files that a request names at once', async () => {
+    const query = vi.spyOn(backend.database, 'query')
+    const names = Array.from({ length: 1000 }, (_, n) => `${n}%20.png`)
+    expect((await storeAssets().remove(names)).data).toEqual([])
+    expect(query.mock.calls.length).toBeLessThan(10)
+    query.mockRestore()
   })
 
   it('lets a cashier add files, and replace none', async () => {
