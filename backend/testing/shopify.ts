@@ -21,9 +21,16 @@ interface Request {
     ids: string[]
     after: string | null
     key: string
-    input: { quantities: [{ locationId: string; quantity: number; changeFromQuantity: number }] }
+    input: {
+      quantities: [
+        Record<string, unknown> & { locationId: string; quantity: number; changeFromQuantity: number },
+      ]
+    }
   }
 }
+
+/** GraphQL refuses a request whose input has any other. */
+const QUANTITY_FIELDS = new Set(['inventoryItemId', 'locationId', 'quantity', 'changeFromQuantity'])
 
 /** A shop with one product, TEA-1, which is inventory item 1. */
 export async function openShopify() {
@@ -127,6 +134,13 @@ export async function openShopify() {
         return new Response(null, { status: 401 })
       const { query, variables } = json as Request
       const name = query.match(/^\w+ (\w+)/)?.[1] ?? ''
+      const unknown = Object.keys(variables.input?.quantities[0] ?? {}).find(
+        (field) => !QUANTITY_FIELDS.has(field),
+      )
+      if (unknown)
+        return {
+          errors: [{ message: `Variable $input was provided invalid value for quantities.0.${unknown}` }],
+        }
       const data = operations[name]?.(variables)
       if (name !== 'SetQuantity' || !shop.nextAnswer) return { data } satisfies FetchResponseBody
       const answer = shop.nextAnswer

@@ -32,7 +32,13 @@ interface Link {
 async function setQuantity(
   backend: Backend,
   source: Source,
-  { key, from, to, ...place }: Write & { inventoryItemId: string; locationId: string | null },
+  {
+    key,
+    from,
+    to,
+    inventoryItemId,
+    locationId,
+  }: Write & { inventoryItemId: string; locationId: string | null },
 ) {
   const [refusal] = await callSourceShop<{
     inventorySetQuantities: { userErrors: { code?: string; message: string }[] }
@@ -41,7 +47,8 @@ async function setQuantity(
     input: {
       name: 'available',
       reason: 'correction',
-      quantities: [{ ...place, quantity: to, changeFromQuantity: from }],
+      // Named one by one: a stored write holds more, and Shopify refuses a field that it doesn't know.
+      quantities: [{ inventoryItemId, locationId, quantity: to, changeFromQuantity: from }],
     },
   }).then(
     (answer) => answer.inventorySetQuantities.userErrors,

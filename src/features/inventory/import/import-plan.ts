@@ -86,7 +86,7 @@ export const joinsByName = ({ group, record }: PlannedRow): boolean =>
 export const hasUnusedCount = ({ record, given, existing, changedFields }: PlannedRow): boolean =>
   existing?.tracking_mode === 'barcode' &&
   given.has('stock') &&
-  record.stock !== existing.stock &&
+  (record.listed_stock ?? record.stock) !== existing.stock &&
   !changedFields.includes('barcode')
 
 /**

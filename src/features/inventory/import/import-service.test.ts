@@ -1054,11 +1054,8 @@ describe('a file about goods that are there', () => {
       { ...medium, Price: 15, Barcode: 'L4, L5' },
       { ...box, Fragile: 'no' },
     ])
-    expect((await read('SKU,Stock Quantity\nS,1\nM,2\nX,5')).previewed.map(hasUnusedCount)).toEqual([
-      true,
-      false,
-      false,
-    ])
+    const counted = 'SKU,Stock Quantity,Barcode\nS,1,\nM,2,\nX,5,\nS,1,"L1,L2"\nM,2,"L3,L4"'
+    expect((await read(counted)).previewed.map(hasUnusedCount)).toEqual([true, false, false, true, false])
     expect(await service.runImport({ ...again, actions: overwrite })).toMatchObject({
       imported: 2,
       skipped: 1,

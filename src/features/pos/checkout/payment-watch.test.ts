@@ -50,14 +50,15 @@ test.each([
   expect(ends).toEqual(expected)
 })
 
-test('a question that fails or is never answered changes nothing, and a payment ends once', async () => {
+test('a question that fails or is never answered tells the cashier, and a payment ends once', async () => {
   check
     .mockRejectedValueOnce(new Error('offline'))
     .mockReturnValueOnce(new Promise(() => undefined))
     .mockResolvedValue(PAID)
-  const { ends } = watch('paystack')
+  const { ends, silences } = watch('paystack')
   await vi.advanceTimersByTimeAsync(30_000)
   expect(ends).toEqual(['paid'])
+  expect(silences).toEqual([false, true])
 })
 
 test('the cashier is told while a provider goes on refusing to say how the payment stands', async () => {

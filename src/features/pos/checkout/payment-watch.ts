@@ -6,8 +6,8 @@ import type { OpenPayment } from '../cart-memory'
 const POLL_MS = 3000
 const PUSH_TIMEOUT_MS = 180_000
 const LINK_POLLS = 200
-/** After so many polls without an answer the cashier is told. */
-const SILENT_POLLS = 3
+/** After so long without an answer the cashier is told. */
+const SILENCE_MS = 9000
 /** On a connection that hangs, the next poll may get through. */
 const ANSWER_TIMEOUT_MS = 15_000
 
@@ -57,15 +57,15 @@ export function watchPayment(
   const { asked } = payment
   let stopped = false
   let polls = 0
-  let silentPolls = 0
+  let heardAt = Date.now()
 
   async function poll() {
     polls += 1
     const outcome = await askAfter(storeId, payment, true)
     if (stopped) return
     if (outcome && outcome.state !== 'pending') return onEnd(outcome)
-    silentPolls = outcome ? 0 : silentPolls + 1
-    onSilence(silentPolls >= SILENT_POLLS)
+    if (outcome) heardAt = Date.now()
+    onSilence(Date.now() - heardAt >= SILENCE_MS)
     // What the provider says of one of them is recorded, and found by the next poll.
     const other = earlier[polls % earlier.length]
     if (other) void askAfter(storeId, other, false)

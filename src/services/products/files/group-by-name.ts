@@ -35,10 +35,10 @@ const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES)
   return undefined
 }
 
-/** Clothes shops and pharmacies have their own words for it. */
+/** Clothes shops and pharmacies have their own words for it, and stock lists describe an item by it. */
 const nameColumnOf = (headers: readonly string[]): number | undefined => {
   const column = headers.findIndex((header) =>
-    / (style|model|drug|medicine) name $/.test(headerWords(header)),
+    / (style|model|drug|medicine) name $|^ (item|product|article) description $/.test(headerWords(header)),
   )
   return columnFor(headers, 'name') ?? (column < 0 ? undefined : column)
 }

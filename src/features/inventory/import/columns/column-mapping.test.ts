@@ -115,6 +115,15 @@ describe('finding columns', () => {
     ...['Web', 'Web sales', 'Online stock', 'Sold online', 'Meta', 'Page', 'Tag no'],
     ...['Supplier code', 'Vendor email', 'Supplier barcode', 'Case barcode', 'Barcode printed'],
     ...['Store name', 'Customer name', 'Item status', 'Product URL', 'Customer group', 'Price group'],
+    ...[
+      'Stock number',
+      'Stock mínimo',
+      'Safety stock',
+      'Colour name',
+      'Ihr Preis',
+      'Ancien prix',
+      'Previous price',
+    ],
     ...['Category description', 'Tax class', 'Parent company', 'Pack Size', 'Customer reference', 'Notes'],
   ])('a column "%s" is proposed for nothing', (header) => {
     expect(taken(buildInitialMappings(file(['SKU', header], ['A', '5']), []))).toEqual({ sku: 'SKU' })
@@ -129,6 +138,18 @@ describe('finding columns', () => {
     [
       ['*ItemCode', 'PurchasesUnitPrice', 'SalesUnitPrice'],
       { sku: '*ItemCode', price: 'SalesUnitPrice', cost_price: 'PurchasesUnitPrice' },
+    ],
+    [['Item', 'Buy', 'Sell'], { name: 'Item', price: 'Sell', cost_price: 'Buy' }],
+    [
+      ['Our SKU', 'ISBN13', 'Alter Preis', 'Neuer Preis'],
+      { sku: 'Our SKU', barcode: 'ISBN13', price: 'Neuer Preis' },
+    ],
+    // What the store has bought, and not what it has and sells for.
+    [['Qty', 'Item no.', 'Unit price', 'Line total'], { sku: 'Item no.' }],
+    [['Menge', 'Artikelnr.', 'Einzelpreis', 'Gesamtpreis'], { sku: 'Artikelnr.' }],
+    [
+      ['SKU', 'Qty', 'Cost', 'Price', 'Amount'],
+      { sku: 'SKU', stock: 'Qty', cost_price: 'Cost', price: 'Price' },
     ],
     [['SKU', 'Sale price', 'Start date', 'End date'], { sku: 'SKU', online_sale_price: 'Sale price' }],
     [['SKU', 'Sales price', 'From', 'To'], { sku: 'SKU', online_sale_price: 'Sales price' }],

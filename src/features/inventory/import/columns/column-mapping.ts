@@ -60,16 +60,16 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 
 /** What the store itself pays. */
 const COST =
-  / (buy|buying|cost|purchase|supplier|dealer|trade|landed|your|ek|einkauf|einkaufspreis|achat|coste|compra) /
+  / (buy|buying|cost|purchase|supplier|vendor|dealer|trade|landed|your|ek|einkauf|einkaufspreis|ihr|achat|revient|fournisseur|votre|coste|costo|compra|proveedor|su) /
 
-/** Many of the goods together, a change, or what stands in an account. */
+/** What was once paid, many of the goods together, a change, or what stands in an account. */
 const OTHER_AMOUNT =
-  / (old|previous|total|value|case|carton|crate|pallet|dozen|box|pack|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
+  / (old|previous?|alt|alter|ancien|anterior|total|value|case|carton|crate|pallet|dozen|box|pack|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
 
 /** Words beside a field's name that make a number another one: "Stock status", "Shipping cost", "Minimum order". */
 const OTHER_NUMBER: Partial<Record<ImportField, RegExp>> = {
   stock:
-    / (code|id|alert|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested) |^ (stock|qty|quantity) (in|out) $/,
+    / (code|id|alert|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference) $|^ sell $/,
   price:
     / (minimum|min|maximum|max|last|competitor|distributor|bulk|member|staff|price (list|level|group|break)|(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\d+)) /,
   cost_price: / (stock|center|centre|code) /,
@@ -79,9 +79,9 @@ const OTHER_NUMBER: Partial<Record<ImportField, RegExp>> = {
 
 const isNamed = (words: string) => / (name|title|nombre|nom|bezeichnung|designation|libelle) /.test(words)
 
-/** The names of people, places and groups. */
+/** The names of people, places, groups and sizes. */
 const OTHER_NAME =
-  / (supplier|vendor|manufacturer|brand|category|department|group|store|shop|branch|location|file|customer|contact|company|user|manager) /
+  / (supplier|vendor|manufacturer|brand|colou?r|size|shade|category|department|section|group|store|shop|branch|location|file|customer|contact|company|user|manager) /
 
 const wordsIn = (text: string) => text.trim().split(' ')
 
@@ -94,10 +94,10 @@ const COMPANIONS = new Set(
 const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
   name: ['description', 'service', 'of'],
   description: ['sale'],
-  sku: ['code', 'no', 'number', 'internal', 'id', 'seller'],
+  sku: ['code', 'no', 'number', 'internal', 'our', 'id', 'seller'],
   image: ['url', 'link', 'src', 'featured'],
-  barcode: ['code', 'no', 'number', 'gtin', 'upc', 'ean', 'isbn'],
-  gtin: ['code', 'no', 'number', 'barcode', 'upc', 'ean', 'isbn'],
+  barcode: ['code', 'no', 'number', 'unit', 'gtin', 'upc', 'ean', 'isbn', '13'],
+  gtin: ['code', 'no', 'number', 'unit', 'barcode', 'upc', 'ean', 'isbn', '13'],
   mpn: ['code', 'no', 'number'],
   product_group: ['sku', 'code', 'no', 'id'],
   is_online_enabled: ['enabled', 'visibility', 'store', 'shop', 'square'],
@@ -156,6 +156,14 @@ const isNormalPrice = (header: string) =>
   /^ ((normal|regular|full|standard|original|list|retail|selling|unit) )?price (?!per )/.test(
     headerWords(header),
   )
+
+const QUANTITY = /^ (qty|quantity|menge|quantite|qte|cantidad)( (ordered|invoiced|shipped|delivered))? $/
+/** An invoice or order has a column for each: how many, at how much, and what the line comes to. */
+const INVOICE = [
+  QUANTITY,
+  / (price|rate|cost|preis?|einzelpreis?|prix|precio) /,
+  /^ (((line|item|net) )?amount|(line|item|net) total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
+]
 
 const CELLS_LOOKED_AT = 50
 
@@ -326,6 +334,10 @@ export function buildInitialMappings(
   }
   // Without these it brings no new goods.
   const isOfChanges = headers.length > 2 && !(name && price)
+  const isInvoice =
+    category === undefined &&
+    !(price && matchOf('cost_price')) &&
+    INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -351,6 +363,9 @@ export function buildInitialMappings(
           header === price &&
           !hasSaleDates &&
           /\bsales\b/i.test(header ?? '')) ||
+        // It lists what the store has bought, and for how much.
+        (isInvoice &&
+          (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))) ||
         // What goods cost for some days is not their price afterwards.
         (field.key === 'price' && hasSaleDates && SALE.test(headerWords(header ?? '')))
       return {

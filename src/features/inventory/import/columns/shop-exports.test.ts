@@ -384,20 +384,23 @@ test('drafts and archived products are published by no channel', () => {
   expect(rows.map(([, published]) => published)).toEqual(['true', 'false', 'false', ''])
 })
 
-test('rows of one name that differ in size or colour are one product', () => {
-  const { mappings, warnings } = open([
-    'Style name,Size,Colour,SKU,Category,Price,Cost,Stock',
-    'Polo,M,Red,P-MR,Clothing,12,5,3',
-    'Polo,2XL,Blue,P-2B,Clothing,12,5,3',
-  ])
-  const sampleOf = (field: string) => mappings.find(({ targetField }) => targetField === field)?.sampleValue
-  expect(['product_group', 'variant_name', 'dimensions_cm'].map(sampleOf)).toEqual([
-    'Polo',
-    'M / Red',
-    undefined,
-  ])
-  expect(warnings).toEqual(new Map())
-})
+test.each(['Style name', 'Item description'])(
+  'rows of one "%s" that differ in size or colour are one product',
+  (heading) => {
+    const { mappings, warnings } = open([
+      `${heading},Size,Colour,SKU,Category,Price,Cost,Stock`,
+      'Polo,M,Red,P-MR,Clothing,12,5,3',
+      'Polo,2XL,Blue,P-2B,Clothing,12,5,3',
+    ])
+    const sampleOf = (field: string) => mappings.find(({ targetField }) => targetField === field)?.sampleValue
+    expect(['product_group', 'variant_name', 'dimensions_cm'].map(sampleOf)).toEqual([
+      'Polo',
+      'M / Red',
+      undefined,
+    ])
+    expect(warnings).toEqual(new Map())
+  },
+)
 
 test('a size in centimetres is no variant', () => {
   const { mappings, warnings } = open([

@@ -30,6 +30,8 @@ export interface ImportRowRecord {
   price?: number
   cost_price?: number
   stock?: number
+  /** What the file counts where the number of its unit barcodes is the stock. */
+  listed_stock?: number
   threshold?: number
   description?: string
   brand?: string
@@ -305,6 +307,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
     const barcode = fixes?.get('barcode')?.trim() ?? (cells[columnOf.get('barcode') ?? -1] ?? '').trim()
     if (barcode && !row.shortened.barcode) {
       const { unreadable: codes, ...barcodes } = readBarcodes(barcode)
+      if (barcodes.scannedBarcodes) record.listed_stock = record.stock
       Object.assign(record, barcodes)
       unreadable.push(...codes)
       if (!record.barcode && !record.scannedBarcodes) givenTargets.delete('barcode')
