@@ -147,6 +147,7 @@ describe('finding columns', () => {
     // What the store has bought, and not what it has and sells for.
     [['Qty', 'Item no.', 'Unit price', 'Line total'], { sku: 'Item no.' }],
     [['Menge', 'Artikelnr.', 'Einzelpreis', 'Gesamtpreis'], { sku: 'Artikelnr.' }],
+    [['Item', 'Qty', 'Selling price', 'Amount'], { name: 'Item', stock: 'Qty', price: 'Selling price' }],
     [
       ['SKU', 'Qty', 'Cost', 'Price', 'Amount'],
       { sku: 'SKU', stock: 'Qty', cost_price: 'Cost', price: 'Price' },

@@ -165,6 +165,9 @@ const INVOICE = [
   /^ (((line|item|net) )?amount|(line|item|net) total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
 ]
 
+/** What the store takes, which no supplier's invoice says. */
+const OWN_PRICE = / (selling|verkaufspreis|venta|vente) /
+
 const CELLS_LOOKED_AT = 50
 
 /** The first texts of each column. */
@@ -336,7 +339,7 @@ export function buildInitialMappings(
   const isOfChanges = headers.length > 2 && !(name && price)
   const isInvoice =
     category === undefined &&
-    !(price && matchOf('cost_price')) &&
+    !(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price)))) &&
     INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
