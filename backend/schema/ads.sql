@@ -187,8 +187,9 @@ language sql stable set search_path = public as $$
   select p.id, p.name, min(s.price)::float8,
     coalesce(sum(t.stock) filter (
       where p.is_active and p.is_online_enabled and p.deleted_at is null and c.active is not false), 0)::float8,
-    round(100 * sum(s.price - coalesce(v.cost_price, 0)) / nullif(sum(s.price), 0), 1)::float8
+    round(100 * sum(s.price * k.kept - coalesce(v.cost_price, 0)) / nullif(sum(s.price * k.kept), 0), 1)::float8
   from products p
+  cross join (select app.kept_share(store) as kept) k
   left join categories c on c.store_id = store and c.id = p.category_id
   left join product_variants v
     on v.store_id = store and v.product_id = p.id and v.deleted_at is null and v.is_active is not false

@@ -57,6 +57,7 @@ set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $
 declare
   sees_sales boolean := app.may(store, 'view_sales', 'view_reports', 'view_dashboard');
   sees_margin boolean := app.may(store, 'view_reports');
+  kept numeric := app.kept_share(store);
 begin
   perform app.require(store);
   if pick in ('best_selling', 'not_selling') then
@@ -71,7 +72,7 @@ begin
       select p.id, p.name, coalesce(min(v.price) filter (where v.deleted_at is null), min(v.price)) as price,
         coalesce(sum(t.stock), 0) as stock,
         bool_or(t.stock > 0 and t.stock <= t.threshold) as is_low, coalesce(sum(s.units), 0) as units,
-        coalesce(sum(s.revenue), 0) as revenue, min(app.percent(v.price - v.cost_price, v.price)) filter (where v.deleted_at is null) as margin
+        coalesce(sum(s.revenue), 0) as revenue, min(app.percent(v.price * kept - v.cost_price, v.price * kept)) filter (where v.deleted_at is null) as margin
       from products p
       join product_variants v on v.store_id = store and v.product_id = p.id
       left join inventory_tracking t on t.variant_id = v.id and v.deleted_at is null and p.deleted_at is null

@@ -56,6 +56,12 @@ select app.members('tax_settings', '{}', '{manage_settings}', rights := 'insert,
 
 -- == procedures ==
 
+/** What a store keeps of a price, as a share: all of it, unless its prices include tax. */
+create function app.kept_share(store uuid) returns numeric language sql stable set search_path = public as $$
+  select coalesce((select 100 / (100 + coalesce(default_tax_rate, 0)) from tax_settings
+    where store_id = store and prices_include_tax and auto_calculate_tax is not false), 1)
+$$;
+
 /** The tax on an amount at a rate in per cent: what the amount includes, or what comes on top. `part_of` divides it. */
 create function app.tax_of(amount numeric, rate numeric, is_included boolean, part_of numeric default 1) returns numeric
 language sql immutable as $$

@@ -424,9 +424,7 @@ $$;
 
 /** What an account pays of a price: an exempt buyer doesn't pay the tax that the seller's prices include. */
 create function app.untaxed_share(account uuid) returns numeric language sql stable set search_path = public as $$
-  select coalesce((select 100 / (100 + coalesce(t.default_tax_rate, 0))
-    from b2b_buyer_accounts a join tax_settings t on t.store_id = a.store_id
-    where a.id = account and a.tax_exempt and t.prices_include_tax and t.auto_calculate_tax is not false), 1)
+  select coalesce((select app.kept_share(store_id) from b2b_buyer_accounts where id = account and tax_exempt), 1)
 $$;
 
 create function b2b_resolve_price(p_store_id uuid, p_variant_id uuid, p_quantity numeric,

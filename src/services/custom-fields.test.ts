@@ -55,6 +55,17 @@ test('values and refusals read as people write them', () => {
   expect(service.customFieldErrorText('invalid_value: must be a number')).toBe('Must be a number')
 })
 
+test('a lost answer is explained as elsewhere, and the new field can be saved again', async () => {
+  const answering = globalThis.fetch
+  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+    await answering(...request)
+    throw new TypeError('Failed to fetch')
+  })
+  const warranty = () => define('warranty', { fieldType: 'text', isNew: true })
+  expect(await warranty()).toEqual({ ok: false, error: 'Check your connection and try again.' })
+  expect(await warranty()).toEqual({ ok: true })
+})
+
 describe('a value', () => {
   const options = ['Silk', 'Wool']
   test.each<[CustomFieldType, CustomFieldPendingValue, unknown, CustomFieldPendingValue | null]>([

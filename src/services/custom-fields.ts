@@ -1,4 +1,5 @@
 import { backendClient, setStoreContext } from '@/foundation/backend/backend-client'
+import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import type { Json } from '@/foundation/backend/database'
 import { unwrap } from '@/foundation/backend/unwrap'
 import { fieldNameFromLabel } from '@/foundation/text/slug'
@@ -191,7 +192,9 @@ export async function getCustomFieldsForEntities(
 }
 
 const answer = (error: { message: string } | null): CustomFieldAnswer =>
-  error ? { ok: false, error: customFieldErrorText(error.message) } : { ok: true }
+  error
+    ? { ok: false, error: customFieldErrorText(getErrorMessage(error, 'Please try again.')) }
+    : { ok: true }
 
 export async function setCustomFieldValue({
   storeId,

@@ -162,6 +162,22 @@ test.each([
   ])
 })
 
+test('stock is marked down only as far as its margin without tax bears', async () => {
+  await product('Idle')
+  await product('Idle with a margin that is mostly tax', 7)
+  await rows(
+    `insert into tax_settings (store_id, default_tax_rate, prices_include_tax) values ($1, 16, true)
+     on conflict (store_id) do update set default_tax_rate = 16, prices_include_tax = true`,
+  )
+  await add('propose_pricing_rule_for_aging_stock')
+  await pass('1 minute')
+  await pass('1 day')
+  expect(
+    await rows(`select p.name from pricing_rules r join products p on to_jsonb(r.target_ids) ? p.id::text
+      where r.store_id = $1`),
+  ).toEqual([{ name: 'Idle' }])
+})
+
 test('gift cards fit what customers usually spend, and no more are drafted while some wait', async () => {
   const mug = await product('Mug')
   const customer = (name: string) => idOf('insert into customers (store_id, name) values ($1, $2)', name)

@@ -19,6 +19,11 @@ export const usualTaxRate = (
   settings: Pick<TaxSettings, 'default_tax_rate' | 'auto_calculate_tax'> | null,
 ): number => (settings?.auto_calculate_tax === false ? 0 : (settings?.default_tax_rate ?? 0))
 
+/** What the store keeps of a price, as a share: all of it, unless its prices include tax. */
+export const keptShare = (
+  settings: Pick<TaxSettings, 'default_tax_rate' | 'auto_calculate_tax' | 'prices_include_tax'> | null,
+): number => (settings?.prices_include_tax ? 100 / (100 + usualTaxRate(settings)) : 1)
+
 async function createTaxSettings(row: NewRow<'tax_settings'>): Promise<TaxSettings> {
   await setStoreContext(row.store_id)
   return unwrap(

@@ -57,7 +57,8 @@ function idleStock({ backend, storeId }: RunContext, idleDays: number) {
   return backend.database.query<{ id: string; name: string; stock: number; margin: number | null }>(
     `select p.id, p.name, sum(t.stock)::int as stock,
        case when bool_and(coalesce(v.cost_price, 0) > 0 and v.price > 0)
-         then min(100 - 100 * v.cost_price / nullif(least(v.price, app.online_price(v.price, p.online_price, p.online_sale_price)), 0))::float8
+         then min(100 - 100 * v.cost_price / nullif((select app.kept_share($1))
+           * least(v.price, app.online_price(v.price, p.online_price, p.online_sale_price)), 0))::float8
        end as margin
      from products p
      join product_variants v on v.store_id = p.store_id and v.product_id = p.id and v.deleted_at is null

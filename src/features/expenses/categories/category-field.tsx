@@ -19,11 +19,24 @@ function hintFor(category = '') {
       </>
     )
   }
-  if (/goods|inventory|merchandise|misc|purchase|stock|supplier/i.test(category)) {
+  const mayBe = (words: RegExp) => /misc/i.test(category) || words.test(category)
+  const isGoods = mayBe(/goods|inventory|merchandise|purchase|stock|supplier/i)
+  const isSalesTax = mayBe(/\b(tax(es)?|vat|gst)\b/i)
+  if (isGoods || isSalesTax) {
     return (
       <>
-        <strong>Goods to sell</strong> count as a cost when they are sold. Record what you pay their supplier
-        in a category named “Goods for Resale”, or they count twice.
+        {isGoods && (
+          <>
+            <strong>Goods to sell</strong> count as a cost when they are sold. Record what you pay their
+            supplier in a category named “Goods for Resale”, or they count twice.{' '}
+          </>
+        )}
+        {isSalesTax && (
+          <>
+            <strong>Sales tax</strong> that customers paid you is no cost of yours. Record what you pass on in
+            a category named “Sales Tax Payable”, or you seem to earn less and still owe it.
+          </>
+        )}
       </>
     )
   }

@@ -1,5 +1,7 @@
 import { useWatch } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { getTaxSettings, keptShare } from '@/services/settings/tax-settings-service'
 import { MoneyField, TextField } from '@/shared/forms/fields'
 import { formPart } from '@/shared/forms/use-zod-form'
 import { cn } from '@/ui/cn'
@@ -59,8 +61,10 @@ export function ProductPricing({ form }: { form: ProductForm }) {
 function ProfitFigures({ form }: { form: ProductForm }) {
   const { formatPrice } = useCurrency()
   const [price, cost] = useWatch({ control: form.control, name: ['price', 'cost_price'] })
-  const preview = profitPreviewOf(price, cost)
-  if (!preview) return null
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings)
+  const kept = keptShare(taxes.data ?? null)
+  const preview = profitPreviewOf(price, cost, kept)
+  if (!preview || taxes.isLoading) return null
   const figures = [
     { label: 'Profit:', value: preview.profit, text: formatPrice(preview.profit) },
     { label: 'Margin:', value: preview.margin, text: `${preview.margin.toFixed(1)}%` },
@@ -69,6 +73,7 @@ function ProfitFigures({ form }: { form: ProductForm }) {
   return (
     <div className="flex flex-wrap items-baseline gap-x-6 gap-y-1 rounded-lg bg-canvas px-4 py-2.5 sm:col-span-2">
       <h4 className="font-medium text-ink text-sm">Profit Preview</h4>
+      {kept < 1 && <p className="text-ink-soft text-sm">Without the tax in the price</p>}
       <dl className="contents">
         {figures.map(({ label, value, text }) => (
           <div key={label} className="flex gap-1.5 text-sm">

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { InventoryItem } from '@/services/products/product-records'
+import { keptShare } from '@/services/settings/tax-settings-service'
 import { openedImage } from './media/image-address'
 import {
   loadProductForm,
@@ -96,6 +97,15 @@ test('the profit shows once both amounts are there', () => {
     margin: (4 / 12) * 100,
     markup: 50,
   })
+})
+
+test.each([
+  [{ prices_include_tax: true }, 400],
+  [{ prices_include_tax: true, auto_calculate_tax: false }, 560],
+  [{ prices_include_tax: false }, 560],
+])('with taxes as %o a price of 1,160 earns %s', (settings, profit) => {
+  const kept = keptShare({ default_tax_rate: 16, auto_calculate_tax: true, ...settings })
+  expect(profitPreviewOf('1160', '600', kept)?.profit).toBeCloseTo(profit)
 })
 
 const stored = {

@@ -50,7 +50,7 @@ const amountOf = (text: string) => parseMoney(text, PRICE_DIGITS)
 
 export interface ProfitPreview {
   profit: number
-  /** Per cent of the price. */
+  /** Per cent of the price without tax. */
   margin: number
   /** Per cent of the cost. */
   markup: number
@@ -62,9 +62,10 @@ export function computeProfitPreview(price: number | null, cost: number | null):
   return { profit, margin: (profit / price) * 100, markup: (profit / cost) * 100 }
 }
 
-/** Null if either amount is missing. */
-export function profitPreviewOf(price: string, cost: string): ProfitPreview | null {
-  return cost.trim() && amountOf(price) ? computeProfitPreview(amountOf(price), amountOf(cost)) : null
+/** Null if either amount is missing. Tax that the price includes is no profit: `kept` is the share without it. */
+export function profitPreviewOf(price: string, cost: string, kept = 1): ProfitPreview | null {
+  const amount = amountOf(price)
+  return cost.trim() && amount ? computeProfitPreview(amount * kept, amountOf(cost)) : null
 }
 
 function barcodeError(barcode: string): string | undefined {

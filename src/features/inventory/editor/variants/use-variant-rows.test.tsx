@@ -11,6 +11,7 @@ import { blankVariant, openedVariants, type VariantsForm, variantsSchema } from 
 const ROW = {
   storeId: null,
   currencySymbol: '$',
+  keptShare: 1,
   isSelected: false,
   isExpanded: false,
   isOnly: false,

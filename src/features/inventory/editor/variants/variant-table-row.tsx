@@ -48,8 +48,8 @@ const Warning = ({ children }: { children: ReactNode }) => (
   </p>
 )
 
-function Markup({ row }: { row: VariantRow }) {
-  const markup = variantMarkup(row.price, row.cost_price)
+function Markup({ row, keptShare }: { row: VariantRow; keptShare: number }) {
+  const markup = variantMarkup(row.price && row.price * keptShare, row.cost_price)
   return (
     <td className={cn(CELL, HALF, 'text-sm tabular-nums lg:pt-3.5 lg:text-right')}>
       <span className="text-ink-faint lg:hidden">{'Markup '}</span>
@@ -93,6 +93,8 @@ export interface VariantTableRowProps {
   pricesOfOthers?: ReadonlySet<unknown>
   storeId: string | null
   currencySymbol: string
+  /** Of a price, without the tax in it. */
+  keptShare: number
   isSelected: boolean
   isExpanded: boolean
   isOnly: boolean
@@ -118,6 +120,7 @@ export const VariantTableRow = memo(function VariantTableRow({
   pricesOfOthers,
   storeId,
   currencySymbol,
+  keptShare,
   isSelected,
   isExpanded,
   isOnly,
@@ -198,7 +201,7 @@ export const VariantTableRow = memo(function VariantTableRow({
         />
         {hasNoCost && <Warning>Zero cost</Warning>}
       </Cell>
-      <Markup row={row} />
+      <Markup row={row} keptShare={keptShare} />
       <Cell label="Stock" width="lg:w-24 lg:min-w-18" error={stockError}>
         {row.tracking_mode === 'barcode' ? (
           <UnitStock row={row} storeId={storeId} />

@@ -1,6 +1,8 @@
 import { Fragment, type ReactNode, useCallback, useState } from 'react'
 import type { FieldErrors } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { getTaxSettings, keptShare } from '@/services/settings/tax-settings-service'
 import { Checkbox } from '@/ui/checkbox'
 import { cn } from '@/ui/cn'
 import { RequiredMark } from '@/ui/field'
@@ -50,6 +52,7 @@ export function VariantTable({
   renderDetails,
 }: VariantTableProps) {
   const { currencySymbol } = useCurrency()
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings).data ?? null
   const errors = form.formState.errors.variants
   const isNarrow = useMediaQuery('(width < 64rem)')
   const [chosenKeys, setChosenKeys] = useState<ReadonlySet<string>>(new Set())
@@ -142,6 +145,7 @@ export function VariantTable({
                 pricesOfOthers={pricesOfOthers}
                 storeId={storeId}
                 currencySymbol={currencySymbol}
+                keptShare={keptShare(taxes)}
                 isSelected={selected.has(key)}
                 isExpanded={expanded === key}
                 isOnly={keys.length === 1}
