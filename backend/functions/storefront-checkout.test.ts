@@ -613,15 +613,18 @@ test('an order that its store prepares is not cancelled by what its shopper orde
   expect(await seller.stock()).toBe(4)
 })
 
-test.each(['processing', 'shipped'])(
+test.each([
+  ['processing', 'order the same again): KES 1,000'],
+  ['shipped', 'order the same again in the same browser, within 24 hours of your order): KES 1,000'],
+])(
   'who hears that an order is %s but unpaid, and pays later, pays for that one and buys no second',
-  async (order_status) => {
+  async (order_status, due) => {
     const [seller, checkout] = [await openSeller(1000, 1), openCheckout()]
     const { orders } = await checkout.place([seller.item])
     await seller.change(orders[0].id, { order_status }).throwOnError()
     await moveClock(backend, '3 hours')
     await runJobs(backend)
-    expect((await checkout.mails())[0]?.text).toContain('order the same again): KES 1,000')
+    expect((await checkout.mails())[0]?.text).toContain(due)
     expect((await checkout.pay(await checkout.place([seller.item]))).orders).toEqual(orders)
     expect(await seller.orders()).toMatchObject([{ order_status, payment_status: 'paid' }])
     expect(await seller.stock()).toBe(0)

@@ -2,7 +2,7 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
-import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
+import { MemoryRouter, type NavigateFunction, Route, Routes, useLocation, useNavigate } from 'react-router'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { takeToasts } from '@/ui/toast'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
@@ -33,12 +33,15 @@ let money: CurrencyContextValue
 let path: string
 let mayView: (permission: string) => boolean
 let setWriting: (isWriting: boolean) => void
+let go: NavigateFunction
+const openBooks = vi.fn()
 
 function Watch() {
   auth = useAuth()
   store = useStore()
   money = useCurrency()
   mayView = usePermissions().hasPermission
+  go = useNavigate()
   const { pathname, search } = useLocation()
   path = pathname + search
   return null
@@ -49,6 +52,11 @@ function Team() {
   setWriting = set
   useUnsavedChangesGuard(isWriting)
   return 'The team'
+}
+
+function Books() {
+  openBooks()
+  return 'The books'
 }
 
 function Session() {
@@ -62,6 +70,14 @@ function Session() {
             element={
               <ProtectedRoute permission="view_users">
                 <Team />
+              </ProtectedRoute>
+            }
+          />
+          <Route
+            path="/accounting"
+            element={
+              <ProtectedRoute permission="view_accounting">
+                <Books />
               </ProtectedRoute>
             }
           />
@@ -280,6 +296,13 @@ test('an open page follows its person: out of a closed store, to another role an
   await vi.waitFor(() => expect(document.body.textContent).toContain('Ada One is suspended'))
   await follow(`update stores set is_active = true`)
   await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+  setWriting(true)
+  await go('/accounting')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Access denied'))
+  expect(openBooks).not.toHaveBeenCalled()
+  await go('/users')
+  await vi.waitFor(() => expect(document.body.textContent).toBe('The team'))
+
   setWriting(true)
   await follow(`update user_stores set role = 'staff' where role = 'cashier'`)
   await vi.waitFor(() => expect(mayView('view_users')).toBe(false))

@@ -119,6 +119,25 @@ test('reads the options again when a search finds none, and Enter then takes wha
   expect(create).not.toHaveBeenCalled()
 })
 
+function FailingList({ onMissing }: { onMissing: () => void }) {
+  const [isLoading, setIsLoading] = useState(false)
+  const readAgain = () => {
+    onMissing()
+    setIsLoading(true)
+    setTimeout(() => setIsLoading(false), 5)
+  }
+  return <SearchableSelect options={[]} loading={isLoading} onChange={vi.fn()} onMissing={readAgain} />
+}
+
+test('reads options that can’t be loaded only once more for a search', async () => {
+  const readAgain = vi.fn()
+  await render(<FailingList onMissing={readAgain} />)
+  await click('combobox', 'Select…')
+  await type('nav')
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  expect(readAgain).toHaveBeenCalledOnce()
+})
+
 test('lists everything it is given when the caller searches', async () => {
   const search = vi.fn()
   await render(<SearchableSelect options={OPTIONS} onChange={vi.fn()} onSearch={search} />)

@@ -9,7 +9,7 @@ import { grouped } from '@/ui/grouped'
 import { inputStyles } from '@/ui/input'
 import { POPUP, POPUP_ROW } from '@/ui/popup-styles'
 import { Spinner } from '@/ui/spinner'
-import { useReadMissing } from '@/ui/use-read-missing'
+import { type ReadAgain, useReadMissing } from '@/ui/use-read-missing'
 
 export interface SelectOption {
   value: string
@@ -38,7 +38,7 @@ interface SharedProps {
   onSearch?: (text: string) => void
   loading?: boolean
   /** Reads the options again, since a search finds none of them. */
-  onMissing?: () => unknown
+  onMissing?: ReadAgain
   /** Offers to make an option of the text that was typed. */
   onCreate?: (text: string) => void
   allowClear?: boolean
@@ -107,7 +107,8 @@ export function SearchableSelect(props: SearchableSelectProps) {
 
   const foundOptions = onSearch ? options : findOptions(options, search)
   const name = search.trim()
-  useReadMissing(open && name !== '' && !loading && foundOptions.length === 0, props.onMissing)
+  // Also while they load: if that fails, the end of the second attempt must not begin a third.
+  useReadMissing(open && name !== '' && foundOptions.length === 0, props.onMissing)
   const offersCreate =
     onCreate !== undefined &&
     name !== '' &&

@@ -38,6 +38,9 @@ const TRACKING = 'Carrier: {{carrier}}\nTracking number: {{tracking_number}}'
 const REFUND = 'Refund: {{refund_amount}}'
 /** A store can take up what its shopper has left unpaid. */
 const DUE = 'Not paid yet (to pay, order the same again): {{amount_due}}'
+/** Later or elsewhere it would be a second order, as one that has left is no longer replaced. */
+const DUE_AFTER_SHIPPING =
+  'Not paid yet (to pay, order the same again in the same browser, within 24 hours of your order): {{amount_due}}'
 
 export const TRIGGERS = {
   order_confirmation: orderNews(
@@ -51,8 +54,8 @@ export const TRIGGERS = {
   order_shipped: orderNews(
     'Order shipped',
     'has been shipped',
-    `${TRACKING}\nPickup at: {{pickup_address}}\n${DUE}`,
-    `{{order_items}}\n\n${TRACKING}\nPickup at: {{pickup_address}}\nOpen: {{pickup_hours}}\n${DUE}`,
+    `${TRACKING}\nPickup at: {{pickup_address}}\n${DUE_AFTER_SHIPPING}`,
+    `{{order_items}}\n\n${TRACKING}\nPickup at: {{pickup_address}}\nOpen: {{pickup_hours}}\n${DUE_AFTER_SHIPPING}`,
   ),
   order_delivered: orderNews('Order delivered', 'has been delivered', '', '{{order_items}}'),
   order_cancelled: orderNews('Order cancelled', 'has been cancelled', REFUND),

@@ -48,7 +48,9 @@ export function ProtectedRoute({
   const { loading, hasPermission, hasAnyPermission, hasAllPermissions } = usePermissions()
   const { pathname, search } = useLocation()
   const isWriting = useIsReloadGuarded()
-  const [shownTo, setShownTo] = useState<string>()
+  const [shownVisit, setShownVisit] = useState<string>()
+  // The next page takes this guard over before the one that was left has ended.
+  const visit = `${user?.id} ${pathname}`
 
   if (isLoading) return <Waiting text="Checking authentication..." />
   if (!isAuthenticated) {
@@ -61,8 +63,8 @@ export function ProtectedRoute({
     (permission === undefined || hasPermission(permission)) &&
     (anyPermissions.length === 0 || hasAnyPermission(...anyPermissions)) &&
     hasAllPermissions(...allPermissions)
-  if (granted && shownTo !== user?.id) setShownTo(user?.id)
-  if (granted || (isWriting && shownTo === user?.id)) return children
+  if (granted && shownVisit !== visit) setShownVisit(visit)
+  if (granted || (isWriting && shownVisit === visit)) return children
 
   // A user who may not see the sales either would get the same dialog again.
   const wayOn = fallbackPath ?? (hasPermission('view_sales') ? '/sales' : '/dashboard-redirect')

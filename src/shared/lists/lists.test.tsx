@@ -218,9 +218,11 @@ const figuresQuery = queryOptions({
   retry: false,
 })
 
+const readNames = vi.fn(async () => [...names])
+
 function SearchedNames() {
   list = useListState({ filters: { search: '' }, pageSize: 2 })
-  const query = useQuery({ queryKey: ['searched-names'], queryFn: async () => [...names] })
+  const query = useQuery({ queryKey: ['searched-names'], queryFn: readNames })
   const matches = query.data?.filter((name) => name.includes(list.filters.search)) ?? []
   return (
     <QueryState query={query} isEmpty={matches.length === 0} empty="Nobody">
@@ -230,6 +232,8 @@ function SearchedNames() {
 }
 
 test('a list that is searched in memory finds what a colleague has added since it was opened', async () => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
   await render(
     <QueryClientProvider client={appQueryClient}>
       <SearchedNames />
@@ -237,8 +241,16 @@ test('a list that is searched in memory finds what a colleague has added since i
   )
   await shows('[ant,bee,cat]')
   names.push('dog')
-  await act(async () => list.setFilters({ search: 'dog' }))
+  const search = (text: string) => act(async () => list.setFilters({ search: text }))
+  await search('dog')
   await shows('[dog]')
+
+  // Not for every slip of somebody who types quickly: a catalogue is megabytes.
+  names.push('eel')
+  for (const text of ['x', '', 'eel']) await search(text)
+  expect(readNames).toHaveBeenCalledTimes(2)
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
+  expect(document.body.textContent).toContain('[eel]')
 })
 
 function Figures() {

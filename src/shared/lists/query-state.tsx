@@ -5,10 +5,10 @@ import { ExtrasFailure } from '@/shared/lists/extras-failure'
 import { FailedState } from '@/ui/failed-state'
 import { PageHeader } from '@/ui/page-header'
 import { TableSkeleton } from '@/ui/table-skeleton'
-import { useReadMissing } from '@/ui/use-read-missing'
+import { type ReadAgain, useReadMissing } from '@/ui/use-read-missing'
 
 export interface QueryStateProps<Data> {
-  query: { data: Data | undefined; error: unknown; isFetching: boolean; refetch: () => unknown }
+  query: { data: Data | undefined; error: unknown; isFetching: boolean; refetch: ReadAgain }
   /** A skeleton in the shape of the content; a table's by default. */
   loading?: ReactNode
   errorTitle?: string

@@ -107,6 +107,15 @@ test('an invoice tells the tax apart that its prices include', async () => {
   expect(text).toContain('Subtotal (excl. tax) $1,000.00 Tax $160.00')
 })
 
+test('large amounts stay clear of what they are about', async () => {
+  const amounts = { amount: 2_282_280_000, balance: 1_282_280_000, tax_amount: 314_797_241.38 }
+  const currency = { code: 'KES', symbol: 'KSh' }
+  for (const generate of [generateInvoicePdf, generatePaymentReceiptPdf]) {
+    const text = await read(await generate({ ...input(1, { ...amounts, is_tax_included: true }), currency }))
+    expect(text).toContain('KSh 314,797,241.38')
+  }
+})
+
 test('a paid invoice shows nothing as due', async () => {
   const text = await read(await generateInvoicePdf(input(0, { balance: 0, reference_number: null })))
   expect(text).toContain('Invoice #: INV-3f2a9c1e')

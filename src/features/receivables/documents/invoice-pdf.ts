@@ -136,7 +136,8 @@ async function drawTotals(out: PageWriter, input: InvoiceDocumentInput, money: M
   out.keepTogether(rows.length * 16 + 24)
   for (const [label, figure] of rows) {
     await out.text(label, { size: 10, x: COLUMN.label })
-    await out.text(money(figure), { size: 10, ...AMOUNT, room: 110 })
+    const room = AMOUNT.x - COLUMN.label - 5 - (await out.widthOf(label, { size: 10 }))
+    await out.text(money(figure), { size: 10, ...AMOUNT, room })
     out.down(16)
   }
   if (rows.length > 0) out.down(4)
