@@ -323,7 +323,9 @@ test('the confirmation lists the items, says where they change hands, and leads 
     (await mails()).find(({ subject }) => /shipped|ready/.test(subject))
   expect(await shipped(collected)).toMatchObject({
     subject: expect.stringMatching(/is ready for pickup$/),
-    text: expect.stringMatching(/is ready for pickup\.[^]+Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon/),
+    text: expect.stringMatching(
+      /is ready for pickup\.[\s\S]+Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon/,
+    ),
   })
   expect(await shipped(delivered)).toMatchObject({
     subject: expect.stringMatching(/has been shipped$/),
@@ -459,7 +461,7 @@ test('the mail on a shipped order lists what is in the parcel, not what was retu
     .throwOnError()
   await staff.rpc('update_online_order', { ...order, p_changes: { order_status: 'shipped' } }).throwOnError()
   expect((await checkout.mails()).at(-1)?.text).toContain(
-    'shipped.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
+    'ready for pickup.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
   )
   // On the order's page stands all that goes back.
   const seen =

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import type { StoreQuote } from '../orders/checkout-types'
-import { chooseName, completeContact, contactIn, placeOfAddress, savedPlace, storeNotices } from './checkout-rules'
+import {
+  chooseName,
+  completeContact,
+  contactIn,
+  placeOfAddress,
+  savedPlace,
+  storeNotices,
+} from './checkout-rules'
 
 test('a name that is only the start of the email address is passed over', () => {
   expect(chooseName('amina@shop.test', ['amina', ' ', 'Amina Ali'])).toBe('Amina Ali')
