@@ -176,8 +176,9 @@ begin
 
   insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items, created_at)
   select sale, p_store_id, app.present_variant(variant_id), quantity, unit_price, line_total, tracking_mode,
-    jsonb_build_object('name', description, 'sku', sku, 'image', image_url), paid_at
-  from collection_items where collection_id = invoice.id order by sort_order, created_at;
+    jsonb_build_object('name', description, 'sku', sku, 'image', image_url),
+    paid_at + row_number() over (order by sort_order, created_at) * interval '1 microsecond'
+  from collection_items where collection_id = invoice.id;
   perform app.lock_stock(array(select variant_id from collection_items where collection_id = invoice.id));
   perform app.take_stock(p_store_id, variant_id, sum(quantity))
   from collection_items where collection_id = invoice.id and variant_id is not null group by variant_id order by variant_id;

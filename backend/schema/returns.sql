@@ -1286,14 +1286,15 @@ begin
     from priced g left join kinds k on k.kind = g.kind and k.category is not distinct from g.category
       and (k.kind = any (kept::text[]) or k.paid = worth)
   )
-  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items)
+  insert into sale_items (store_id, sale_id, inventory_id, quantity, price, subtotal, own_discount, own_tax, tracking_mode, items, created_at)
   select request.store_id, sale, g.variant_id, g.quantity, g.price, g.subtotal, coalesce(g.subtotal - g.paid, 0),
     coalesce(g.own_tax, (tax - coalesce(sum(g.own_tax) over (), 0)) * g.subtotal
       / nullif(sum(g.subtotal) filter (where g.own_tax is null) over (), 0)),
     v.tracking_mode,
     jsonb_build_object('name', v.name, 'variant_name', nullif(v.variant_name, 'Default'), 'sku', v.sku,
       'image', v.image, 'price', g.price, 'quantity', g.quantity)
-      || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', asked -> (g.position - 1)::integer -> 'scanned_barcodes'))
+      || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', asked -> (g.position - 1)::integer -> 'scanned_barcodes')),
+    now() + g.position * interval '1 microsecond'
   from swapped g join inventory_view v on v.variant_id = g.variant_id;
 
   perform app.post_return_entry(request.store_id, 'SALE', sale, 'Exchange for return ' || request.return_number,

@@ -157,11 +157,16 @@ describe('an expense', () => {
     ['Stock photos', '6010'],
     ['Repairs of the van', '6012'],
     ['sales tax payable', '2101'],
+    ['VAT Payable', '2101'],
     ['Van', '6020'],
   ])('of the category %s is booked on %s', async (category, code) => {
     await backend.database.query(
       `insert into chart_of_accounts (store_id, account_code, account_name, account_type_id)
        values ($1, '6020', 'Van Expense', 'OPERATING_EXPENSES')`,
+      [shop.id],
+    )
+    await backend.database.query(
+      `update chart_of_accounts set account_name = 'VAT Payable' where store_id = $1 and account_code = '2101'`,
       [shop.id],
     )
     await add({ status: 'paid', category_id: await addCategory(category) })

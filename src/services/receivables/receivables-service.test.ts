@@ -160,15 +160,17 @@ test('lines take a receivable out of the books, and an empty list puts it back',
   expect(await ledger()).toEqual({ 1101: 40, 4001: 40 })
 })
 
-test("an invoice's goods are sold on the day of its payment", async () => {
+test("an invoice's goods are sold on the day of its payment, in the invoice's order", async () => {
   await sql(`update stores set timezone = 'Pacific/Kiritimati' where id = $1`)
-  await pay(await save({ items: [line(1, 100)] }), 100)
+  const lines = [30, 10, 40, 20].map((price) => line(1, price))
+  await pay(await save({ items: lines }), 100)
   expect(
     await sql(
-      `select app.store_day(s.store_id, s.created_at)::text as day, i.created_at = s.created_at as "isSame"
-       from sales s join sale_items i on i.sale_id = s.id where s.store_id = $1`,
+      `select app.store_day(s.store_id, s.created_at)::text as day, i.price::int,
+         i.created_at - s.created_at < interval '1 second' as "isSame"
+       from sales s join sale_items i on i.sale_id = s.id where s.store_id = $1 order by i.created_at`,
     ),
-  ).toEqual([{ day: '2026-01-05', isSame: true }])
+  ).toEqual([30, 10, 40, 20].map((price) => ({ day: '2026-01-05', price, isSame: true })))
 })
 
 test("an invoice is taxed in the store's way, and keeps it when the store's changes", async () => {

@@ -10,7 +10,7 @@ import {
   type SubcategoryNode,
 } from '@/services/taxonomy/subcategory-tree'
 import { parseMoney } from '@/ui/money-text'
-import { typedStockError } from '../editor/stock/stock-error'
+import { STOCK_MISSING, typedStockError } from '../editor/stock/stock-error'
 
 /** A variant in the grid. Numbers stay as they are typed until they are saved. */
 export interface BulkVariantRow {
@@ -115,8 +115,7 @@ const RULES = {
   price: (price: string) => (price.trim() ? amountError('price', price) : 'The price is no number'),
   cost_price: (cost: string) => amountError('cost', cost),
   stock: (stock: string) => {
-    // Whoever deletes a barcode that was scanned here doesn't mean that all is gone.
-    if (!stock.trim()) return 'The stock is missing. Enter 0 if there is none.'
+    if (!stock.trim()) return STOCK_MISSING
     return readNumber(stock) === null ? 'The stock is no number' : typedStockError(stock)
   },
   threshold: (threshold: string) =>

@@ -76,6 +76,14 @@ test('a variant that has run low does not hold up the save', () => {
   expect(errorsOf([{ ...low, price: 11, stock: 0 }], [low])).toEqual([{}])
 })
 
+test('an emptied stock is no count of 0, but a new variant needs none', () => {
+  const shelved = row()
+  const emptied = { ...shelved, stock: null }
+  const fresh = row({ sku: 'B', stock: null })
+  const missing = { stock: 'The stock is missing. Enter 0 if there is none.' }
+  expect(errorsOf([emptied, fresh], [shelved])).toEqual([missing, {}])
+})
+
 test('SKUs are compared without blanks and capitals, empty ones not at all', () => {
   const errors = errorsOf([row({ sku: 'ab-1' }), row({ sku: ' AB-1 ' }), row({ sku: '' }), row({ sku: '' })])
   expect(errors.map(({ sku }) => sku)).toEqual([
