@@ -1,3 +1,4 @@
+import { isValidPhoneNumber } from 'libphonenumber-js'
 import { tokenIssuer } from './oauth.ts'
 import { openStandIn } from './stand-in.ts'
 
@@ -25,7 +26,10 @@ const ANSWERS: Record<string, object> = {
   },
 }
 
-/** One account. It refuses the resources in `forbidden`, and any body with an address at "bounce.test". */
+/**
+ * One account. It refuses the resources in `forbidden`, and any body with an address at "bounce.test" or a phone number that
+ * can't be one.
+ */
 export async function openKlaviyo() {
   const tokens = tokenIssuer()
   const forbidden = new Set<string>()
@@ -43,6 +47,9 @@ export async function openKlaviyo() {
         return refusal(415, 'Unsupported media type.')
       if (forbidden.has(resource)) return refusal(403, 'A required scope is missing.')
       if (text === '{}' || text.includes('@bounce.test')) return refusal(400, 'Invalid input.')
+      const phones = [...text.matchAll(/"phone_number":"([^"]*)"/g)]
+      if (!phones.every(([, phone = '']) => isValidPhoneNumber(phone)))
+        return refusal(400, 'Invalid phone number format.')
       if (method === 'POST') acceptedRecords.push({ resource, json })
       if (lostAnswers.delete(resource)) return new Response(null, { status: 504 })
       return ANSWERS[resource] ?? new Response(null, { status: 202 })

@@ -105,6 +105,8 @@ export async function openPaymentProcessor() {
 
   const standIn = await openStandIn({
     'POST /v1/checkout/sessions': moving((form) => {
+      // Known to versions before September 2026 only.
+      if (form['payment_method_types[0]']) return null
       const price = 'line_items[0][price_data]'
       const payment = add(
         Number(form[`${price}[unit_amount]`]),

@@ -47,6 +47,8 @@ test('an agency offers a provider under one code, adds a field and registers a C
 
   await page.getByRole('link', { name: 'Connect apps' }).click()
   await press(page, 'Register app')
+  // No webhook address can be given here.
+  await expect(page.getByLabel('View orders')).toHaveAccessibleDescription(/No address serves it yet$/)
   await page.getByLabel('App name').fill('Order Sync')
   await page.keyboard.press('Enter')
   await expect(page.getByText('Add at least one redirect URI')).toBeVisible()

@@ -59,8 +59,8 @@ const DRAFT = {
 test('both platforms are connected, and show their campaigns and spend', async ({ page, standInFor }) => {
   const platforms = await openStandIn({
     'POST /token': tokenIssuer().grant,
-    'GET /v23/:method': () => ({ resourceNames: ['customers/1234567890'] }),
-    'POST /v23/customers/1234567890/:method': () => [{ results: [ROW] }],
+    'GET /v25/:method': () => ({ resourceNames: ['customers/1234567890'] }),
+    'POST /v25/customers/1234567890/:method': () => [{ results: [ROW] }],
     'POST /v24.0/oauth/access_token': () => ({ access_token: 'token' }),
     'GET /v24.0/me/:edge': () => ({ data: [{ id: 'act_1', name: 'Tea', currency: 'EUR' }] }),
     'GET /v24.0/act_1/adspixels': () => ({ data: [{ id: '7701' }] }),

@@ -73,7 +73,7 @@ async function openStore(platform: 'google' | 'meta', given?: Shop) {
   const standIn = await openStandIn({
     'GET /v6/latest/KES': () => ({ rates: { USD: 0.01 } }),
     'POST /token': issuer.grant,
-    'POST /v23/customers/1234567890/:method': ({ json }, { method }) => {
+    'POST /v25/customers/1234567890/:method': ({ json }, { method }) => {
       const { query, operations } = Object(json)
       if (query) return [{ results: rowsOf(query) }]
       const { status, amountMicros, cpcBidMicros } = operations[0].update

@@ -11,7 +11,7 @@ import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
 import { readAdSettings } from './ad-settings.ts'
 import type { GoogleResources, GoogleRow, Selectable } from './google-types.ts'
 
-const VERSION = 'v23'
+const VERSION = 'v25'
 const MICROS = 1_000_000
 
 /** Google's codes for a developer token or a project that it doesn't accept, which no merchant can mend. */

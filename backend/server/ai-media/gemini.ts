@@ -11,7 +11,7 @@ import { MAX_FILE_BYTES } from '../storage/files.ts'
 
 const MODELS = {
   default: 'gemini-2.5-flash-image',
-  premium: 'gemini-3-pro-image-preview',
+  premium: 'gemini-3-pro-image',
   video: 'veo-3.1-generate-preview',
 }
 const PICTURES_AN_HOUR = 300

@@ -1,6 +1,7 @@
 import type {
   Message,
   MessageCreateParamsNonStreaming,
+  Model,
   ToolUseBlock,
 } from '@anthropic-ai/sdk/resources/messages'
 import { limit } from '../auth/limits.ts'
@@ -9,7 +10,13 @@ import { MissingSetting } from '../missing-setting.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { withoutReason } from '../providers/provider-error.ts'
 
-export const MODELS = { quick: 'claude-haiku-4-5', capable: 'claude-sonnet-4-5' } as const
+/** Without the type's "any other text": a retired model leaves this list with the SDK's next update. */
+type ListedModel<Name = Model> = Name extends string ? (string extends Name ? never : Name) : never
+
+export const MODELS = {
+  quick: 'claude-haiku-4-5',
+  capable: 'claude-sonnet-4-6',
+} as const satisfies Record<string, ListedModel>
 
 const MAX_ANSWER_TOKENS = 8192
 const TIMEOUT_MS = 120_000

@@ -162,17 +162,19 @@ test('each refund of an order counts with what it gave back', async () => {
   expect(refunds.find(({ value }) => value === 10).unique_id).toBe(`order.refunded:${order}`)
 })
 
-test('an outage is retried, a refusal is not, and a customer without an address is skipped', async () => {
+test('an outage is retried, a refusal is not, a mistyped number is left out, and a customer without an address is skipped', async () => {
   const { klaviyo, insert, connect, activity } = await openStore()
   await connect()
   await insert('customers', ADA)
   await insert('customers', { name: 'Bo', email: 'bo@bounce.test' })
   await insert('customers', { name: 'Cy', phone: '0712345678' })
+  await insert('customers', { name: 'Di', email: 'di@mail.test', phone: '+254 712 345 67' })
   klaviyo.failNext('down')
   await runJobs(backend, { mayFail: true })
   await after('10 minutes')
   expect(await activity()).toMatchObject([
     { status: 'sent', http_status: 202, attempts: 2 },
+    { status: 'sent', http_status: 202, attempts: 1 },
     { status: 'skipped' },
     { status: 'failed', http_status: 400, attempts: 1 },
   ])

@@ -1,6 +1,5 @@
-import type { CountryCode } from 'libphonenumber-js'
+import { type CountryCode, parsePhoneNumberFromString } from 'libphonenumber-js'
 import { isEmailAddress } from '../../../src/foundation/text/email.ts'
-import { internationalNumber } from '../messages/phone-number.ts'
 import type { Connection } from '../oauth/connection.ts'
 
 /** The record behind each type of event, and the metric that it counts under. A customer is only a profile. */
@@ -62,10 +61,13 @@ export function readRecords({ backend, storeId }: Connection, type: EventType, i
   )
 }
 
-/** Klaviyo takes phone numbers only with their country code. */
+/**
+ * Klaviyo takes phone numbers only with their country code. One with a digit too few or too many would have it refuse the
+ * whole profile or event.
+ */
 export function phoneNumberOf(phone: string | null, country: CountryCode | null): string | undefined {
-  const number = internationalNumber(phone ?? '', country)
-  return /^\+[1-9]\d{7,14}$/.test(number) ? number : undefined
+  const number = parsePhoneNumberFromString(phone ?? '', country ?? undefined)
+  return number?.isValid() ? number.number : undefined
 }
 
 function identityOf({ name, email, phone, country }: KlaviyoRecord) {

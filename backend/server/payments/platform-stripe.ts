@@ -15,6 +15,9 @@ export function requirePlatformStripeKey({ settings }: Backend, feature: string)
   throw new HttpError('no_processor', message, 409)
 }
 
+/** Without it each account is answered by the version of the day on which it was opened. */
+const STRIPE_VERSION = '2026-12-16.endive'
+
 /** A feature's client of Stripe under the platform's key. A call with a form is a POST. The log names the subject. */
 export const platformStripe =
   (feature: string, subject = `${feature}:`) =>
@@ -22,7 +25,10 @@ export const platformStripe =
     callProvider<Answer>(backend, 'stripe', `/v1/${path}`, {
       bearer: requirePlatformStripeKey(backend, feature),
       form,
-      headers: idempotencyKey ? { 'idempotency-key': idempotencyKey } : undefined,
+      headers: {
+        'stripe-version': STRIPE_VERSION,
+        ...(idempotencyKey && { 'idempotency-key': idempotencyKey }),
+      },
     }).catch(withoutReason('The payment processor could not complete this.', subject))
 
 /**

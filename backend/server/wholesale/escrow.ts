@@ -77,7 +77,7 @@ export async function payEscrow(backend: Backend, escrow: Escrow, origin: string
       mode: 'payment',
       success_url: `${page}&paid=${escrow.id}`,
       cancel_url: page,
-      'payment_method_types[0]': 'card',
+      'allowed_payment_method_types[0]': 'card',
       'payment_intent_data[transfer_group]': groupOf(escrow),
       'line_items[0][quantity]': '1',
       'line_items[0][price_data][currency]': escrow.currency.toLowerCase(),

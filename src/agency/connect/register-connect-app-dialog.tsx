@@ -140,7 +140,7 @@ export function RegisterConnectAppDialog({ onRegistered, onClose }: RegisterConn
         required
         hint="Merchants approve exactly these permissions when they connect the app."
       >
-        {(control) => <ScopeChecklist {...control} />}
+        {(control) => <ScopeChecklist {...control} hasWebhooks={false} />}
       </ControlField>
     </FormDialog>
   )

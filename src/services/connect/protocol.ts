@@ -71,4 +71,7 @@ const NOT_SERVED = {
 }
 
 /** What a scope grants, for a developer who chooses it, with what it doesn't do yet. */
-export const describeGrant = (scope: string, grants: string) => `${grants}${NOT_SERVED[effectOfScope(scope)]}`
+export function describeGrant(scope: string, grants: string, hasWebhooks = true): string {
+  const effect = effectOfScope(scope)
+  return `${grants}${NOT_SERVED[effect === 'events' && !hasWebhooks ? 'none' : effect]}`
+}
