@@ -317,6 +317,20 @@ test('the confirmation lists the items, says where they change hands, and leads 
   for (const wrong of ['', String(order?.id), otherUse, forged.split('#')[1] ?? '', backend.keys.anon])
     expect((await open(wrong)).data).toBeNull()
   expect((await backend.client(token).from('online_orders').select()).data).toBeNull()
+
+  await sql(`select app.move_order(id, 'shipped') from online_orders where store_id = $1`, seller.id)
+  const shipped = async ({ mails }: typeof collected) =>
+    (await mails()).find(({ subject }) => /shipped|ready/.test(subject))
+  expect(await shipped(collected)).toMatchObject({
+    subject: expect.stringMatching(/is ready for pickup$/),
+    text: expect.stringMatching(
+      /is ready for pickup\.[\s\S]+Pickup at: 12 Moi Ave, Nairobi, 0711 000\nOpen: Mon/,
+    ),
+  })
+  expect(await shipped(delivered)).toMatchObject({
+    subject: expect.stringMatching(/has been shipped$/),
+    text: expect.not.stringMatching(/[Pp]ickup/),
+  })
 })
 
 test('an order to collect from a store without an address tells both sides to settle the place', async () => {
@@ -447,7 +461,7 @@ test('the mail on a shipped order lists what is in the parcel, not what was retu
     .throwOnError()
   await staff.rpc('update_online_order', { ...order, p_changes: { order_status: 'shipped' } }).throwOnError()
   expect((await checkout.mails()).at(-1)?.text).toContain(
-    'shipped.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
+    'ready for pickup.\n\n2 × Kikoi: KES 2,000\nRefunded: KES 100\n',
   )
   // On the order's page stands all that goes back.
   const seen =

@@ -379,6 +379,11 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await page.reload()
   await expect(cart(page)).toContainText('KSh 5,141.00')
   await expect(search).toBeFocused()
+  // The digits that follow would name another product.
+  await page.keyboard.press('*')
+  await expect(cart(page).getByLabel('Quantity of Green Tea')).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(search).toBeFocused()
 
   await page.keyboard.press('Enter')
   await expect(page.getByLabel('Cash Amount')).toBeFocused()

@@ -11,7 +11,7 @@ import { ProviderError } from '../providers/provider-error.ts'
 import { type SendingJob, sendCustomerText } from './customer-text.ts'
 import { TextWaits } from './refused-sender.ts'
 import { isAddressRefused } from './resend.ts'
-import { type Channel, fillTemplate, readTemplates, type Trigger } from './templates.ts'
+import { type Channel, fillTemplate, forPickup, readTemplates, type Trigger } from './templates.ts'
 
 interface TemplateMessage {
   trigger: Trigger
@@ -67,8 +67,10 @@ export async function sendTemplate(
     [storeId],
   )
   const values = { customer_name: 'there', ...store, ...variables }
-  const body = fillTemplate(template.body, values)
-  const subject = fillTemplate(template.subject ?? '', values)
+  const isCollected = trigger === 'order_shipped' && !template.is_custom && Boolean(variables.pickup_address)
+  const fill = (text: string) => fillTemplate(isCollected ? forPickup(text) : text, values)
+  const body = fill(template.body)
+  const subject = fill(template.subject ?? '')
 
   async function deliver(): Promise<string> {
     if (channel === 'sms') return sendCustomerText(backend, storeId, to, body, job)

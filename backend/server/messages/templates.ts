@@ -54,8 +54,8 @@ export const TRIGGERS = {
   order_shipped: orderNews(
     'Order shipped',
     'has been shipped',
-    `${TRACKING}\n${DUE_AFTER_SHIPPING}`,
-    `{{order_items}}\n\n${TRACKING}\n${DUE_AFTER_SHIPPING}`,
+    `${TRACKING}\nPickup at: {{pickup_address}}\n${DUE_AFTER_SHIPPING}`,
+    `{{order_items}}\n\n${TRACKING}\nPickup at: {{pickup_address}}\nOpen: {{pickup_hours}}\n${DUE_AFTER_SHIPPING}`,
   ),
   order_delivered: orderNews('Order delivered', 'has been delivered', '', '{{order_items}}'),
   order_cancelled: orderNews('Order cancelled', 'has been cancelled', REFUND),
@@ -105,6 +105,9 @@ export async function readTemplates(inside: Queries, storeId: string) {
     }
   }
 }
+
+/** To a customer who collects the order, "shipped" would mean to wait for it at home. A store's own text stays as it is. */
+export const forPickup = (text: string) => text.replace('has been shipped', 'is ready for pickup')
 
 /** Fills in {{variables}}. A line such as "Tracking number: {{tracking_number}}" is dropped when it has no value. */
 export function fillTemplate(text: string, variables: Record<string, string>): string {

@@ -94,7 +94,7 @@ export interface CartDropdownProps {
   products: readonly TillProduct[]
   /** The variant whose line changed last. */
   latest?: string | null
-  /** That line's quantity input. */
+  /** That line's quantity input; the last line's if it isn't known, as after a reload, or was removed. */
   quantityField?: Ref<HTMLInputElement>
   lastSale?: LastSale
   /** A quantity was confirmed. */
@@ -119,6 +119,7 @@ export function CartDropdown({
   const [choice, setChoice] = useState<boolean | null>(null)
   const open = choice ?? beside
   const { byVariant } = indexOf(products)
+  const lineToCount = items.find(({ variant_id }) => variant_id === latest) ?? items.at(-1)
   const { confirm, dialog } = useConfirmDialog()
   const close = () => setChoice(false)
 
@@ -172,7 +173,7 @@ export function CartDropdown({
                 onUpdateQuantity={onUpdateQuantity}
                 onRemoveItem={onRemoveItem}
                 onDone={onCounted}
-                quantityField={line.variant_id === latest ? quantityField : undefined}
+                quantityField={line === lineToCount ? quantityField : undefined}
               />
             ))}
           </ul>

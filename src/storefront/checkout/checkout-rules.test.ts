@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import type { StoreQuote } from '../orders/checkout-types'
-import { chooseName, completeContact, contactIn, savedPlace, storeNotices } from './checkout-rules'
+import {
+  chooseName,
+  completeContact,
+  contactIn,
+  placeOfAddress,
+  savedPlace,
+  storeNotices,
+} from './checkout-rules'
 
 test('a name that is only the start of the email address is passed over', () => {
   expect(chooseName('amina@shop.test', ['amina', ' ', 'Amina Ali'])).toBe('Amina Ali')
@@ -39,6 +46,16 @@ test('a saved address says where to deliver if its city can be chosen', () => {
   expect(savedPlace({ ...contact, city: ' nairobi' })).toMatchObject({ name: 'Nairobi', source: 'city' })
   expect(savedPlace({ ...contact, city: 'Kitale' })).toBeNull()
   expect(savedPlace(undefined)).toBeNull()
+})
+
+test('another city in the address moves a chosen city, but no street that was found', () => {
+  const nairobi = savedPlace(contact)
+  const toMombasa = { ...contact, city: 'mombasa ' }
+  expect(placeOfAddress(nairobi, contact)).toBe(nairobi)
+  expect(placeOfAddress(nairobi, { ...contact, city: 'Ruaka' })).toBe(nairobi)
+  expect(placeOfAddress(nairobi, toMombasa)).toEqual(savedPlace(toMombasa))
+  const street = nairobi && { ...nairobi, name: 'Moi Ave' }
+  expect(placeOfAddress(street, toMombasa)).toBe(street)
 })
 
 const STORE: StoreQuote = {

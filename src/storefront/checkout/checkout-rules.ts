@@ -35,6 +35,12 @@ export function savedPlace(address: CheckoutContact | undefined): DeliveryPlace 
   return city ? placeInCity(city) : null
 }
 
+/** A city that was chosen gives way to another one in the address, so that the fee is for where the order goes. */
+export function placeOfAddress(place: DeliveryPlace | null, address: CheckoutContact): DeliveryPlace | null {
+  const written = savedPlace(address)
+  return written && place && place.name === place.city && written.city !== place.city ? written : place
+}
+
 export interface CheckoutAnswers {
   method: FulfillmentMethod
   place?: DeliveryPlace

@@ -15,7 +15,7 @@ import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopperLocation } from '../location/use-shopper-location'
 import type { CheckoutContact } from '../orders/checkout-types'
-import { completeContact, contactIn, type DeliveryPlace, savedPlace } from './checkout-rules'
+import { completeContact, contactIn, type DeliveryPlace, placeOfAddress, savedPlace } from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
 import { DeliveryLocation } from './delivery-location'
@@ -256,6 +256,11 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               onBack={goBack}
               onContinue={(typed) => {
                 setContact(typed)
+                const written = isDelivery ? placeOfAddress(place, typed) : place
+                if (written && written !== place) {
+                  setChosenPlace(written)
+                  setFittedCity(written.city)
+                }
                 goTo('payment')
               }}
             />

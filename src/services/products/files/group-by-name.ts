@@ -43,6 +43,12 @@ const nameColumnOf = (headers: readonly string[]): number | undefined => {
   return columnFor(headers, 'name') ?? (column < 0 ? undefined : column)
 }
 
+/** Without another name, clothes shops' goods go by their "Style". */
+function styleColumnOf(headers: readonly string[], ownFields: ReadonlySet<string>): number | undefined {
+  const column = headers.findIndex((header) => headerWords(header) === ' style ')
+  return column < 0 || ownFields.has('style') ? undefined : column
+}
+
 /**
  * Whether a column is a field of the store's own, and no more than that. One called "Size" or "Colour" names the sizes of the
  * products all the same where these differ in it, as in a list from elsewhere.
@@ -106,7 +112,7 @@ const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
  */
 export function groupByName(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
-  const nameColumn = nameColumnOf(headers)
+  const nameColumn = nameColumnOf(headers) ?? styleColumnOf(headers, ownFields)
   const attributes = attributeColumns(file, ownFields)
   const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
   if (nameColumn === undefined || !attributes.length || isGrouped) return file

@@ -384,7 +384,7 @@ test('drafts and archived products are published by no channel', () => {
   expect(rows.map(([, published]) => published)).toEqual(['true', 'false', 'false', ''])
 })
 
-test.each(['Style name', 'Item description'])(
+test.each(['Style name', 'Style', 'Item description'])(
   'rows of one "%s" that differ in size or colour are one product',
   (heading) => {
     const { mappings, warnings } = open([
