@@ -107,6 +107,12 @@ describe('finding columns', () => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })
 
+  test('what may be an invoice or a list of stock leaves the choice, and names the columns', () => {
+    const mappings = buildInitialMappings(file(['SKU', 'Qty', 'Price', 'Amount'], ['A', '5', '10', '50']), [])
+    expect(taken(mappings)).toEqual({ sku: 'SKU' })
+    expect(mappings.flatMap(({ invoiced }) => invoiced ?? [])).toEqual(['Price', 'Qty'])
+  })
+
   // Each would replace a number or text that the goods have.
   test.each([
     ...['Stock status', 'Stock days', 'Pack qty', 'Qty per box', 'Supplier stock', 'Inventory Asset Account'],
