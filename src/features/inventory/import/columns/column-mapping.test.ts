@@ -107,6 +107,12 @@ describe('finding columns', () => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })
 
+  test('what may be an invoice or a list of stock leaves the choice, and names the columns', () => {
+    const mappings = buildInitialMappings(file(['SKU', 'Qty', 'Price', 'Amount'], ['A', '5', '10', '50']), [])
+    expect(taken(mappings)).toEqual({ sku: 'SKU' })
+    expect(mappings.flatMap(({ invoiced }) => invoiced ?? [])).toEqual(['Price', 'Qty'])
+  })
+
   // Each would replace a number or text that the goods have.
   test.each([
     ...['Stock status', 'Stock days', 'Pack qty', 'Qty per box', 'Supplier stock', 'Inventory Asset Account'],
@@ -147,6 +153,7 @@ describe('finding columns', () => {
     // What the store has bought, and not what it has and sells for.
     [['Qty', 'Item no.', 'Unit price', 'Line total'], { sku: 'Item no.' }],
     [['Menge', 'Artikelnr.', 'Einzelpreis', 'Gesamtpreis'], { sku: 'Artikelnr.' }],
+    [['Item', 'Qty', 'Selling price', 'Amount'], { name: 'Item', stock: 'Qty', price: 'Selling price' }],
     [
       ['SKU', 'Qty', 'Cost', 'Price', 'Amount'],
       { sku: 'SKU', stock: 'Qty', cost_price: 'Cost', price: 'Price' },

@@ -28,6 +28,8 @@ export interface ColumnMapping {
   sampleValue?: string
   /** Proposed for a header that only resembles the field's names. */
   isGuess?: boolean
+  /** The column that fits, unless the file is an invoice, as it seems. */
+  invoiced?: string
 }
 
 export interface ImportIssue {
@@ -164,6 +166,9 @@ const INVOICE = [
   / (price|rate|cost|preis?|einzelpreis?|prix|precio) /,
   /^ (((line|item|net) )?amount|(line|item|net) total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
 ]
+
+/** What the store takes, which no supplier's invoice says. */
+const OWN_PRICE = / (selling|verkaufspreis|venta|vente) /
 
 const CELLS_LOOKED_AT = 50
 
@@ -336,7 +341,7 @@ export function buildInitialMappings(
   const isOfChanges = headers.length > 2 && !(name && price)
   const isInvoice =
     category === undefined &&
-    !(price && matchOf('cost_price')) &&
+    !(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price)))) &&
     INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
@@ -346,6 +351,10 @@ export function buildInitialMappings(
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
       const { header, isGuess } = matchOf(field.key) ?? {}
+      // It lists what the store has bought, and for how much.
+      const isInvoiced =
+        isInvoice &&
+        (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && !isGrouped) ||
@@ -363,9 +372,7 @@ export function buildInitialMappings(
           header === price &&
           !hasSaleDates &&
           /\bsales\b/i.test(header ?? '')) ||
-        // It lists what the store has bought, and for how much.
-        (isInvoice &&
-          (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))) ||
+        isInvoiced ||
         // What goods cost for some days is not their price afterwards.
         (field.key === 'price' && hasSaleDates && SALE.test(headerWords(header ?? '')))
       return {
@@ -375,6 +382,7 @@ export function buildInitialMappings(
         required: 'required' in field,
         dataType: field.dataType,
         ...(isGuess && !isTaken && { isGuess }),
+        ...(isInvoiced && { invoiced: header }),
       }
     }),
     ...customFields.map(

@@ -99,13 +99,13 @@ export function MappingStep({ importing, categories }: MappingStepProps) {
       <OpenQuestions importing={importing} categories={categories} />
       <Issues issues={issues} />
       <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2 lg:grid-cols-3">
-        {mappings.map(({ targetField, sourceField, label, required, sampleValue, isGuess }) => (
+        {mappings.map(({ targetField, sourceField, label, required, sampleValue, isGuess, invoiced }) => (
           <Field
             key={targetField}
             label={label}
             required={required}
             hint={
-              sourceField && (
+              sourceField ? (
                 <>
                   {sampleValue && <span className="block truncate">{`Sample: ${sampleValue}`}</span>}
                   {isGuess && <span className="block">Guessed from the column's name. Please check.</span>}
@@ -113,6 +113,9 @@ export function MappingStep({ importing, categories }: MappingStepProps) {
                     <span className="block text-warning-ink">{warnings.get(targetField)}</span>
                   )}
                 </>
+              ) : (
+                invoiced &&
+                `This may be a supplier's invoice. If it lists your stock and selling prices, choose "${invoiced}".`
               )
             }
           >
