@@ -324,7 +324,8 @@ describe('channels', () => {
       .channel('any')
       .on('postgres_changes', { event: '*', schema: 'public', table: 'notes' }, () => {})
       .subscribe((state) => states.push(state))
-    await vi.waitFor(() => expect(states).toEqual(['SUBSCRIBED', 'CHANNEL_ERROR']), 5000)
+    // The client goes on trying, and is refused each time.
+    await vi.waitFor(() => expect(states.slice(0, 2)).toEqual(['SUBSCRIBED', 'CHANNEL_ERROR']), 5000)
     spy.mockRestore()
   })
 
