@@ -60,7 +60,8 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
         <p className="mb-3 text-ink-soft text-sm">
           Any store that sells wholesale can list an invoice here, so pay only for what you ordered, and only
           to an account that you know. Your own books don’t know these invoices: enter what you pay as an
-          expense in the category “Goods for Resale”, and count the goods in when they arrive.
+          expense in the category “Goods for Resale” (tax that you reclaim in one named “Sales Tax Payable”),
+          and count the goods in when they arrive.
         </p>
       )}
       <ResponsiveDataList
