@@ -1075,7 +1075,10 @@ begin
       o.quote_id is not null as is_quoted
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_invoices i on i.buyer_account_id = a.id
       left join b2b_purchase_orders o on o.id = i.purchase_order_id
-    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
+    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production'
+      -- Nobody owes a closed store for what it never shipped, least of all who never ordered it.
+      and not (o.quote_id is not null and o.status = 'confirmed' and i.amount_paid = 0
+        and exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended))) mine);
 end $$;
 select app.callable('b2b_my_payables');
 comment on function b2b_my_payables is '{{

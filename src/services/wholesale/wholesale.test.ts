@@ -992,6 +992,18 @@ test('a store fills another’s orders and payables with no more than 50 quotes 
   await acceptedOrder(1)
 })
 
+test('of a suspended store’s quotes, buyers owe only for what has shipped', async () => {
+  const [orderId, unshippedId] = [await acceptedOrder(10), await acceptedOrder(10)]
+  for (const id of [orderId, unshippedId]) await orders.confirmWholesalePurchaseOrder(seller.id, id)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(10), key: 'first' })
+  actAs(backend, buyer.token)
+  const numbers = async () =>
+    (await buying.listMyWholesalePayables(buyer.id)).map(({ po_number }) => po_number).sort()
+  expect(await numbers()).toEqual(['PO-00001', 'PO-00002'])
+  await sql('update stores set is_active = false where id = $1')
+  expect(await numbers()).toEqual(['PO-00001'])
+})
+
 test('a store without wholesale opens no account, so its invoices reach no payables', async () => {
   const input = { customer_id: customer }
   await sql('delete from b2b_buyer_accounts where store_id = $1')
