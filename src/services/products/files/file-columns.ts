@@ -6,6 +6,8 @@ export interface Table {
   rows: string[][]
   /** Where a spreadsheet shows each of the rows. */
   rowNumbers?: number[]
+  /** The column that the merchant has chosen as the products' name. */
+  nameHeader?: string
 }
 
 /** The columns with these names, if the file has them all. */

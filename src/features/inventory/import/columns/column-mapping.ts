@@ -6,6 +6,7 @@ import { isRoundedCode } from '@/services/products/barcode-types'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { isOwnField } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { completeExport } from '@/services/products/files/shop-exports'
 import { numbersOf } from './number-columns'
 import { saleDatesOf, unclearSaleDate } from './sale-dates'
 import {
@@ -304,7 +305,7 @@ export function buildInitialMappings(
   const ownFields = ownFieldsOf(customFields)
   const ownHeaders = new Set(headers.filter((_, column) => isOwnField(file, column, ownFields)))
   const category = findMatchingHeader('category_id', headers, samples, ownHeaders)?.header
-  const name = findMatchingHeader('name', headers, samples, ownHeaders)?.header
+  const name = file.nameHeader || findMatchingHeader('name', headers, samples, ownHeaders)?.header
   const group = findMatchingHeader('product_group', headers, samples, ownHeaders)?.header
   const size = findMatchingHeader('variant_name', headers, samples, ownHeaders)?.header
   const isGrouped = group !== undefined && group !== category && !isKind(file, group, name, size)
@@ -413,6 +414,27 @@ export function changeMapping(
         }
       : mapping,
   )
+}
+
+const OF_SIZES = new Set<ImportTarget>(['product_group', 'variant_name'])
+
+/**
+ * The file and its mapping once the merchant has chosen the products' name. The sizes of one name are grouped anew, from the
+ * rows as they were `read`.
+ */
+export function chooseName(
+  file: ImportFile,
+  read: Pick<ImportFile, 'headers' | 'rows' | 'rowNumbers'>,
+  mappings: readonly ColumnMapping[],
+  header: string,
+  customFields: readonly CustomFieldDefinition[],
+): { file: ImportFile; mappings: ColumnMapping[] } {
+  const named = completeExport({ ...file, ...read, nameHeader: header }, ownFieldsOf(customFields))
+  const proposals = buildInitialMappings(named, customFields)
+  const isOpen = ({ targetField, sourceField }: ColumnMapping) =>
+    OF_SIZES.has(targetField) && !(sourceField && named.headers.includes(sourceField))
+  const completed = mappings.map((mapping, index) => (isOpen(mapping) && proposals[index]) || mapping)
+  return { file: named, mappings: changeMapping(completed, 'name', header, named) }
 }
 
 const currenciesIn = (texts: readonly string[]) => texts.flatMap((text) => currencyNamedIn(text) ?? [])

@@ -5,7 +5,13 @@ import { planImport } from '../import-plan.ts'
 import { missingValues } from '../missing-values.ts'
 import { rowReader } from '../rows/row-record.ts'
 import { categoryFinder } from './category-names.ts'
-import { buildInitialMappings, isBlocking, mappingWarnings, validateMapping } from './column-mapping.ts'
+import {
+  buildInitialMappings,
+  chooseName,
+  isBlocking,
+  mappingWarnings,
+  validateMapping,
+} from './column-mapping.ts'
 import type { ImportFile } from './target-fields.ts'
 
 const CATEGORIES = ['Clothing', 'Bags'].map((name) => ({ id: name, name }))
@@ -401,6 +407,29 @@ test.each(['Style name', 'Style', 'Item description'])(
     expect(warnings).toEqual(new Map())
   },
 )
+
+test('sizes are grouped by the column that the merchant chooses as their name', () => {
+  const read = {
+    ...parseCsvText(
+      [
+        'Code,Item,Description,Size,Category,Price,Cost,Stock',
+        'P-M,1001,Polo,M,Clothing,12,5,3',
+        'P-L,1002,Polo,L,Clothing,12,5,3',
+      ].join('\n'),
+    ),
+    filename: '',
+  }
+  const proposed = completeExport(read)
+  const sizesOf = ({ mappings }: { mappings: ReturnType<typeof buildInitialMappings> }) =>
+    ['product_group', 'variant_name'].map(
+      (field) => mappings.find(({ targetField }) => targetField === field)?.sampleValue,
+    )
+  const byCode = { file: proposed, mappings: buildInitialMappings(proposed, []) }
+  expect(sizesOf(byCode)).toEqual([undefined, 'M'])
+  const byName = chooseName(byCode.file, read, byCode.mappings, 'Description', [])
+  expect(sizesOf(byName)).toEqual(['Polo', 'M'])
+  expect(sizesOf(chooseName(byName.file, read, byName.mappings, 'Item', []))).toEqual([undefined, 'M'])
+})
 
 test('a size in centimetres is no variant', () => {
   const { mappings, warnings } = open([

@@ -64,6 +64,8 @@ export interface ImportFile {
   filename: string
   /** Where a spreadsheet shows each of the rows. */
   rowNumbers?: number[]
+  /** The column chosen as the products' name, by which their sizes are grouped. */
+  nameHeader?: string
   /** What stands between its columns, where it isn't a comma. */
   delimiter?: string
   /** As the merchant has answered, where the numbers don't tell. */
