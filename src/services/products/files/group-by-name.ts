@@ -55,11 +55,7 @@ function styleColumnOf(headers: readonly string[], ownFields: ReadonlySet<string
  * Whether a column is a field of the store's own, and no more than that. One called "Size" or "Colour" names the sizes of the
  * products all the same where these differ in it, as in a list from elsewhere.
  */
-export function isOwnField(
-  file: Table,
-  column: number,
-  ownFields: ReadonlySet<string>,
-): boolean {
+export function isOwnField(file: Table, column: number, ownFields: ReadonlySet<string>): boolean {
   const { headers, rows } = file
   const header = headers[column] ?? ''
   if (!ownFields.has(header.trim().toLowerCase())) return false

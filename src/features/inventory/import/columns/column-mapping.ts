@@ -29,7 +29,7 @@ export interface ColumnMapping {
   sampleValue?: string
   /** Proposed for a header that only resembles the field's names. */
   isGuess?: boolean
-  /** The column that fits, unless the file is an invoice, as it seems. */
+  /** The column that fits, unless the file is a supplier's, as it seems. */
   invoiced?: string
 }
 
@@ -165,8 +165,11 @@ const QUANTITY = /^ (qty|quantity|menge|quantite|qte|cantidad)( (ordered|invoice
 const INVOICE = [
   QUANTITY,
   / (price|rate|cost|preis?|einzelpreis?|prix|precio) /,
-  /^ (((line|item|net) )?amount|(line|item|net) total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
+  /^ (((line|item|net) )?amount|((line|item|net) )?total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
 ]
+
+/** A supplier's list, whose stock is the supplier's. */
+const SUPPLIERS_PRICE = / (your|ihr|votre) (\p{L}+ )?(price|cost|preis|prix) /u
 
 /** What the store takes, which no supplier's invoice says. */
 const OWN_PRICE = / (selling|verkaufspreis|venta|vente) /
@@ -344,6 +347,7 @@ export function buildInitialMappings(
     category === undefined &&
     !(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price)))) &&
     INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
+  const isSuppliers = headers.some((header) => SUPPLIERS_PRICE.test(headerWords(header)))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -352,10 +356,11 @@ export function buildInitialMappings(
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
       const { header, isGuess } = matchOf(field.key) ?? {}
-      // It lists what the store has bought, and for how much.
+      // It lists what the store has bought, and for how much, or what the supplier has.
       const isInvoiced =
-        isInvoice &&
-        (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))
+        (isInvoice &&
+          (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))) ||
+        (isSuppliers && field.key === 'stock')
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && !isGrouped) ||
