@@ -556,6 +556,42 @@ describe('a file about goods that are there', () => {
     expect(previewed[0]?.problem).toContain('dates of the sale price (soon')
   })
 
+  test('takes what was edited in any row of a product that an export lists', async () => {
+    await service.runImport(
+      await imported(
+        ['S', 'M', 'L'].map((size) => ({
+          'Product Name': 'Polo',
+          SKU: size,
+          'Product Group': 'polo',
+          'Variant Name': size,
+          Description: 'Cotton',
+        })),
+      ),
+    )
+    const productNow = async () => (await reading.readStoreCatalogue(shop.id)).items[0]
+    const group = (await productNow())?.product_id
+    const changes = (product: string | undefined, ...rows: string[][]) =>
+      read(
+        Papa.unparse([
+          ['Product Group', 'SKU', 'Product Name', 'Brand', 'Description'],
+          ...rows.map((cells) => [product, ...cells]),
+        ]),
+      )
+    const edited = [
+      ['S', 'Polo', 'Acme', 'Cotton'],
+      ['M', 'Polo', 'Acme', 'Linen'],
+      ['L', 'Polo shirt', 'Acme', 'Cotton'],
+    ]
+    const changesOf = ({ previewed }: ImportRun) => previewed.map(({ changedFields }) => changedFields)
+    // Lists from elsewhere describe each size.
+    expect(changesOf(await changes('polo', ...edited))).toEqual([['brand'], [], []])
+    const update = await changes(group, ...edited)
+    expect(changesOf(update)).toEqual([['brand'], ['description'], ['name']])
+    await service.runImport({ ...update, actions: overwrite })
+    expect(await productNow()).toMatchObject({ name: 'Polo shirt', brand: 'Acme' })
+    expect(changesOf(await changes(group, ['S', 'Polo shirt', 'Acme', 'Linen']))).toEqual([[]])
+  })
+
   test('leaves alone the names of products whose sizes a price list names in full', async () => {
     const sizes = ['S', 'M'].map((size) => ({
       'Product Name': `Polo - ${size}`,
