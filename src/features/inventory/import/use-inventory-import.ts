@@ -11,8 +11,7 @@ import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import {
   buildInitialMappings,
   type ColumnMapping,
-  changeMapping,
-  chooseName,
+  chooseColumn,
   type ImportIssue,
   isBlocking,
   ownFieldsOf,
@@ -308,12 +307,8 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     run,
     goTo: (step: ImportStep) => change({ step }),
     mapColumn: (target: ImportTarget, header: string) => {
-      if (!file || !read) return
-      const mapped =
-        target === 'name'
-          ? chooseName(file, read, mappings, header, customFields)
-          : { mappings: changeMapping(mappings, target, header, file) }
-      change({ ...mapped, issues: [] })
+      if (file && read)
+        change({ ...chooseColumn(file, read, mappings, [target, header], customFields), issues: [] })
     },
     /** What the file leaves open, for all its rows. */
     answer: (answers: Pick<ImportFile, 'decimalMark' | 'dateOrder' | 'category' | 'stock'>) => {

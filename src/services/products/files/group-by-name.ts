@@ -112,7 +112,8 @@ const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
 export function groupByName(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
   const nameColumn = nameColumnOf(file) ?? styleColumnOf(headers, ownFields)
-  const attributes = attributeColumns(file, ownFields)
+  const chosen = file.sizeHeader ? headers.indexOf(file.sizeHeader) : -1
+  const attributes = [...new Set([...attributeColumns(file, ownFields), ...(chosen < 0 ? [] : [chosen])])]
   const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
   if (nameColumn === undefined || !attributes.length || isGrouped) return file
   const filledRows = fillMerged(file, nameColumn, attributes)

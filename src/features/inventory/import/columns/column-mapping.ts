@@ -421,25 +421,32 @@ export function changeMapping(
   )
 }
 
-const OF_SIZES = new Set<ImportTarget>(['product_group', 'variant_name'])
+/** What goods are told apart by, and where an import keeps the merchant's choice of it. */
+const CHOSEN_NAMES: Partial<Record<ImportTarget, 'nameHeader' | 'sizeHeader'>> = {
+  name: 'nameHeader',
+  variant_name: 'sizeHeader',
+}
 
 /**
- * The file and its mapping once the merchant has chosen the products' name. The sizes of one name are grouped anew, from the
- * rows as they were `read`.
+ * The file and its mapping once the merchant has chosen a column. If it has the names of products or of their sizes, these
+ * are grouped anew, from the rows as they were `read`.
  */
-export function chooseName(
+export function chooseColumn(
   file: ImportFile,
   read: Pick<ImportFile, 'headers' | 'rows' | 'rowNumbers'>,
   mappings: readonly ColumnMapping[],
-  header: string,
+  [target, header]: [ImportTarget, string],
   customFields: readonly CustomFieldDefinition[],
 ): { file: ImportFile; mappings: ColumnMapping[] } {
-  const named = completeExport({ ...file, ...read, nameHeader: header }, ownFieldsOf(customFields))
-  const proposals = buildInitialMappings(named, customFields)
+  const choice = CHOSEN_NAMES[target]
+  if (!choice) return { file, mappings: changeMapping(mappings, target, header, file) }
+  const grouped = completeExport({ ...file, ...read, [choice]: header }, ownFieldsOf(customFields))
+  const proposals = buildInitialMappings(grouped, customFields)
   const isOpen = ({ targetField, sourceField }: ColumnMapping) =>
-    OF_SIZES.has(targetField) && !(sourceField && named.headers.includes(sourceField))
+    (targetField === 'product_group' || targetField === 'variant_name') &&
+    !(sourceField && grouped.headers.includes(sourceField))
   const completed = mappings.map((mapping, index) => (isOpen(mapping) && proposals[index]) || mapping)
-  return { file: named, mappings: changeMapping(completed, 'name', header, named) }
+  return { file: grouped, mappings: changeMapping(completed, target, header, grouped) }
 }
 
 const currenciesIn = (texts: readonly string[]) => texts.flatMap((text) => currencyNamedIn(text) ?? [])

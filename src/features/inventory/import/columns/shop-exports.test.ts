@@ -7,7 +7,7 @@ import { rowReader } from '../rows/row-record.ts'
 import { categoryFinder } from './category-names.ts'
 import {
   buildInitialMappings,
-  chooseName,
+  chooseColumn,
   isBlocking,
   mappingWarnings,
   validateMapping,
@@ -408,27 +408,25 @@ test.each(['Style name', 'Style', 'Item description'])(
   },
 )
 
-test('sizes are grouped by the column that the merchant chooses as their name', () => {
-  const read = {
-    ...parseCsvText(
-      [
-        'Code,Item,Description,Size,Category,Price,Cost,Stock',
-        'P-M,1001,Polo,M,Clothing,12,5,3',
-        'P-L,1002,Polo,L,Clothing,12,5,3',
-      ].join('\n'),
-    ),
-    filename: '',
-  }
-  const proposed = completeExport(read)
-  const sizesOf = ({ mappings }: { mappings: ReturnType<typeof buildInitialMappings> }) =>
-    ['product_group', 'variant_name'].map(
-      (field) => mappings.find(({ targetField }) => targetField === field)?.sampleValue,
+test('sizes are grouped by the columns that the merchant chooses for their names', () => {
+  const lines = [
+    'Code,Item,Description,Storage,Category,Price,Cost,Stock',
+    'P-1,1001,Phone,128 GB,Bags,12,5,3',
+    'P-2,1002,Phone,256 GB,Bags,14,6,3',
+  ]
+  const read: ImportFile = { ...parseCsvText(lines.join('\n')), filename: '' }
+  let now = { file: completeExport(read), mappings: buildInitialMappings(completeExport(read), []) }
+  const choose = (...choice: Parameters<typeof chooseColumn>[3]) => {
+    now = chooseColumn(now.file, read, now.mappings, choice, [])
+    return ['product_group', 'variant_name'].map(
+      (field) => now.mappings.find(({ targetField }) => targetField === field)?.sampleValue,
     )
-  const byCode = { file: proposed, mappings: buildInitialMappings(proposed, []) }
-  expect(sizesOf(byCode)).toEqual([undefined, 'M'])
-  const byName = chooseName(byCode.file, read, byCode.mappings, 'Description', [])
-  expect(sizesOf(byName)).toEqual(['Polo', 'M'])
-  expect(sizesOf(chooseName(byName.file, read, byName.mappings, 'Item', []))).toEqual([undefined, 'M'])
+  }
+  expect(choose('variant_name', 'Storage')).toEqual([undefined, '128 GB'])
+  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB'])
+  expect(choose('name', 'Item')).toEqual([undefined, '128 GB'])
+  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB'])
+  expect(choose('variant_name', '')).toEqual([undefined, undefined])
 })
 
 test('a size in centimetres is no variant', () => {
