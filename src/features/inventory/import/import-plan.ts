@@ -442,6 +442,15 @@ export function asPreviewed(row: PlannedRow, previewedRow: PlannedRow, fixes?: R
 export const conflictsOf = (rows: readonly PlannedRow[]) =>
   rows.filter((row) => !row.problem && conflictTypeOf(row) !== 'none')
 
+/** Rows that would give a product the name of another in the file, as if the SKUs were only the numbers of its lines. */
+export function misplacedRows(rows: readonly PlannedRow[]): PlannedRow[] {
+  const names = new Set(rows.map(({ existing }) => plain(existing?.name)))
+  return rows.filter(({ changedFields, record, existing }) => {
+    const name = plain(record.name)
+    return changedFields.includes('name') && names.has(name) && name !== plain(existing?.name)
+  })
+}
+
 /** Minor changes are accepted by default; changes of price and stock are not. */
 export const defaultAction = (row: PlannedRow): ConflictAction =>
   conflictTypeOf(row) === 'minor_changes' ? 'overwrite' : 'skip'

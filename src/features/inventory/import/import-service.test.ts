@@ -12,6 +12,7 @@ import {
   defaultAction,
   hasUnusedCount,
   joinsByName,
+  misplacedRows,
   staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -554,6 +555,16 @@ describe('a file about goods that are there', () => {
     }
     const { previewed } = await imported([sale('soon', '')])
     expect(previewed[0]?.problem).toContain('dates of the sale price (soon')
+  })
+
+  test('points out goods that have the SKU of others, as where it only numbers its lines', async () => {
+    const list = (...names: string[]) =>
+      imported(names.map((name, at) => ({ 'Product Name': name, SKU: at + 1 })))
+    await service.runImport(await list('Pen', 'Glue', 'Book'))
+    const misplacedIn = async (...names: string[]) =>
+      misplacedRows((await list(...names)).previewed).map(({ record }) => record.name)
+    expect(await misplacedIn('Pen', 'Eraser', 'Glue', 'Book')).toEqual(['Glue'])
+    expect(await misplacedIn('PEN', 'Glue stick', 'Book')).toEqual([])
   })
 
   test('takes what was edited in any row of a product that an export lists', async () => {
