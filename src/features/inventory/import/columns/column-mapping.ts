@@ -496,6 +496,13 @@ export function mappingWarnings(
   if (isReduced(price)) {
     warnings.set('price', 'This looks like a reduced price. It would become the normal one.')
   }
+  const skus = sampleTexts('sku')
+  if (skus.length > 2 && skus.every((sku, index) => /^\d+\.?$/.test(sku) && Number(sku) === index + 1)) {
+    warnings.set(
+      'sku',
+      'These only seem to number the lines, so your next list would mean other products by them. Choose codes that products keep, such as barcodes, or the names if there are none.',
+    )
+  }
   const pictures = sampleTexts('image')
   if (pictures.length > 0 && pictures.every((cell) => pictureAddressesIn(cell).length === 0)) {
     warnings.set('image', 'This column holds no web addresses, so the pictures would be left out.')

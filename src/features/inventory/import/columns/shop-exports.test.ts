@@ -458,6 +458,18 @@ test.each<[string, string[], string[]]>([
   expect([...warnings.keys()]).toEqual(expected)
 })
 
+test.each([
+  [['1', '2', '3'], ['sku']],
+  [['1', '2', '4'], []],
+  [['1-A', '2-A', '3-A'], []],
+])('says whether the SKUs %s only number the lines', (skus, expected) => {
+  const { warnings } = open([
+    'SKU,Name,Category,Price,Cost',
+    ...skus.map((sku) => `${sku},Tee ${sku},Bags,9,4`),
+  ])
+  expect([...warnings.keys()]).toEqual(expected)
+})
+
 test('numbers that can be read in two ways are asked about', () => {
   const file = {
     ...parseCsvText('SKU;Name;Category;Price;Cost;Stock\nA;Tee;Clothing;1.250;800;1'),
