@@ -458,7 +458,7 @@ begin
   if coalesce(trim(number), '') = '' then return; end if;
   perform app.lock_payments(store);
   perform app.settle_payment(id, 'invoice') from app.received_payments
-  where store_id = store and outcome is null and trim(number) in (reference, receipt);
+  where store_id = store and outcome is null and lower(trim(number)) in (lower(reference), lower(receipt));
 end $$;
 
 /**
