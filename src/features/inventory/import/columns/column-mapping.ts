@@ -3,7 +3,7 @@ import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { isRoundedCode } from '@/services/products/barcode-types'
-import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
+import { COLUMN_NAMES, headerWords, isOptionInFile, isRowKind } from '@/services/products/column-names'
 import { isOwnField } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
@@ -253,7 +253,7 @@ function findMatchingHeader(
   }
   const exact = exactIn(filledHeaders) ?? exactIn(fittingHeaders)
   if (exact) return exact
-  const options = field === 'variant_name' ? filledHeaders.findLast(isOptionHeader) : undefined
+  const options = field === 'variant_name' ? filledHeaders.findLast(isOptionInFile) : undefined
   if (options !== undefined) return { header: options, isGuess: false }
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.
