@@ -13,6 +13,7 @@ import {
   hasUnusedCount,
   joinsByName,
   misplacedRows,
+  namesApart,
   staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -932,6 +933,17 @@ describe('a file about goods that are there', () => {
     }))
     const { previewed } = await imported(rows)
     expect(previewed.map(({ isNamesake }) => isNamesake)).toEqual([false, true, false, false, true])
+    expect(namesApart(previewed)).toEqual(['Rice'])
+    const grouped = await imported(rows.map((row) => ({ ...row, 'Product Group': row['Product Name'] })))
+    expect(namesApart(grouped.previewed)).toEqual([])
+    const uncoded = await imported(rows.map((row) => ({ ...row, SKU: row['Product Name'] })))
+    expect(uncoded.previewed.map(({ problem }) => problem?.split('. ')[1])).toEqual([
+      undefined,
+      'If this is another batch, add its stock to that in row 2',
+      undefined,
+      'Each size needs one of its own, such as "Rice 2 kg"',
+      'If this is another batch, add its stock to that in row 4',
+    ])
   })
 
   test('points out prices below the cost, unless they are already so', async () => {

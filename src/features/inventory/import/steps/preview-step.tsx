@@ -20,6 +20,7 @@ import {
   fateOf,
   hasUnusedCount,
   joinsByName,
+  namesApart,
   type PlannedRow,
   staysOnSale,
 } from '../import-plan'
@@ -268,6 +269,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     ? rows.flatMap((row) => (staysOnSale(row) ? (row.existing?.name ?? []) : []))
     : []
   const repeated = namesakes(rows)
+  const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -318,6 +320,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {repeated.length > 0 && (
         <Notice tone="warning" title="Some new products have the name of another">
           {`${firstOf(repeated)}. Each becomes a product of its own. If a column tells them apart, such as their size, go back and choose it for Variant Name.`}
+        </Notice>
+      )}
+      {apart.length > 0 && (
+        <Notice tone="warning" title="Some new products of one name differ in their size">
+          {`${firstOf(apart)}. Each becomes a product of its own. To make them one, go back and choose the column with their name for Product Group too.`}
         </Notice>
       )}
       {joined.length > 0 && (
