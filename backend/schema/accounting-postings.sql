@@ -132,6 +132,8 @@ create function app.account_for_words(name text) returns text language sql immut
     -- Their cost counts when they are sold. Until then the owners have put them in, who are paid back here.
     when name ~* '^((cost|purchase)s? of )?(goods|inventory|merchandise|stock)( (purchase|supplier)s?| for (re)?sale| to (re)?sell)?$'
       then '3001'
+    -- What the owners take for themselves is no cost.
+    when name ~* '^(owner[''’]?s?[''’]? (drawing|withdrawal)s?|drawings)$' then '3001'
     -- The store may have given the account the name that its country has for the tax.
     when name ~* '^sales tax payable$' then '2101'
     when name ~* '\mcontract(or)?s?\M' and name ~* '\mlabou?r\M' then '6013'
