@@ -98,7 +98,10 @@ function NewSale() {
 
   const add: AddToCart = async (row, code) => {
     // A quantity that was typed before counts first, also without Enter.
-    if (document.activeElement !== searchField.current && document.activeElement instanceof HTMLInputElement) {
+    if (
+      document.activeElement !== searchField.current &&
+      document.activeElement instanceof HTMLInputElement
+    ) {
       document.activeElement.blur()
     }
     const addition = await cart.add(row, code)
