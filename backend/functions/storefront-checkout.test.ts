@@ -16,7 +16,10 @@ import { openStandIn, type StandIn } from '../testing/stand-in.ts'
 
 let backend: TestBackend
 let paystack: StandIn
-const paid = new Map<string, { amount: number; currency: string; paidAt?: string }>()
+const paid = new Map<
+  string,
+  { amount: number; currency: string; paidAt?: string; requested_amount?: number }
+>()
 const refunded: unknown[] = []
 let refusesRefunds = false
 let refundList: Partial<RefundList['data'][number]>[] = []
@@ -969,7 +972,8 @@ test('a forged price, status, amount or reference pays nothing', async () => {
   const [checkout, other] = [openCheckout(), openCheckout()]
   expect((await checkout.place([{ ...seller.item, unit_price: 1 }])).code).toBe('invalid_request')
   expect((await checkout.place([seller.item], { payment_status: 'paid' })).code).toBe('invalid_request')
-  for (const instead of [{ amount: 100 }, { currency: 'NGN' }]) {
+  const inPart = { amount: 40_000, requested_amount: 100_000 }
+  for (const instead of [{ amount: 100 }, inPart, { currency: 'NGN' }]) {
     expect((await checkout.pay(await checkout.place([seller.item]), instead)).code).toBe('payment_returned')
   }
   const others = await other.place([seller.item])
@@ -983,6 +987,13 @@ test('a forged price, status, amount or reference pays nothing', async () => {
   }
   expect((await backend.client(seller.token).rpc('update_online_order', claim)).error?.code).toBe('42501')
   expect((await seller.orders())[0]?.payment_status).toBe('pending')
+})
+
+test('an order is paid where the processor adds its fee to what the shopper pays', async () => {
+  const seller = await openSeller()
+  const checkout = openCheckout()
+  const withFee = { amount: 103_000, requested_amount: 100_000 }
+  expect(await checkout.pay(await checkout.place([seller.item]), withFee)).toMatchObject({ is_paid: true })
 })
 
 test('whoever pays for an order that a restored backup lacks is told not to pay again', async () => {

@@ -3,7 +3,8 @@
 --   asked for --> received --> sale      the sale that a till has made with it; untied again only if a cashier picked it
 --       |            |  ^  <-> tied      a sale that staff found for it afterwards; untied if it was the wrong one
 --       v            |  |  --> invoice   an invoice that was recorded as paid under its number
---    refused         v  |
+--    refused         |  |  <-> elsewhere an invoice or online order that was recorded as paid without it, as staff have noted
+--                    v  |
 --                 returned               given back, as staff have noted; the note can be taken back
 --
 -- A payment is asked for by a till (app.ask_payment, or its own row in pending_c2b_payments), and received or refused by
@@ -32,7 +33,7 @@ create table pending_c2b_payments (
   confirmed_at timestamptz,
   checkout_key uuid,
   held_until timestamptz,
-  outcome text check (outcome in ('sale', 'tied', 'invoice', 'returned')),
+  outcome text check (outcome in ('sale', 'tied', 'invoice', 'elsewhere', 'returned')),
   sale_id uuid,
   settled_at timestamptz,
   settled_by uuid,
@@ -67,7 +68,7 @@ create table app.payments (
   paid_at timestamptz,
   checkout_key uuid,
   held_until timestamptz,
-  outcome text check (outcome in ('sale', 'tied', 'invoice', 'returned')),
+  outcome text check (outcome in ('sale', 'tied', 'invoice', 'elsewhere', 'returned')),
   sale_id uuid,
   settled_at timestamptz,
   settled_by uuid,
@@ -458,7 +459,7 @@ begin
   if coalesce(trim(number), '') = '' then return; end if;
   perform app.lock_payments(store);
   perform app.settle_payment(id, 'invoice') from app.received_payments
-  where store_id = store and outcome is null and trim(number) in (reference, receipt);
+  where store_id = store and outcome is null and lower(trim(number)) in (lower(reference), lower(receipt));
 end $$;
 
 /**
@@ -643,9 +644,10 @@ begin
 end $$;
 
 /**
- * Settles an unclaimed payment by hand: 'returned' notes that it was given back, and 'tied' makes it the payment of a sale
- * that was recorded as paid in cash, which takes the same amount out of what the drawer should hold. Null takes that back, and
- * also what a cashier has picked by hand: the payment is unclaimed again, and its sale counts as paid in cash.
+ * Settles an unclaimed payment by hand: 'returned' notes that it was given back, 'elsewhere' that it paid what isn't a sale,
+ * and 'tied' makes it the payment of a sale that was recorded as paid in cash, which takes the same amount out of what the
+ * drawer should hold. Null takes that back, and also what a cashier has picked by hand: the payment is unclaimed again, and
+ * its sale counts as paid in cash.
  */
 create function resolve_payment(p_store_id uuid, p_payment_id uuid, p_outcome text default null, p_sale_id uuid default null) returns void
 language plpgsql security definer set search_path = public as $$
@@ -662,13 +664,14 @@ begin
   if payment.outcome is not null and (p_outcome is not null or payment.outcome = 'invoice'
     or payment.outcome = 'sale' and payment.picked_by is null) then
     raise exception 'This payment has been settled meanwhile.';
-  elsif (p_outcome is not distinct from 'tied') <> (p_sale_id is not null) or p_outcome not in ('tied', 'returned') then
+  elsif (p_outcome is not distinct from 'tied') <> (p_sale_id is not null) or p_outcome not in ('tied', 'elsewhere', 'returned') then
     raise exception 'A payment is tied to a sale or given back.' using errcode = '22023';
   end if;
 
   if p_sale_id is null and payment.sale_id is null then
     perform app.note_activity(p_store_id, 'update', 'payments', payment.id::text, payment.reference,
-      jsonb_build_object('given_back', jsonb_build_object('from', payment.outcome is not null, 'to', p_outcome is not null)),
+      jsonb_build_object(case when 'elsewhere' in (p_outcome, payment.outcome) then 'paid_invoice_or_order' else 'given_back' end,
+        jsonb_build_object('from', payment.outcome is not null, 'to', p_outcome is not null)),
       app.money_text(p_store_id, payment.amount));
     perform app.settle_payment(payment.id, p_outcome);
     return;

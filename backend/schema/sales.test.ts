@@ -679,7 +679,7 @@ describe('money from M-Pesa', () => {
       id: crypto.randomUUID(),
       amount: 10,
       payment_method: 'mpesa',
-      transaction_reference: ' QK3',
+      transaction_reference: ' qk3',
     }
     await owner
       .rpc('record_collection_payment', {

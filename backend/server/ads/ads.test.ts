@@ -345,19 +345,20 @@ test.each([
   },
 )
 
-test('operators are told once a day that Google refuses the platform’s token', async () => {
+test.each([
+  { authorizationError: 'DEVELOPER_TOKEN_NOT_APPROVED' },
+  { authenticationError: 'ORGANIZATION_NOT_APPROVED' },
+])('operators are told once a day that Google refuses the platform with %j', async (errorCode) => {
   const operator = await addOperator(backend, ['platform_config'])
   const { standIn } = await openStore('google')
   await backend.database.query(`delete from auth.attempts where what = 'refused Google Ads token'`)
-  const error = {
-    details: [{ errors: [{ errorCode: { authorizationError: 'DEVELOPER_TOKEN_NOT_APPROVED' } }] }],
-  }
+  const error = { details: [{ errors: [{ errorCode }] }] }
   standIn.failNext(Response.json({ error }, { status: 403 }), 40)
   for (const _ of ['first', 'second']) await later('1 hour', { mayFail: true })
   expect(backend.mails.filter(({ to }) => to === operator.email)).toMatchObject([
     {
       subject: 'Google Ads refuses the platform',
-      text: expect.stringContaining('DEVELOPER_TOKEN_NOT_APPROVED'),
+      text: expect.stringContaining(Object.values(errorCode).join()),
     },
   ])
 })

@@ -16,7 +16,7 @@ const MICROS = 1_000_000
 
 /** Google's codes for a developer token or a project that it doesn't accept, which no merchant can mend. */
 const REFUSED_PLATFORM =
-  /"(DEVELOPER_TOKEN_\w+|\w+_DEVELOPER_TOKEN|PROJECT_DISABLED|CLOUD_PROJECT_\w+|MISSING_TOS)"/
+  /"(DEVELOPER_TOKEN_\w+|\w+_DEVELOPER_TOKEN|PROJECT_DISABLED|(CLOUD_PROJECT|ORGANIZATION_NOT)_\w+|MISSING_TOS)"/
 
 const tellOfRefusedToken = (backend: Backend, reason: string) =>
   tellOperatorsDaily(backend, 'platform_config', 'refused Google Ads token', {

@@ -105,9 +105,11 @@ export async function settlePayment(backend: Backend, reference: string): Promis
   if (transaction?.reference !== reference) return 'open'
   if (transaction.status === 'failed') return 'declined'
   if (transaction.status !== 'success') return 'open'
+  // An account can have its customers bear the processor's fee, which then comes on top.
+  const amount = Math.min(transaction.amount, transaction.requested_amount || transaction.amount)
   const [payment] = await backend.database.query<{ status: PaymentStatus }>(
     'select app.apply_checkout_payment($1, $2::numeric, $3, $4) as status',
-    [reference, transaction.amount, transaction.currency, transaction.paidAt ?? null],
+    [reference, amount, transaction.currency, transaction.paidAt ?? null],
   )
   return payment?.status ?? 'open'
 }

@@ -358,9 +358,12 @@ test('a sale that was recorded as cash gets the payment that came for it, also i
   expect(await booksOf(saleId)).toMatchObject({ 1001: 10, 1002: 0 })
   expect(await resolve(second, 'tied', saleId)).toBe('done')
   expect(await booksOf(saleId)).toMatchObject({ 1001: 0, 1002: 10 })
-  expect(await resolve(right, 'returned')).toBe('done')
-  expect(await resolve(right)).toBe('done')
-  expect(await read('select outcome from pending_c2b_payments where id = $1', right)).toBe(null)
+  for (const outcome of ['returned', 'elsewhere']) {
+    expect(await resolve(right, outcome)).toBe('done')
+    expect(await resolve(right, 'tied', saleId)).toMatch(/settled meanwhile/)
+    expect(await resolve(right)).toBe('done')
+    expect(await read('select outcome from pending_c2b_payments where id = $1', right)).toBe(null)
+  }
   await backend.database.query(`update stores set currency = 'USD' where id = $1`, [shop.id])
 })
 

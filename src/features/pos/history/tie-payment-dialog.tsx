@@ -14,11 +14,13 @@ interface TiePaymentDialogProps {
   payment: ListedPayment
   isSaving: boolean
   onPick: (saleId: string) => void
+  /** It has paid something that isn't a sale of the till. */
+  onElsewhere: () => void
   onClose: () => void
 }
 
 /** Finds the sale that a payment was for, if it was recorded as paid in cash. */
-export function TiePaymentDialog({ payment, isSaving, onPick, onClose }: TiePaymentDialogProps) {
+export function TiePaymentDialog({ payment, isSaving, onPick, onElsewhere, onClose }: TiePaymentDialogProps) {
   const { formatPrice } = useCurrency()
   const timeZone = useStoreTimezone()
   const query = useQuery(salesToTieQuery(useStoreId(), payment))
@@ -65,6 +67,9 @@ export function TiePaymentDialog({ payment, isSaving, onPick, onClose }: TiePaym
           </>
         )}
       </QueryState>
+      <Button className="mt-3 w-full" disabled={isSaving} onClick={onElsewhere}>
+        It paid an invoice or online order
+      </Button>
     </Dialog>
   )
 }

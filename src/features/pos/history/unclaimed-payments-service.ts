@@ -46,7 +46,7 @@ export const salesToTieQuery = (storeId: string | null, { id }: ListedPayment) =
 interface Resolution {
   payment: ListedPayment
   /** Null lists the payment as unclaimed again. */
-  outcome: 'returned' | 'tied' | null
+  outcome: 'returned' | 'elsewhere' | 'tied' | null
   saleId?: string
 }
 

@@ -34,13 +34,14 @@ const LISTS = [
 
 const OPEN: PaymentFilter = { isSettled: false }
 
+const WITHOUT_SALE: Record<string, string> = {
+  returned: 'Given back',
+  invoice: 'Paid an invoice',
+  elsewhere: 'Paid an invoice or order',
+}
+
 function outcomeText({ outcome, sale_id, settled_by, is_picked }: ListedPayment): string {
-  const paymentText =
-    outcome === 'returned'
-      ? 'Given back'
-      : outcome === 'invoice'
-        ? 'Paid an invoice'
-        : `Sale ${sale_id ? saleNumber(sale_id) : ''}`
+  const paymentText = WITHOUT_SALE[outcome ?? ''] ?? `Sale ${sale_id ? saleNumber(sale_id) : ''}`
   const settledText = is_picked ? `picked at the till by ${settled_by ?? 'a deleted user'}` : settled_by
   return [paymentText, settledText].filter(Boolean).join(' · ')
 }
@@ -63,7 +64,7 @@ export function UnclaimedPayments() {
       outcome === 'tied'
         ? 'The sale has its payment'
         : outcome
-          ? 'Marked as given back'
+          ? `Marked: ${WITHOUT_SALE[outcome]}`
           : 'Listed as unclaimed again',
     errorToast: (error) => ({ title: 'The payment was not changed', description: error.message }),
   })
@@ -125,7 +126,7 @@ export function UnclaimedPayments() {
           disabled={resolution.isPending}
           onClick={() => (payment.sale_id ? untie(payment) : resolution.mutate({ payment, outcome: null }))}
         >
-          {payment.sale_id ? 'Wrong sale' : 'Not given back'}
+          {payment.sale_id ? 'Wrong sale' : payment.outcome === 'returned' ? 'Not given back' : 'List again'}
         </Button>
       )
     ) : (
@@ -171,7 +172,7 @@ export function UnclaimedPayments() {
                 These customers have paid, but no sale has their money. If the goods were never rung up, do
                 that at the till and pick the payment there.{' '}
                 {maySettle
-                  ? 'If the sale was recorded as cash, find it here. Otherwise give the money back.'
+                  ? 'If the sale was recorded as cash, or it was an invoice or online order, press “Find its sale”. Otherwise give the money back.'
                   : 'Otherwise ask a manager to find the sale or give the money back.'}
               </p>
             )}
@@ -199,6 +200,9 @@ export function UnclaimedPayments() {
               { payment: tying, outcome: 'tied', saleId },
               { onSuccess: () => setTying(null) },
             )
+          }
+          onElsewhere={() =>
+            resolution.mutate({ payment: tying, outcome: 'elsewhere' }, { onSuccess: () => setTying(null) })
           }
           onClose={() => setTying(null)}
         />
