@@ -54,9 +54,15 @@ test('another city in the address moves a chosen city, and a place that was foun
   expect(placeOfAddress(nairobi, contact)).toBe(nairobi)
   expect(placeOfAddress(nairobi, { ...contact, city: 'Ruaka' })).toBe(nairobi)
   expect(placeOfAddress(nairobi, toMombasa)).toEqual(savedPlace(toMombasa))
-  const phone = nairobi && { ...nairobi, name: 'your current location', city: '' }
-  expect(placeOfAddress(phone, toMombasa)).toEqual(savedPlace(toMombasa))
-  expect(placeOfAddress(phone, { ...contact, city: 'Thika' })).toBe(phone)
+  const rongai = {
+    latitude: -1.3961,
+    longitude: 36.7517,
+    source: 'manual' as const,
+    name: 'Rongai',
+    city: 'Rongai',
+  }
+  expect(placeOfAddress(rongai, contact)).toBe(rongai)
+  expect(placeOfAddress(rongai, toMombasa)).toEqual(savedPlace(toMombasa))
 })
 
 const STORE: StoreQuote = {

@@ -36,7 +36,7 @@ export function savedPlace(address: CheckoutContact | undefined): DeliveryPlace 
   return city ? placeInCity(city) : null
 }
 
-/** Further from its centre than this, nobody's address names the city. */
+/** In metres from its centre: nearer, an address may name the city though it lies in a town beside it. */
 const BEYOND_A_CITY = 100_000
 
 /**
@@ -46,7 +46,7 @@ const BEYOND_A_CITY = 100_000
 export function placeOfAddress(place: DeliveryPlace | null, address: CheckoutContact): DeliveryPlace | null {
   const written = savedPlace(address)
   if (!written || !place || written.city === place.city) return place
-  return place.name === place.city || calculateDistance(place, written) > BEYOND_A_CITY ? written : place
+  return place.source === 'city' || calculateDistance(place, written) > BEYOND_A_CITY ? written : place
 }
 
 export interface CheckoutAnswers {
