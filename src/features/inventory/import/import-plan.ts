@@ -7,7 +7,15 @@ import type { ImportTarget } from './columns/target-fields'
 import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
-import { differs, holdsCode, isNameOf, type KnownDetails, plain, withoutZeros } from './rows/row-changes'
+import {
+  differs,
+  holdsCode,
+  isNameOf,
+  type KnownDetails,
+  plain,
+  VARIANT_FIELDS,
+  withoutZeros,
+} from './rows/row-changes'
 import { hasLostDigits, type ImportRow, lostDigits, type RowFixes } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
@@ -343,6 +351,8 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const ownerOf = codeOwners(items, productOf)
   const pricesOfSizes = pricesSoldAsOne(items)
   const namedBySize = productsNamedBySize(file, existingOf)
+  /** What rows of the store's own exports change about their products. */
+  const editedProducts = new Set<string>()
   return rows.map((readRow, index) => {
     const existing = readRow.role === 'goods' ? existingOf(readRow) : null
     const row = withoutOtherCategory(readRow, existing)
@@ -355,11 +365,21 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       const problem = isLost ? 'The picture has no web address' : null
       return { ...row, group, leads: false, problem, ...NOT_FOR_SALE }
     }
+    // An export repeats what its products have in the row of each size, so any of them may have been edited.
+    const isExported = group !== '' && group === existing?.product_id
+    const differsIn = (target: ImportTarget, item: InventoryItem) => {
+      if (!isExported || VARIANT_FIELDS.has(target) || ONLINE_PRICES.some((field) => field === target))
+        return differs({ record, leads }, item, target, details, customFields)
+      const edit = `${group} ${target}`
+      if (editedProducts.has(edit) || !differs({ record, leads: true }, item, target, details, customFields))
+        return false
+      editedProducts.add(edit)
+      return true
+    }
     const changes = existing
       ? [...given].filter(
           (target) =>
-            !(target === 'name' && namedBySize.has(existing.product_id)) &&
-            differs({ record, leads }, existing, target, details, customFields),
+            !(target === 'name' && namedBySize.has(existing.product_id)) && differsIn(target, existing),
         )
       : []
     const changedFields = changes.filter(
@@ -422,6 +442,15 @@ export function asPreviewed(row: PlannedRow, previewedRow: PlannedRow, fixes?: R
 export const conflictsOf = (rows: readonly PlannedRow[]) =>
   rows.filter((row) => !row.problem && conflictTypeOf(row) !== 'none')
 
+/** Rows that would give a product the name of another in the file, as if the SKUs were only the numbers of its lines. */
+export function misplacedRows(rows: readonly PlannedRow[]): PlannedRow[] {
+  const names = new Set(rows.map(({ existing }) => plain(existing?.name)))
+  return rows.filter(({ changedFields, record, existing }) => {
+    const name = plain(record.name)
+    return changedFields.includes('name') && names.has(name) && name !== plain(existing?.name)
+  })
+}
+
 /** Minor changes are accepted by default; changes of price and stock are not. */
 export const defaultAction = (row: PlannedRow): ConflictAction =>
   conflictTypeOf(row) === 'minor_changes' ? 'overwrite' : 'skip'
@@ -447,6 +476,8 @@ export interface ImportSummary {
   selected: number
   willImport: number
   updates: number
+  /** Existing products that the merchant has chosen not to change. */
+  kept: number
   willFail: number
   unchanged: number
   /** Further pictures of products. */
@@ -467,6 +498,7 @@ export function computeImportSummary(
     selected: selection.size,
     willImport: fates.create,
     updates: fates.update,
+    kept: fates.skip,
     willFail: fates.fail,
     unchanged: fates.unchanged,
     pictures: fates.picture,

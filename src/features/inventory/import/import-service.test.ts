@@ -12,6 +12,7 @@ import {
   defaultAction,
   hasUnusedCount,
   joinsByName,
+  misplacedRows,
   staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -554,6 +555,52 @@ describe('a file about goods that are there', () => {
     }
     const { previewed } = await imported([sale('soon', '')])
     expect(previewed[0]?.problem).toContain('dates of the sale price (soon')
+  })
+
+  test('points out goods that have the SKU of others, as where it only numbers its lines', async () => {
+    const list = (...names: string[]) =>
+      imported(names.map((name, at) => ({ 'Product Name': name, SKU: at + 1 })))
+    await service.runImport(await list('Pen', 'Glue', 'Book'))
+    const misplacedIn = async (...names: string[]) =>
+      misplacedRows((await list(...names)).previewed).map(({ record }) => record.name)
+    expect(await misplacedIn('Pen', 'Eraser', 'Glue', 'Book')).toEqual(['Glue'])
+    expect(await misplacedIn('PEN', 'Glue stick', 'Book')).toEqual([])
+  })
+
+  test('takes what was edited in any row of a product that an export lists', async () => {
+    await service.runImport(
+      await imported(
+        ['S', 'M', 'L'].map((size) => ({
+          'Product Name': 'Polo',
+          SKU: size,
+          'Product Group': 'polo',
+          'Variant Name': size,
+          Description: 'Cotton',
+        })),
+      ),
+    )
+    const productNow = async () => (await reading.readStoreCatalogue(shop.id)).items[0]
+    const group = (await productNow())?.product_id
+    const changes = (product: string | undefined, ...rows: string[][]) =>
+      read(
+        Papa.unparse([
+          ['Product Group', 'SKU', 'Product Name', 'Brand', 'Description'],
+          ...rows.map((cells) => [product, ...cells]),
+        ]),
+      )
+    const edited = [
+      ['S', 'Polo', 'Acme', 'Cotton'],
+      ['M', 'Polo', 'Acme', 'Linen'],
+      ['L', 'Polo shirt', 'Acme', 'Cotton'],
+    ]
+    const changesOf = ({ previewed }: ImportRun) => previewed.map(({ changedFields }) => changedFields)
+    // Lists from elsewhere describe each size.
+    expect(changesOf(await changes('polo', ...edited))).toEqual([['brand'], [], []])
+    const update = await changes(group, ...edited)
+    expect(changesOf(update)).toEqual([['brand'], ['description'], ['name']])
+    await service.runImport({ ...update, actions: overwrite })
+    expect(await productNow()).toMatchObject({ name: 'Polo shirt', brand: 'Acme' })
+    expect(changesOf(await changes(group, ['S', 'Polo shirt', 'Acme', 'Linen']))).toEqual([[]])
   })
 
   test('leaves alone the names of products whose sizes a price list names in full', async () => {

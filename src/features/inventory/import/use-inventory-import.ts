@@ -11,7 +11,7 @@ import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import {
   buildInitialMappings,
   type ColumnMapping,
-  changeMapping,
+  chooseColumn,
   type ImportIssue,
   isBlocking,
   ownFieldsOf,
@@ -36,6 +36,8 @@ interface ImportResults {
 export interface ImportState {
   step: ImportStep
   file: ImportFile | null
+  /** The file before its rows were completed. */
+  read: ImportFile | null
   customFields: CustomFieldDefinition[]
   mappings: ColumnMapping[]
   issues: ImportIssue[]
@@ -74,6 +76,7 @@ const NO_DETAILS: KnownDetails = {
 const freshState = (): ImportState => ({
   step: 'upload',
   file: null,
+  read: null,
   customFields: [],
   mappings: [],
   issues: [],
@@ -124,12 +127,14 @@ async function readImportFile(storeId: string, chosenFile: File): Promise<Import
     getCustomFieldsForEntity(storeId, 'products').catch(() => []),
     getTaxSettings(storeId).catch(() => null),
   ])
-  const file = completeExport({ ...parseCsvText(text), filename: chosenFile.name }, ownFieldsOf(customFields))
+  const read = { ...parseCsvText(text), filename: chosenFile.name }
+  const file = completeExport(read, ownFieldsOf(customFields))
   if (file.headers.length === 0) return null
   return {
     ...freshState(),
     step: 'mapping',
     file,
+    read,
     customFields,
     mappings: buildInitialMappings(file, customFields, usualTaxRate(taxes) > 0 && !taxes?.prices_include_tax),
   }
@@ -170,7 +175,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
   const { notifyError, notifyInfo, notifyWarning } = useNotify()
   const [state, setState] = useState(freshState)
   const change = (changes: Partial<ImportState>) => setState((now) => ({ ...now, ...changes }))
-  const { file, mappings, customFields, rows, selection, actions, groups } = state
+  const { file, read, mappings, customFields, rows, selection, actions, groups } = state
   const conflicts = useMemo(() => conflictsOf(rows), [rows])
   useUnsavedChangesGuard(state.step === 'importing')
   const isOpen = useRef(false)
@@ -302,7 +307,8 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     run,
     goTo: (step: ImportStep) => change({ step }),
     mapColumn: (target: ImportTarget, header: string) => {
-      if (file) change({ mappings: changeMapping(mappings, target, header, file), issues: [] })
+      if (file && read)
+        change({ ...chooseColumn(file, read, mappings, [target, header], customFields), issues: [] })
     },
     /** What the file leaves open, for all its rows. */
     answer: (answers: Pick<ImportFile, 'decimalMark' | 'dateOrder' | 'category' | 'stock'>) => {

@@ -6,6 +6,9 @@ export interface Table {
   rows: string[][]
   /** Where a spreadsheet shows each of the rows. */
   rowNumbers?: number[]
+  /** The columns that the merchant has chosen for the names of products and of their sizes. */
+  nameHeader?: string
+  sizeHeader?: string
 }
 
 /** The columns with these names, if the file has them all. */

@@ -36,7 +36,9 @@ const columnFor = (headers: readonly string[], field: keyof typeof COLUMN_NAMES)
 }
 
 /** Clothes shops and pharmacies have their own words for it, and stock lists describe an item by it. */
-const nameColumnOf = (headers: readonly string[]): number | undefined => {
+const nameColumnOf = ({ headers, nameHeader }: Table): number | undefined => {
+  const chosen = nameHeader ? headers.indexOf(nameHeader) : -1
+  if (chosen >= 0) return chosen
   const column = headers.findIndex((header) =>
     / (style|model|drug|medicine) name $|^ (item|product|article) description $/.test(headerWords(header)),
   )
@@ -53,15 +55,12 @@ function styleColumnOf(headers: readonly string[], ownFields: ReadonlySet<string
  * Whether a column is a field of the store's own, and no more than that. One called "Size" or "Colour" names the sizes of the
  * products all the same where these differ in it, as in a list from elsewhere.
  */
-export function isOwnField(
-  { headers, rows }: Table,
-  column: number,
-  ownFields: ReadonlySet<string>,
-): boolean {
+export function isOwnField(file: Table, column: number, ownFields: ReadonlySet<string>): boolean {
+  const { headers, rows } = file
   const header = headers[column] ?? ''
   if (!ownFields.has(header.trim().toLowerCase())) return false
   if (columnsNamed([header], MERGED_ATTRIBUTES).length === 0) return true
-  const nameColumn = nameColumnOf(headers)
+  const nameColumn = nameColumnOf(file)
   // Without names, a list only changes goods that are there.
   if (nameColumn === undefined) return true
   const sizes = new Map<string, string>()
@@ -112,8 +111,9 @@ const distinctTexts = (rows: readonly string[][], columns: readonly number[]) =>
  */
 export function groupByName(file: Table, ownFields: ReadonlySet<string>): Table {
   const { headers } = file
-  const nameColumn = nameColumnOf(headers) ?? styleColumnOf(headers, ownFields)
-  const attributes = attributeColumns(file, ownFields)
+  const nameColumn = nameColumnOf(file) ?? styleColumnOf(headers, ownFields)
+  const chosen = file.sizeHeader ? headers.indexOf(file.sizeHeader) : -1
+  const attributes = [...new Set([...attributeColumns(file, ownFields), ...(chosen < 0 ? [] : [chosen])])]
   const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
   if (nameColumn === undefined || !attributes.length || isGrouped) return file
   const filledRows = fillMerged(file, nameColumn, attributes)

@@ -107,11 +107,18 @@ describe('finding columns', () => {
     expect(taken(buildInitialMappings(file(headers), []))).toEqual(expected)
   })
 
-  test('what may be an invoice or a list of stock leaves the choice, and names the columns', () => {
-    const mappings = buildInitialMappings(file(['SKU', 'Qty', 'Price', 'Amount'], ['A', '5', '10', '50']), [])
-    expect(taken(mappings)).toEqual({ sku: 'SKU' })
-    expect(mappings.flatMap(({ invoiced }) => invoiced ?? [])).toEqual(['Price', 'Qty'])
-  })
+  test.each([
+    [['Qty', 'Price', 'Amount'], {}, ['Price', 'Qty']],
+    [['Qty', 'Unit price', 'Total'], {}, ['Unit price', 'Qty']],
+    [['Stock', 'Your price', 'RRP'], { price: 'RRP' }, ['Stock']],
+  ])(
+    'what may be a supplier’s or the store’s leaves the choice, and names the columns: %s',
+    (headers, ...of) => {
+      const mappings = buildInitialMappings(file(['SKU', ...headers], ['A', '5', '10', '50']), [])
+      const { sku: _, ...others } = taken(mappings)
+      expect([others, mappings.flatMap(({ invoiced }) => invoiced ?? [])]).toEqual(of)
+    },
+  )
 
   // Each would replace a number or text that the goods have.
   test.each([

@@ -6,6 +6,7 @@ import { isRoundedCode } from '@/services/products/barcode-types'
 import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
 import { isOwnField } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { completeExport } from '@/services/products/files/shop-exports'
 import { numbersOf } from './number-columns'
 import { saleDatesOf, unclearSaleDate } from './sale-dates'
 import {
@@ -28,7 +29,7 @@ export interface ColumnMapping {
   sampleValue?: string
   /** Proposed for a header that only resembles the field's names. */
   isGuess?: boolean
-  /** The column that fits, unless the file is an invoice, as it seems. */
+  /** The column that fits, unless the file is a supplier's, as it seems. */
   invoiced?: string
 }
 
@@ -164,8 +165,11 @@ const QUANTITY = /^ (qty|quantity|menge|quantite|qte|cantidad)( (ordered|invoice
 const INVOICE = [
   QUANTITY,
   / (price|rate|cost|preis?|einzelpreis?|prix|precio) /,
-  /^ (((line|item|net) )?amount|(line|item|net) total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
+  /^ (((line|item|net) )?amount|((line|item|net) )?total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
 ]
+
+/** A supplier's list, whose stock is the supplier's. */
+const SUPPLIERS_PRICE = / (your|ihr|votre) (\p{L}+ )?(price|cost|preis|prix) /u
 
 /** What the store takes, which no supplier's invoice says. */
 const OWN_PRICE = / (selling|verkaufspreis|venta|vente) /
@@ -304,7 +308,7 @@ export function buildInitialMappings(
   const ownFields = ownFieldsOf(customFields)
   const ownHeaders = new Set(headers.filter((_, column) => isOwnField(file, column, ownFields)))
   const category = findMatchingHeader('category_id', headers, samples, ownHeaders)?.header
-  const name = findMatchingHeader('name', headers, samples, ownHeaders)?.header
+  const name = file.nameHeader || findMatchingHeader('name', headers, samples, ownHeaders)?.header
   const group = findMatchingHeader('product_group', headers, samples, ownHeaders)?.header
   const size = findMatchingHeader('variant_name', headers, samples, ownHeaders)?.header
   const isGrouped = group !== undefined && group !== category && !isKind(file, group, name, size)
@@ -343,6 +347,7 @@ export function buildInitialMappings(
     category === undefined &&
     !(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price)))) &&
     INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
+  const isSuppliers = headers.some((header) => SUPPLIERS_PRICE.test(headerWords(header)))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -351,10 +356,11 @@ export function buildInitialMappings(
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
       const { header, isGuess } = matchOf(field.key) ?? {}
-      // It lists what the store has bought, and for how much.
+      // It lists what the store has bought, and for how much, or what the supplier has.
       const isInvoiced =
-        isInvoice &&
-        (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))
+        (isInvoice &&
+          (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))) ||
+        (isSuppliers && field.key === 'stock')
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && !isGrouped) ||
@@ -415,6 +421,34 @@ export function changeMapping(
   )
 }
 
+/** What goods are told apart by, and where an import keeps the merchant's choice of it. */
+const CHOSEN_NAMES: Partial<Record<ImportTarget, 'nameHeader' | 'sizeHeader'>> = {
+  name: 'nameHeader',
+  variant_name: 'sizeHeader',
+}
+
+/**
+ * The file and its mapping once the merchant has chosen a column. If it has the names of products or of their sizes, these
+ * are grouped anew, from the rows as they were `read`.
+ */
+export function chooseColumn(
+  file: ImportFile,
+  read: Pick<ImportFile, 'headers' | 'rows' | 'rowNumbers'>,
+  mappings: readonly ColumnMapping[],
+  [target, header]: [ImportTarget, string],
+  customFields: readonly CustomFieldDefinition[],
+): { file: ImportFile; mappings: ColumnMapping[] } {
+  const choice = CHOSEN_NAMES[target]
+  if (!choice) return { file, mappings: changeMapping(mappings, target, header, file) }
+  const grouped = completeExport({ ...file, ...read, [choice]: header }, ownFieldsOf(customFields))
+  const proposals = buildInitialMappings(grouped, customFields)
+  const isOpen = ({ targetField, sourceField }: ColumnMapping) =>
+    (targetField === 'product_group' || targetField === 'variant_name') &&
+    !(sourceField && grouped.headers.includes(sourceField))
+  const completed = mappings.map((mapping, index) => (isOpen(mapping) && proposals[index]) || mapping)
+  return { file: grouped, mappings: changeMapping(completed, target, header, grouped) }
+}
+
 const currenciesIn = (texts: readonly string[]) => texts.flatMap((text) => currencyNamedIn(text) ?? [])
 
 const MONEY_FIELDS = new Set<ImportTarget>(['price', 'cost_price', 'online_price', 'online_sale_price'])
@@ -462,6 +496,13 @@ export function mappingWarnings(
   if (isReduced(price)) {
     warnings.set('price', 'This looks like a reduced price. It would become the normal one.')
   }
+  const skus = sampleTexts('sku')
+  if (skus.length > 2 && skus.every((sku, index) => /^\d+\.?$/.test(sku) && Number(sku) === index + 1)) {
+    warnings.set(
+      'sku',
+      'These only seem to number the lines, so your next list would mean other products by them. Choose codes that products keep, such as barcodes, or the names if there are none.',
+    )
+  }
   const pictures = sampleTexts('image')
   if (pictures.length > 0 && pictures.every((cell) => pictureAddressesIn(cell).length === 0)) {
     warnings.set('image', 'This column holds no web addresses, so the pictures would be left out.')
@@ -482,7 +523,7 @@ export function mappingWarnings(
 }
 
 const orAnswer = (field: ImportTarget) => {
-  if (field === 'sku') return ' It can be any code that each of them keeps, such as its barcode.'
+  if (field === 'sku') return ' It can be any text that each of them keeps, such as its barcode or its name.'
   return field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
 }
 

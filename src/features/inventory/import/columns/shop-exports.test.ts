@@ -5,7 +5,13 @@ import { planImport } from '../import-plan.ts'
 import { missingValues } from '../missing-values.ts'
 import { rowReader } from '../rows/row-record.ts'
 import { categoryFinder } from './category-names.ts'
-import { buildInitialMappings, isBlocking, mappingWarnings, validateMapping } from './column-mapping.ts'
+import {
+  buildInitialMappings,
+  chooseColumn,
+  isBlocking,
+  mappingWarnings,
+  validateMapping,
+} from './column-mapping.ts'
 import type { ImportFile } from './target-fields.ts'
 
 const CATEGORIES = ['Clothing', 'Bags'].map((name) => ({ id: name, name }))
@@ -402,6 +408,27 @@ test.each(['Style name', 'Style', 'Item description'])(
   },
 )
 
+test('sizes are grouped by the columns that the merchant chooses for their names', () => {
+  const lines = [
+    'Code,Item,Description,Storage,Category,Price,Cost,Stock',
+    'P-1,1001,Phone,128 GB,Bags,12,5,3',
+    'P-2,1002,Phone,256 GB,Bags,14,6,3',
+  ]
+  const read: ImportFile = { ...parseCsvText(lines.join('\n')), filename: '' }
+  let now = { file: completeExport(read), mappings: buildInitialMappings(completeExport(read), []) }
+  const choose = (...choice: Parameters<typeof chooseColumn>[3]) => {
+    now = chooseColumn(now.file, read, now.mappings, choice, [])
+    return ['product_group', 'variant_name'].map(
+      (field) => now.mappings.find(({ targetField }) => targetField === field)?.sampleValue,
+    )
+  }
+  expect(choose('variant_name', 'Storage')).toEqual([undefined, '128 GB'])
+  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB'])
+  expect(choose('name', 'Item')).toEqual([undefined, '128 GB'])
+  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB'])
+  expect(choose('variant_name', '')).toEqual([undefined, undefined])
+})
+
 test('a size in centimetres is no variant', () => {
   const { mappings, warnings } = open([
     'Parent,Name,Size,SKU,Category,Price,Cost,Stock',
@@ -428,6 +455,18 @@ test.each<[string, string[], string[]]>([
   ['Price,Cost,CURRENCY_CODE', ['5', 'KES 3', 'EUR'], ['price']],
 ])('says which amounts under %s are in another currency than the store’s', (headings, cells, expected) => {
   const { warnings } = open([`SKU,Name,Category,Stock,${headings}`, `A,Tee,Clothing,1,${cells.join()}`])
+  expect([...warnings.keys()]).toEqual(expected)
+})
+
+test.each([
+  [['1', '2', '3'], ['sku']],
+  [['1', '2', '4'], []],
+  [['1-A', '2-A', '3-A'], []],
+])('says whether the SKUs %s only number the lines', (skus, expected) => {
+  const { warnings } = open([
+    'SKU,Name,Category,Price,Cost',
+    ...skus.map((sku) => `${sku},Tee ${sku},Bags,9,4`),
+  ])
   expect([...warnings.keys()]).toEqual(expected)
 })
 

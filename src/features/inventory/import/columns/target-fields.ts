@@ -64,6 +64,9 @@ export interface ImportFile {
   filename: string
   /** Where a spreadsheet shows each of the rows. */
   rowNumbers?: number[]
+  /** The columns chosen for the names of products and of their sizes, by which these are grouped. */
+  nameHeader?: string
+  sizeHeader?: string
   /** What stands between its columns, where it isn't a comma. */
   delimiter?: string
   /** As the merchant has answered, where the numbers don't tell. */

@@ -22,7 +22,8 @@ export interface KnownDetails {
   clean: (html: string) => string
 }
 
-const VARIANT_FIELDS = new Set<ImportTarget>([
+/** What a row says about its size, and not about the whole product. */
+export const VARIANT_FIELDS = new Set<ImportTarget>([
   'sku',
   'price',
   'cost_price',

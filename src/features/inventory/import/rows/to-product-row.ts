@@ -4,7 +4,7 @@ import type { ProductFields, VariantChanges, VariantFields } from '@/services/pr
 import type { ProductRow } from '@/services/products/product-rows'
 import { readSalePeriod } from '@/services/products/sale-period'
 import type { PlannedRow } from '../import-plan'
-import { type KnownDetails, newUnits, readCustomValue } from './row-changes'
+import { type KnownDetails, newUnits, readCustomValue, VARIANT_FIELDS } from './row-changes'
 import type { ImportRowRecord } from './row-record'
 
 function productFields(record: ImportRowRecord, subcategoryId: string | null): ProductFields {
@@ -107,7 +107,10 @@ export function toProductRow(row: PlannedRow, ground: RowGround): ProductRow {
     variant.tracking_mode = 'barcode'
     variant.scannedBarcodes = newUnits(record, details.units.get(existing.variant_id))
   }
-  const product = leads ? pick(productFields(record, subcategoryId), changedTargets) : {}
+  const productTargets = leads
+    ? changedTargets
+    : new Set(changedFields.filter((target) => !VARIANT_FIELDS.has(target)))
+  const product = pick(productFields(record, subcategoryId), productTargets)
   return {
     product: { ...product, id: existing.product_id },
     variants: Object.keys(variant).length > 0 ? [{ ...variant, id: existing.variant_id }] : [],

@@ -1,4 +1,5 @@
 import { TriangleAlert } from 'lucide-react'
+import { useMemo } from 'react'
 import { formatCount } from '@/foundation/text/plural'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -6,7 +7,7 @@ import { cn } from '@/ui/cn'
 import { Notice } from '@/ui/notice'
 import { LongList } from '../../long-list'
 import type { ImportField } from '../columns/target-fields'
-import { type ConflictAction, conflictTypeOf, type PlannedRow } from '../import-plan'
+import { type ConflictAction, conflictTypeOf, misplacedRows, type PlannedRow } from '../import-plan'
 import { currentValue, newValue, targetLabel, type ValueWords } from '../rows/row-values'
 import type { InventoryImport } from '../use-inventory-import'
 
@@ -96,6 +97,7 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
   const countChangesOf = (field: ImportField) =>
     conflicts.filter(({ changedFields }) => changedFields.includes(field)).length
   const [countedConflicts, renamedConflicts] = [countChangesOf('stock'), countChangesOf('name')]
+  const [misplaced] = useMemo(() => misplacedRows(state.rows), [state.rows])
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">
       <div className="flex items-start gap-2.5">
@@ -116,13 +118,19 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           back and choose no column for Stock Quantity.
         </Notice>
       )}
-      {renamedConflicts > 0 && (
+      {misplaced && (
+        <Notice tone="danger" title="These may not be the same products">
+          {`"${misplaced.record.name}" has the SKU of your "${misplaced.existing?.name}". If the file only numbers its lines, skip all duplicates: they would get the prices and stock of other products. To change prices, export your products and edit that file.`}
+        </Notice>
+      )}
+      {renamedConflicts > 0 && !misplaced && (
         <Notice
           tone="warning"
           title={`${formatCount(renamedConflicts, 'product name', 'product names')} would change`}
         >
-          Shoppers and receipts would show the file’s names. To keep yours, go back and choose no column for
-          Product Name. Only new products need it.
+          Shoppers and receipts would show the file’s names. Skip the rows that mean other products. To keep
+          your names for the same products, go back and choose no column for Product Name. Only new products
+          need it.
         </Notice>
       )}
       <div className="flex flex-wrap gap-2">

@@ -115,7 +115,7 @@ export function MappingStep({ importing, categories }: MappingStepProps) {
                 </>
               ) : (
                 invoiced &&
-                `This may be a supplier's invoice. If it lists your stock and selling prices, choose "${invoiced}".`
+                `This may be a supplier's invoice or price list. If it lists your stock and selling prices, choose "${invoiced}".`
               )
             }
           >

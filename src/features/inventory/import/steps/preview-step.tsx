@@ -17,22 +17,28 @@ import {
   type ConflictType,
   computeImportSummary,
   conflictTypeOf,
+  fateOf,
   hasUnusedCount,
   joinsByName,
   type PlannedRow,
   staysOnSale,
 } from '../import-plan'
 import { mappedTexts } from '../rows/row-record'
-import { newValue, type ValueWords } from '../rows/row-values'
+import { currentValue, newValue, type ValueWords } from '../rows/row-values'
 import type { ImportState, InventoryImport } from '../use-inventory-import'
 
 const ROWS_TO_SHOW = [5, 10, 20, 50]
 
 function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
-  const { total, selected, willImport, updates, willFail, unchanged, pictures, skipped } = summary
+  const { total, selected, willImport, updates, kept, willFail, unchanged, pictures, skipped } = summary
   const lines: [boolean, string, string?][] = [
     [true, `${formatCount(willImport, 'new product')} will be created`],
     [updates > 0, `${formatCount(updates, 'product')} will be updated`],
+    [
+      kept > 0,
+      `${formatCount(kept, 'changed product')} will be skipped, unless you go back and choose Update`,
+      'font-medium text-warning-ink',
+    ],
     [pictures > 0, `${formatCount(pictures, 'further picture')} of products`],
     [unchanged > 0, `${formatCount(unchanged, 'product')} already up to date`],
     [
@@ -93,13 +99,17 @@ function Dot({ type, title }: { type: ConflictType; title?: string }) {
 /** What new products may have from elsewhere than their own row. */
 const ANSWERED = new Set<ImportTarget>(['category_id', 'subcategory_id', 'stock'])
 
-/** The parsed value, or the cell's text if it can't be parsed. */
+/** What the product will have, or the cell's text if it can't be parsed. */
 function shownValue(
   row: PlannedRow,
   target: ImportTarget,
   words: ValueWords,
   { file, mappings }: ImportState,
 ) {
+  const { existing, problem, changedFields } = row
+  if (existing && !problem && target !== 'product_group' && !changedFields.includes(target)) {
+    return currentValue(row, target, words) || (target === 'category_id' ? 'No category' : '-')
+  }
   const isAnswered = !row.existing && row.role === 'goods' && ANSWERED.has(target)
   const value = isAnswered || row.given.has(target) ? newValue(row, target, words) : ''
   if (value !== 'NaN' || !file) return value || (target === 'category_id' ? 'No category' : '-')
@@ -113,7 +123,7 @@ interface PreviewTableProps {
 }
 
 function PreviewTable({ rows, words, importing }: PreviewTableProps) {
-  const { selection, rows: all } = importing.state
+  const { selection, actions, rows: all } = importing.state
   const toggle = (row: number) => {
     const next = new Set(selection)
     if (!next.delete(row)) next.add(row)
@@ -142,12 +152,13 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
           {rows.map((row) => {
             const { number, shownNumber, problem, changedFields, codeOwner } = row
             const type = conflictTypeOf(row)
+            const isSkipped = fateOf(row, actions) === 'skip'
             return (
               <tr
                 key={number}
                 className={cn(
                   problem ? TINT.major_changes : TINT[type],
-                  !selection.has(number) && 'opacity-50',
+                  (isSkipped || !selection.has(number)) && 'opacity-50',
                 )}
               >
                 <TableCell className="w-10 py-0 pr-0">
@@ -167,6 +178,7 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
                   {problem && (
                     <span className="block whitespace-normal text-danger-ink text-xs">{problem}</span>
                   )}
+                  {isSkipped && <span className="block text-xs">Skipped</span>}
                   {codeOwner && (
                     <span className="block whitespace-normal text-warning-ink text-xs">
                       {`Has the barcode of ${codeOwner}`}
