@@ -481,6 +481,22 @@ export function fateOf(
   return (actions.get(row.number) ?? undecidedAction) === 'overwrite' ? 'update' : 'skip'
 }
 
+/** The rows that change a product for all its sizes, by its id and the field. */
+export function productUpdates(
+  rows: readonly PlannedRow[],
+  selection: ReadonlySet<number>,
+  actions: ReadonlyMap<number, ConflictAction>,
+): ReadonlyMap<string, PlannedRow> {
+  const updates = rows.filter((row) => selection.has(row.number) && fateOf(row, actions) === 'update')
+  return new Map(
+    updates.flatMap((row) =>
+      row.changedFields.flatMap((target) =>
+        VARIANT_FIELDS.has(target) ? [] : [[`${row.existing?.product_id} ${target}`, row] as const],
+      ),
+    ),
+  )
+}
+
 export interface ImportSummary {
   total: number
   selected: number

@@ -14,6 +14,7 @@ import {
   joinsByName,
   misplacedRows,
   namesApart,
+  productUpdates,
   staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -599,6 +600,12 @@ describe('a file about goods that are there', () => {
     expect(changesOf(await changes('polo', ...edited))).toEqual([['brand'], [], []])
     const update = await changes(group, ...edited)
     expect(changesOf(update)).toEqual([['brand'], ['description'], ['name']])
+    const updates = productUpdates(update.previewed, update.wanted, overwrite)
+    expect([...updates].map(([key, { record }]) => `${key} ${record.sku}`)).toEqual([
+      `${group} brand S`,
+      `${group} description M`,
+      `${group} name L`,
+    ])
     await service.runImport({ ...update, actions: overwrite })
     expect(await productNow()).toMatchObject({ name: 'Polo shirt', brand: 'Acme' })
     expect(changesOf(await changes(group, ['S', 'Polo shirt', 'Acme', 'Linen']))).toEqual([[]])

@@ -22,6 +22,7 @@ import {
   joinsByName,
   namesApart,
   type PlannedRow,
+  productUpdates,
   staysOnSale,
 } from '../import-plan'
 import { mappedTexts } from '../rows/row-record'
@@ -106,10 +107,13 @@ function shownValue(
   target: ImportTarget,
   words: ValueWords,
   { file, mappings }: ImportState,
+  updates: ReturnType<typeof productUpdates>,
 ) {
   const { existing, problem, changedFields } = row
   if (existing && !problem && target !== 'product_group' && !changedFields.includes(target)) {
-    return currentValue(row, target, words) || (target === 'category_id' ? 'No category' : '-')
+    const update = updates.get(`${existing.product_id} ${target}`)
+    const value = update ? newValue(update, target, words) : currentValue(row, target, words)
+    return value || (target === 'category_id' ? 'No category' : '-')
   }
   const isAnswered = !row.existing && row.role === 'goods' && ANSWERED.has(target)
   const value = isAnswered || row.given.has(target) ? newValue(row, target, words) : ''
@@ -125,6 +129,7 @@ interface PreviewTableProps {
 
 function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   const { selection, actions, rows: all } = importing.state
+  const updates = useMemo(() => productUpdates(all, selection, actions), [all, selection, actions])
   const toggle = (row: number) => {
     const next = new Set(selection)
     if (!next.delete(row)) next.add(row)
@@ -194,7 +199,7 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
                       changedFields.includes(target) && ['font-medium text-ink', CHANGED_CELL[type]],
                     )}
                   >
-                    {shownValue(row, target, words, importing.state)}
+                    {shownValue(row, target, words, importing.state, updates)}
                   </TableCell>
                 ))}
               </tr>
