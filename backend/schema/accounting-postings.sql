@@ -132,6 +132,8 @@ create function app.account_for_words(name text) returns text language sql immut
     -- Their cost counts when they are sold. Until then the owners have put them in, who are paid back here.
     when name ~* '^((cost|purchase)s? of )?(goods|inventory|merchandise|stock)( (purchase|supplier)s?| for (re)?sale| to (re)?sell)?$'
       then '3001'
+    -- What the owners take for themselves is no cost.
+    when name ~* '^(owner[''’]?s?[''’]? (drawing|withdrawal)s?|drawings)$' then '3001'
     -- The store may have given the account the name that its country has for the tax.
     when name ~* '^sales tax payable$' then '2101'
     when name ~* '\mcontract(or)?s?\M' and name ~* '\mlabou?r\M' then '6013'
@@ -511,7 +513,7 @@ begin
   if before = 0 then
     arrived := units;
     -- Opening stock counts as delivered today, and what counts took off before had no worth that could come back.
-    update inventory_tracking set delivered = stock, delivered_on = today, written_off = 0, undelivered = 0
+    update inventory_tracking set delivered = stock, delivered_on = today, written_off = 0, undelivered = 0, missing_codes = '{}'
     where variant_id = variant.id;
   elsif before + difference = 0 then
     arrived := units;
@@ -614,11 +616,17 @@ language sql set search_path = public as $$
   select app.write_off_units(id, units) from product_variants where id = variant and deleted_at is not null
 $$;
 
-/** Units that come in or go out under their own codes are a change of stock too. */
+/**
+ * Units that come in or go out under their own codes are a change of stock too. They are scanned one by one, so a delivery
+ * would pass for units that were missing: only those that bear the same codes are found again.
+ */
 create function app.post_units() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   restock record;
-  units integer;
+  variant product_variants;
+  before integer;
+  found_codes text[];
+  changes jsonb;
 begin
   -- Rows loaded without a user, such as the demo's, bring their own entries.
   if app.user_id() is null then return null; end if;
@@ -628,16 +636,29 @@ begin
     raise exception 'This product has been deleted, so no units can be added.';
   end if;
   for restock in
-    select t.variant_id, t.stock, t.store_id, count(*)::integer as units
+    select t.variant_id, t.stock, t.written_off, t.missing_codes, array_agg(u.barcode) as codes
     from touched u join inventory_tracking t on t.variant_id = u.variant_id
     where u.status = 'available' and u.deleted_at is null
       and exists (select from stores where id = t.store_id)
     group by t.variant_id order by t.variant_id
   loop
-    units := case tg_op when 'INSERT' then restock.units else -restock.units end;
-    perform app.post_stock_changes(v.store_id,
-      app.stock_change(v, restock.stock - units, restock.stock, is_count => true))
-    from product_variants v where v.id = restock.variant_id and v.tracking_mode = 'barcode';
+    select * into variant from product_variants where id = restock.variant_id and tracking_mode = 'barcode';
+    continue when not found;
+    if tg_op = 'DELETE' then
+      changes := app.stock_change(variant, restock.stock + cardinality(restock.codes), restock.stock, is_count => true);
+      update inventory_tracking set written_off = restock.written_off,
+        missing_codes = missing_codes || restock.codes[:written_off - restock.written_off]
+      where variant_id = variant.id;
+    else
+      before := restock.stock - cardinality(restock.codes);
+      found_codes := array(select unnest(restock.codes) intersect select unnest(restock.missing_codes));
+      update inventory_tracking set written_off = written_off + cardinality(found_codes),
+        missing_codes = array(select unnest(missing_codes) except select unnest(found_codes))
+      where variant_id = variant.id and found_codes <> '{}';
+      changes := app.stock_change(variant, before, before + cardinality(found_codes), is_count => true);
+      changes := changes || app.stock_change(variant, before + cardinality(found_codes), restock.stock, is_count => true);
+    end if;
+    perform app.post_stock_changes(variant.store_id, changes);
   end loop;
   return null;
 end $$;

@@ -178,16 +178,14 @@ begin
   if agency.applicant_notification_mode = 'automatic' then
     perform app.enqueue('agencies.send-notice', jsonb_build_object('noticeId', notice));
   end if;
-  perform app.queue_mail(jsonb_build_object('to', u.email, 'agencyId', agency.id,
+  perform app.mail_agency(agency.id, 'merchants', jsonb_build_object(
     'subject', format('%s: %s', applicant.business, case outcome when 'approved' then 'approved for wholesale'
       when 'needs_clarification' then 'more detail needed' else 'declined for wholesale' end),
     'text', array[nullif(trim(reason), ''), case agency.applicant_notification_mode
       when 'automatic' then 'Your applicant is being told.'
       else 'The message to your applicant is under "Messages to send".' end],
     'button', jsonb_build_object('label', 'Open applications', 'url', '/agency/wholesale-applications')))
-  from agency_members m join users u on u.id = m.user_id
-  where not by_agency and m.agency_id = agency.id and m.role in ('owner', 'admin') and m.status = 'active'
-    and app.agency_sections(m.role, m.capabilities) ?| array['all', 'merchants'];
+  where not by_agency;
 end $$;
 
 create function app.tell_supplier_applicant() returns trigger language plpgsql as $$

@@ -95,6 +95,15 @@ create function app.agency_sections(role text, own_sections jsonb) returns jsonb
     else coalesce(own_sections, case when role = 'admin' then '["all"]' else '["merchants", "support"]' end::jsonb) end
 $$;
 
+/** Mails an agency's owner and admins, where the section is theirs. */
+create function app.mail_agency(agency uuid, section text, letter jsonb) returns void
+language sql set search_path = public as $$
+  select app.queue_mail(letter || jsonb_build_object('to', u.email, 'agencyId', agency))
+  from agency_members m join users u on u.id = m.user_id
+  where m.agency_id = agency and m.role in ('owner', 'admin') and m.status = 'active'
+    and app.agency_sections(m.role, m.capabilities) ?| array['all', section]
+$$;
+
 /**
  * The agencies that the caller operates in this session, past the sign-in code and holding the section when one is
  * named. Writing also takes an owner or admin, and an agency that isn't suspended.

@@ -589,6 +589,7 @@ begin
           'you this. If the bank account that you gave is the reason, please %s.', new.payout_reference, rtrim(new.failure_reason, '.'),
           case when is_closed then 'reply to this mail with the right one' else 'correct it' end)
         when new.status = 'paid' then 'Payment reference: ' || new.payout_reference
+        when new.net_payout < 0 and is_closed then 'Your store is closed, so perhaps no payout covers this. Please reply to this mail to pay it.'
         when new.net_payout < 0 then 'The total comes off your next payout.'
         when new.net_payout = 0 then 'Nothing is left to pay out.'
         when lacks_account then 'The marketplace doesn’t know yet where to transfer the total to. Please ' || case

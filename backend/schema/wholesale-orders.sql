@@ -323,19 +323,26 @@ begin
   return account;
 end $$;
 
-/** Nothing has been delivered on credit where an order, or the rest of it, waits for its payment before it ships. */
-create function app.awaits_payment_first(invoice b2b_invoices) returns boolean language sql stable set search_path = public as $$
-  select exists (select from b2b_purchase_orders
-    where id = invoice.purchase_order_id and requires_payment and status <> 'fulfilled')
-$$;
+/** What is owed for delivered goods, where an order is paid before it ships; else all that is still to be paid. */
+create function app.owed_on_credit(invoice b2b_invoices) returns numeric language plpgsql stable set search_path = public as $$
+declare
+  po b2b_purchase_orders;
+begin
+  select * into po from b2b_purchase_orders where id = invoice.purchase_order_id;
+  if po.requires_payment and po.status <> 'fulfilled' then
+    if po.status <> 'partially_fulfilled' then return 0; end if;
+    po := app.shipped_part(po);
+    return greatest(0, po.total - invoice.amount_paid);
+  end if;
+  return invoice.amount - invoice.amount_paid;
+end $$;
 
 /** Brings an account in line with its open invoices for goods on credit. It is on hold while one is more than 30 days late. */
 create function app.settle_credit(account_id uuid) returns void language sql set search_path = public as $$
   update b2b_buyer_accounts a set (credit_used, on_hold) = (
-    select coalesce(sum(amount - amount_paid), 0),
-      coalesce(min(due_date) < app.store_day(a.store_id) - 30, false)
-    from b2b_invoices i where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue')
-      and not app.awaits_payment_first(i))
+    select coalesce(sum(owed), 0), coalesce(min(due_date) filter (where owed > 0) < app.store_day(a.store_id) - 30, false)
+    from b2b_invoices i, app.owed_on_credit(i) owed
+    where buyer_account_id = a.id and i.status in ('issued', 'partially_paid', 'overdue'))
   where id = account_id
 $$;
 
@@ -473,6 +480,12 @@ begin
     if quote.valid_until < app.store_day(quote.store_id) then raise exception 'This quote has expired.'; end if;
     if quote.currency <> app.wholesale_currency(quote.store_id) then
       raise exception 'This quote was made in %. Withdraw it and send a new one.', quote.currency;
+    end if;
+    -- The buyer's own store lists them, and can't refuse them.
+    if 50 <= (select count(*) from b2b_buyer_accounts a join b2b_purchase_orders o on o.buyer_account_id = a.id
+      where a.store_id = account.store_id and a.buyer_store_id = account.buyer_store_id and o.quote_id is not null
+        and o.created_at > now() - interval '1 day') then
+      raise exception 'You have accepted 50 quotes for this buyer since yesterday. Please go on tomorrow.';
     end if;
     update b2b_quotes set status = 'accepted' where id = quote.id;
     insert into b2b_purchase_orders (store_id, buyer_account_id, quote_id, po_number, payment_terms, requires_payment,
@@ -1062,7 +1075,10 @@ begin
       o.quote_id is not null as is_quoted
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_invoices i on i.buyer_account_id = a.id
       left join b2b_purchase_orders o on o.id = i.purchase_order_id
-    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production') mine);
+    where a.buyer_store_id = p_buyer_store_id and a.environment = 'production'
+      -- Nobody owes a closed store for what it never shipped, least of all who never ordered it.
+      and not (o.quote_id is not null and o.status = 'confirmed' and i.amount_paid = 0
+        and exists (select from app.merchant_stores m where m.id = s.id and m.is_suspended))) mine);
 end $$;
 select app.callable('b2b_my_payables');
 comment on function b2b_my_payables is '{{

@@ -384,6 +384,12 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(cart(page).getByLabel('Quantity of Green Tea')).toBeFocused()
   await page.keyboard.press('Enter')
   await expect(search).toBeFocused()
+  // What was typed counts before the next scan, also without Enter.
+  const soaps = cart(page).getByLabel('Quantity of Soap')
+  await soaps.fill('1')
+  await scan(page, '6001000000001')
+  await expect(soaps).toHaveValue('2')
+  await expect(search).toBeFocused()
 
   await page.keyboard.press('Enter')
   await expect(page.getByLabel('Cash Amount')).toBeFocused()

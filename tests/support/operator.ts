@@ -26,9 +26,9 @@ export async function createOperator(capabilities = ['all']): Promise<FreshOpera
   return { id, email, password }
 }
 
-/** The six digits of the newest mail to this address. */
-export async function mailedCode(email: string): Promise<string> {
-  return /\b\d{6}\b/.exec((await mailTo(email)).text ?? '')?.[0] ?? ''
+/** The six digits of the newest mail to this address, with `subject` in its subject if given. */
+export async function mailedCode(email: string, subject?: string): Promise<string> {
+  return /\b\d{6}\b/.exec((await mailTo(email, subject)).text ?? '')?.[0] ?? ''
 }
 
 /** Signs a new operator in, gives the mailed code and opens the path. */
@@ -50,7 +50,8 @@ export async function enterConsole(
 ) {
   await signIn(page, operator, path)
   await expect(page.getByText('We sent a 6-digit code')).toBeVisible()
-  await page.getByLabel('6-digit verification code').fill(await mailedCode(operator.email))
+  // Operators are also mailed about the platform, at any time.
+  await page.getByLabel('6-digit verification code').fill(await mailedCode(operator.email, 'sign-in code'))
   await page.getByRole('button', { name: 'Verify and continue' }).click()
   await expect(page.getByRole('button', { name: /^Account of/ })).toBeVisible()
 }

@@ -1,5 +1,5 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { openAgency, openClientShop } from '../../testing/agencies.ts'
+import { addAgencyMember, openAgency, openClientShop } from '../../testing/agencies.ts'
 import { openTestApp } from '../../testing/app-client.ts'
 import { connectorOf, routeToStandIn } from '../../testing/connectors.ts'
 import { moveClock, runJobs } from '../../testing/jobs.ts'
@@ -496,6 +496,18 @@ test('an agency’s client advertises on the agency’s credentials, or not at a
   )
   const { standIn, call, connect } = await openStore('google', shop)
   expect(standIn.requests.at(-1)?.headers['developer-token']).toBe('SECRET-of-agency')
+  const colleague = await addAgencyMember(backend, agency, 'admin')
+  const error = {
+    details: [{ errors: [{ errorCode: { authorizationError: 'DEVELOPER_TOKEN_PROHIBITED' } }] }],
+  }
+  standIn.failNext(Response.json({ error }, { status: 403 }), 2)
+  for (const _ of ['first', 'second'])
+    expect((await call('listCampaigns')).error.message).toMatch(/not available here/)
+  await runJobs(backend)
+  for (const { email } of [agency.owner, colleague])
+    expect(backend.mails.filter(({ to }) => to === email).map(({ subject }) => subject)).toEqual([
+      'Google Ads refuses your agency',
+    ])
   await connect('dm')
   await backend.database.query('update agency_integrations set enabled = false where agency_id = $1', [
     agency.id,

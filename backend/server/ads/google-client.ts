@@ -4,7 +4,7 @@ import { HttpError } from '../edge-function.ts'
 import { MissingSetting } from '../missing-setting.ts'
 import { NotConnected } from '../oauth/connection.ts'
 import { withAccessToken } from '../oauth/tokens.ts'
-import { tellOperatorsDaily } from '../operator/tell-operators.ts'
+import { tellAgencyDaily, tellOperatorsDaily } from '../operator/tell-operators.ts'
 import { callProvider } from '../providers/call-provider.ts'
 import { isRefusedAccount, withoutReason } from '../providers/provider-error.ts'
 import { type AdAccount, type AdStore, pageKeysIn } from './ad-account.ts'
@@ -18,14 +18,22 @@ const MICROS = 1_000_000
 const REFUSED_PLATFORM =
   /"(DEVELOPER_TOKEN_\w+|\w+_DEVELOPER_TOKEN|PROJECT_DISABLED|(CLOUD_PROJECT|ORGANIZATION_NOT)_\w+|MISSING_TOS)"/
 
-const tellOfRefusedToken = (backend: Backend, reason: string) =>
-  tellOperatorsDaily(backend, 'platform_config', 'refused Google Ads token', {
-    subject: 'Google Ads refuses the platform',
+/** An agency's own token, which its merchants use, is the agency's to mend. */
+async function tellOfRefusedToken(backend: Backend, reason: string, storeOfAgency?: string) {
+  const trouble = 'refused Google Ads token'
+  const [refused, token] = storeOfAgency
+    ? ['your agency', 'your developer token']
+    : ['the platform', 'GOOGLE_ADS_DEVELOPER_TOKEN']
+  const letter = {
+    subject: `Google Ads refuses ${refused}`,
     text: [
       'Stores can’t connect their Google Ads accounts, and the rules and monthly caps of those that have are not applied.',
-      `Google’s reason: ${reason}. Look in the API Center of the manager account that GOOGLE_ADS_DEVELOPER_TOKEN comes from.`,
+      `Google’s reason: ${reason}. Look in the API Center of the manager account that ${token} comes from.`,
     ],
-  })
+  }
+  if (storeOfAgency) await tellAgencyDaily(backend, storeOfAgency, trouble, letter)
+  else await tellOperatorsDaily(backend, 'platform_config', trouble, letter)
+}
 
 export interface GoogleCustomer extends AdStore {
   customerId?: string | null
@@ -45,8 +53,7 @@ export async function callGoogleAds<Answer>(customer: GoogleCustomer, path: stri
     callProvider<Answer>(backend, 'google_ads', `/${VERSION}/${path}`, { bearer, headers, json }),
   ).catch(async (error: unknown) => {
     const [, reason] = (isRefusedAccount(error) && REFUSED_PLATFORM.exec(JSON.stringify(error.answer))) || []
-    // An agency's own token isn't the operators' to mend.
-    if (reason && !ofAgency) await tellOfRefusedToken(backend, reason)
+    if (reason) await tellOfRefusedToken(backend, reason, ofAgency ? storeId : undefined)
     if (reason)
       return withoutReason('Google Ads is not available here at the moment. Please try again later.')(error)
     throw error

@@ -409,10 +409,10 @@ end $$;
 -- Unpaid orders that ship only once they are paid counted against their buyers' credit.
 do $$
 begin
-  if to_regproc('app.awaits_payment_first') is null then return; end if;
+  if to_regproc('app.owed_on_credit') is null then return; end if;
   perform app.settle_credit(id) from public.b2b_buyer_accounts a where exists (
     select from public.b2b_invoices i where buyer_account_id = a.id and status in ('issued', 'partially_paid', 'overdue')
-      and app.awaits_payment_first(i));
+      and app.owed_on_credit(i) <> amount - amount_paid);
 end $$;
 
 -- What operators did in a store that isn't theirs bore their addresses.

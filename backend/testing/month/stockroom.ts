@@ -34,7 +34,7 @@ export async function openStockroom(month: Month): Promise<Business> {
 
   /**
    * Up to as many units count as found again, and more as delivered. What a count takes off on the day of a delivery had not
-   * all arrived.
+   * all arrived. Units with codes of their own are found again by these alone, and here none is.
    */
   function change(article: Article, units: number) {
     if (units === 0) return
@@ -47,7 +47,7 @@ export async function openStockroom(month: Month): Promise<Business> {
     if (isNew) Object.assign(shelf, { missing: 0, undelivered: 0 })
     const arrived = units > 0 ? Math.max(0, units - shelf.missing) : -Math.min(-units, shelf.delivered)
     shelves.set(article, {
-      missing: isNew ? 0 : shelf.missing - (units - arrived),
+      missing: isNew || article.isCoded ? 0 : shelf.missing - (units - arrived),
       undelivered: isNew ? 0 : shelf.undelivered - arrived,
       delivered: shelf.delivered + arrived,
       day: month.day,

@@ -70,6 +70,8 @@ test('a product whose save got no answer isn’t called a failure, and the list 
 test('a new product takes its own fields along, and a save that fails says why', async () => {
   await define('fabric', { isRequired: true })
   await define('pieces', {})
+  // A request of the test before may have been answered between the two.
+  appQueryClient.clear()
   await render(
     <QueryClientProvider client={appQueryClient}>
       <Editor />

@@ -93,8 +93,8 @@ export interface CartDropdownProps {
   onClear: () => void
   products: readonly TillProduct[]
   /** The variant whose line changed last. */
-  latest?: string | null
-  /** That line's quantity input; the last line's if it isn't known, as after a reload, or was removed. */
+  latest?: string
+  /** That line's quantity input; the last line's if it was removed. */
   quantityField?: Ref<HTMLInputElement>
   lastSale?: LastSale
   /** A quantity was confirmed. */

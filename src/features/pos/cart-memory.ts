@@ -27,6 +27,8 @@ export interface OpenPayment {
 /** The persisted state of an unfinished sale, restored after a reload or on leaving the checkout. */
 export interface KeptSale {
   cart: CartItem[]
+  /** The variant whose line changed last. */
+  latest?: string
   /** The idempotency key. A cart has one from its first line on, so that a duplicated tab copies it too. */
   checkoutKey?: string
   /** Payments may have been requested for this key. */

@@ -97,6 +97,13 @@ function NewSale() {
   }, [search, pickedId, pickedVariant, products, cart.addPicked, setSearch])
 
   const add: AddToCart = async (row, code) => {
+    // A quantity that was typed before counts first, also without Enter.
+    if (
+      document.activeElement !== searchField.current &&
+      document.activeElement instanceof HTMLInputElement
+    ) {
+      document.activeElement.blur()
+    }
     const addition = await cart.add(row, code)
     if (addition) setUnscanned(null)
     if (document.activeElement !== searchField.current) focusOn(searchField.current)

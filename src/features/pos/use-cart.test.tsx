@@ -13,6 +13,7 @@ vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user: { id: 'ki
 vi.mock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: 'shop' }) }))
 
 const mug = { id: 'mug', variant_id: 'mug', store_id: 'shop', name: 'Mug', price: 5, stock: 9 } as TillProduct
+const cup: TillProduct = { ...mug, id: 'cup', variant_id: 'cup', name: 'Cup' }
 const ignore = () => undefined
 
 let cart: ReturnType<typeof useCart> | undefined
@@ -21,7 +22,7 @@ let memory: ReturnType<typeof useSaleMemory> | undefined
 function Till() {
   memory = useSaleMemory()
   cart = useCart({
-    products: [mug],
+    products: [mug, cup],
     isOpen: { current: true },
     onRefusal: ignore,
     onMiscount: ignore,
@@ -58,4 +59,19 @@ test('a tab that was duplicated before the checkout knows when its cart was sold
   await act(async () => void window.dispatchEvent(new StorageEvent('storage', { key })))
   await add()
   expect(cart?.cart).toMatchObject([{ variant_id: 'mug', quantity: 1 }])
+})
+
+test('the till knows which line changed last when it comes back from the checkout', async () => {
+  const client = new QueryClient()
+  const open = (key: string) =>
+    render(
+      <QueryClientProvider key={key} client={client}>
+        <Till />
+      </QueryClientProvider>,
+    )
+  await open('before')
+  await act(async () => cart?.clear())
+  for (const row of [mug, cup, mug]) await act(async () => void (await cart?.add(row)))
+  await open('after')
+  expect(cart).toMatchObject({ cart: [{ quantity: 2 }, { quantity: 1 }], latest: 'mug' })
 })

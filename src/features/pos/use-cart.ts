@@ -16,7 +16,7 @@ import {
 import { indexOf } from './product-index'
 import { useCatalogueChanges } from './use-products'
 
-type Lines = Pick<KeptSale, 'cart' | 'checkoutKey' | 'wasAtCheckout'>
+type Lines = Pick<KeptSale, 'cart' | 'latest' | 'checkoutKey' | 'wasAtCheckout'>
 
 interface CartSurroundings {
   products: readonly TillProduct[]
@@ -52,7 +52,6 @@ export function useCart({
   const memory = useSaleMemory()
   const catalogue = useCatalogueChanges()
   const [sale, setSale] = useState<Lines>(memory.recall)
-  const [latest, setLatest] = useState<string | null>(null)
   const cart = useMemo(() => atCurrentPrices(sale.cart, indexOf(products).byVariant), [sale.cart, products])
   // Scans arrive faster than the page renders, and each depends on the one before.
   const current = useRef(sale)
@@ -60,12 +59,12 @@ export function useCart({
   const [cartNumber, setCartNumber] = useState(0)
   const latestCart = useRef(cartNumber)
 
-  function keep({ cart, checkoutKey, wasAtCheckout }: Lines) {
+  function keep({ cart, latest, checkoutKey, wasAtCheckout }: Lines) {
     const earlier = current.current
     if (storeId && earlier.wasAtCheckout && earlier.checkoutKey && earlier.checkoutKey !== checkoutKey) {
       freePayments(storeId, earlier.checkoutKey)
     }
-    current.current = { cart, checkoutKey, wasAtCheckout }
+    current.current = { cart, latest, checkoutKey, wasAtCheckout }
     setSale(current.current)
     memory.keep(current.current)
   }
@@ -84,8 +83,7 @@ export function useCart({
       void catalogue.readStock([{ variant_id: variantId }])
       return false
     }
-    keep({ cart: next.cart, checkoutKey: newId() })
-    setLatest(variantId)
+    keep({ cart: next.cart, latest: variantId, checkoutKey: newId() })
     return true
   }
 
@@ -112,8 +110,7 @@ export function useCart({
 
   return {
     cart,
-    /** The variant whose line changed last. */
-    latest,
+    latest: sale.latest,
 
     /** Puts one more into the cart, or says which unit one there is; null if neither. */
     async add(row: TillProduct, unitCode?: string): Promise<CartAddition | null> {

@@ -59,8 +59,9 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
       {payables.length > 0 && (
         <p className="mb-3 text-ink-soft text-sm">
           Any store that sells wholesale can list an invoice here, so pay only for what you ordered, and only
-          to an account that you know. Your own books don’t know these invoices: enter what you pay as an
-          expense in the category “Goods for Resale”, and count the goods in when they arrive.
+          to an account that you know. Report others under Settings, Support. Your own books don’t know these
+          invoices: enter what you pay as an expense in the category “Goods for Resale” (tax that you reclaim
+          in one named “Sales Tax Payable”), and count the goods in when they arrive.
         </p>
       )}
       <ResponsiveDataList

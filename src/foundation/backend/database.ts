@@ -768,9 +768,9 @@ export interface Database {
         Relationships: [{ foreignKeyName: 'inventory_sync_log_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_sync_log_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: false; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       inventory_tracking: {
-        Row: { delivered: number; delivered_on: string | null; last_restocked: string | null; raises: number; stock: number | null; store_id: string; threshold: number | null; undelivered: number; variant_id: string; written_off: number }
-        Insert: { delivered?: number; delivered_on?: string | null; last_restocked?: string | null; raises?: number; stock?: number | null; store_id: string; threshold?: number | null; undelivered?: number; variant_id: string; written_off?: number }
-        Update: { delivered?: number; delivered_on?: string | null; last_restocked?: string | null; raises?: number; stock?: number | null; store_id?: string; threshold?: number | null; undelivered?: number; variant_id?: string; written_off?: number }
+        Row: { delivered: number; delivered_on: string | null; last_restocked: string | null; missing_codes: string[]; raises: number; stock: number | null; store_id: string; threshold: number | null; undelivered: number; variant_id: string; written_off: number }
+        Insert: { delivered?: number; delivered_on?: string | null; last_restocked?: string | null; missing_codes?: string[]; raises?: number; stock?: number | null; store_id: string; threshold?: number | null; undelivered?: number; variant_id: string; written_off?: number }
+        Update: { delivered?: number; delivered_on?: string | null; last_restocked?: string | null; missing_codes?: string[]; raises?: number; stock?: number | null; store_id?: string; threshold?: number | null; undelivered?: number; variant_id?: string; written_off?: number }
         Relationships: [{ foreignKeyName: 'inventory_tracking_store_id_fkey'; columns: ["store_id"]; isOneToOne: false; referencedRelation: 'stores'; referencedColumns: ["id"] }, { foreignKeyName: 'inventory_tracking_variant_id_fkey'; columns: ["store_id","variant_id"]; isOneToOne: true; referencedRelation: 'product_variants'; referencedColumns: ["store_id","id"] }]
       }
       invoice_payment_settings: {

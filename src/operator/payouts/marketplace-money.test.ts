@@ -2,6 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { newId } from '@/foundation/runtime/new-id'
+import { remindOfOrdersToShip } from '../../../backend/server/operator/fulfillment.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
@@ -369,6 +370,12 @@ test('a seller whose store is closed hears what is open, and can answer where th
   await payouts.markPayoutFailed(id, `TR-${id}`, 'Account closed')
   await runJobs(backend)
   expect((await mailsOnMoney(owing)).at(-1)?.text).toContain('You still owe us KES 925.00.')
+  await payouts.runPayoutCycle()
+  await runJobs(backend)
+  expect((await mailsOnMoney(owing)).at(-1)).toMatchObject({
+    replyTo: expect.any(String),
+    text: expect.stringContaining('reply to this mail to pay it'),
+  })
   const bounced = (await mailsOnMoney(leaving)).at(-1)
   expect(bounced).toMatchObject({
     replyTo: expect.any(String),
@@ -502,6 +509,29 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
     carrier: 'Boda Express',
   })
   expect(await auditOf(shipped)).toEqual(['OPERATOR_FULFILL_SHIP', 'OPERATOR_FULFILL_DELIVER'])
+})
+
+test('operators are reminded once a day of the orders that nobody has accepted for them', async () => {
+  const { operatorFulfillTransition: move } = await import('../fulfillment/fulfillment-service')
+  const seller = await openSeller(100)
+  await sql(`update stores set fulfillment_mode = 'operator' where id = $1`, seller.id)
+  const orders = [...(await buyFrom([seller])), ...(await buyFrom([seller])), ...(await buyFrom([seller]))]
+  const [accepted = '', forgotten = ''] = orders
+  await move(accepted, 'accept')
+  const colleague = await addOperator(backend, ['money_movement'])
+  const remind = async () => {
+    await remindOfOrdersToShip.enqueue(backend.database, {})
+    await runJobs(backend)
+    return backend.mails.filter(({ to }) => to === colleague.email).map(({ subject }) => subject)
+  }
+  expect(await remind()).toEqual([])
+  await sql(
+    `update online_orders set created_at = now() - interval '25 hours' where id::text in ($1, $2)`,
+    accepted,
+    forgotten,
+  )
+  for (const _ of ['first', 'second'])
+    expect(await remind()).toEqual(['Orders that wait for you to ship them: 1'])
 })
 
 test.each([

@@ -98,6 +98,19 @@ test('units under their own codes count like any others', async () => {
   expect(await ledger()).toEqual([20, -20, 0])
 })
 
+test('a missing unit stays a loss when others are scanned in, until it is found itself', async () => {
+  const { variantIds } = await addLamp({ tracking_mode: 'barcode', scannedBarcodes: ['A', 'B'] })
+  const add = (code: string) => units.addUnitBarcode(code, variantIds[0] ?? '', shop.id)
+  const { id } = await add('C')
+  await endDay()
+  await units.removeUnitBarcode(id, shop.id)
+  expect(await ledger()).toEqual([20, -30, 10])
+  for (const code of ['D', 'E']) await add(code)
+  expect(await ledger()).toEqual([40, -50, 10])
+  await add('C')
+  expect(await ledger()).toEqual([50, -50, 0])
+})
+
 test('inventory is worth what its goods cost today, and nothing once they are deleted', async () => {
   const { productId, variantIds } = await addLamp({ stock: 5 })
   const [id = ''] = variantIds

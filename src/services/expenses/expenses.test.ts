@@ -155,6 +155,7 @@ describe('an expense', () => {
     ['Goods for Resale', '3001'],
     ['Stock purchases', '3001'],
     ['Stock photos', '6010'],
+    ['Owner’s drawings', '3001'],
     ['Repairs of the van', '6012'],
     ['sales tax payable', '2101'],
     ['VAT Payable', '2101'],

@@ -67,7 +67,7 @@ export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise
 
 /** Why a sold unit's code is refused, and what to do: sales and returns know the unit by it. */
 const SOLD_UNIT_ADVICE =
-  'If that unit was sold and has come back, record its return or the refund of its online order first. One that you bought back needs a label with a new code.'
+  'It may be kept for an online order that nobody packs yet: leave it as it is then. If it was sold and has come back, record its return or the refund of its online order first. One that you bought back needs a label with a new code.'
 
 /** Registers one more unit of a variant under its own code. */
 export async function addUnitBarcode(

@@ -628,14 +628,19 @@ test('an order that waits for its payment takes none of the credit, and its late
   expect(await orders.getWholesaleSummary(seller.id)).toMatchObject({ buyers_on_hold: 0 })
 })
 
-test('what is given back for the undelivered part of a prepaid order takes none of the credit', async () => {
+test.each([
+  ['the undelivered part of a prepaid order takes none of the credit', 153, 0],
+  ['a whole prepaid order leaves what was delivered on credit', 255, 102],
+])('what is given back for %s', async (_, amount, credit) => {
   await buyers.updateBuyerAccount(seller.id, { id: account, payment_terms: 'prepaid' })
   const orderId = await acceptedOrder(100)
   const { invoice_id: invoiceId } = await orders.confirmWholesalePurchaseOrder(seller.id, orderId)
   await orders.recordWholesaleInvoicePayment(seller.id, { invoiceId, amount: 255, reference: 'paid' })
   await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(40), key: 'first' })
-  await orders.recordWholesaleInvoiceRefund(seller.id, { invoiceId, amount: 153, reference: 'back' })
-  expect(await standing()).toMatchObject({ 1101: 153, credit: 0 })
+  await orders.recordWholesaleInvoiceRefund(seller.id, { invoiceId, amount, reference: 'back' })
+  expect(await standing()).toMatchObject({ 1101: amount, credit })
+  await orders.voidWholesaleInvoice(seller.id, { id: invoiceId })
+  expect(await standing()).toMatchObject({ credit })
 })
 
 test('money that was entered on the wrong overdue invoice and taken back leaves it as late as it was', async () => {
@@ -968,6 +973,35 @@ test('a store that opens an account unasked comes after the suppliers that the b
   actAs(backend, buyer.token)
   const suppliers = await buying.listMyWholesaleSuppliers(buyer.id)
   expect(suppliers.map((supplier) => supplier.supplier_name)).toEqual(['Depot', 'Aardvark'])
+})
+
+test('a store fills another’s orders and payables with no more than 50 quotes a day', async () => {
+  await sql(
+    `with quotes as (
+       insert into b2b_quotes (store_id, buyer_account_id, status) select $1, $2, 'accepted' from generate_series(1, 49) returning id)
+     insert into b2b_purchase_orders (store_id, buyer_account_id, quote_id, po_number, total) select $1, $2, id, 'PO', 1 from quotes`,
+    account,
+  )
+  await acceptedOrder(1)
+  await expect(acceptedOrder(1)).rejects.toThrow('50 quotes for this buyer')
+  // Who has no store here sees none of it.
+  await sql('update b2b_buyer_accounts set buyer_store_id = null where store_id = $1')
+  await acceptedOrder(1)
+  await sql(`update b2b_purchase_orders set created_at = created_at - interval '1 day' where store_id = $1`)
+  await sql('update b2b_buyer_accounts set buyer_store_id = $2 where store_id = $1', buyer.id)
+  await acceptedOrder(1)
+})
+
+test('of a suspended store’s quotes, buyers owe only for what has shipped', async () => {
+  const [orderId, unshippedId] = [await acceptedOrder(10), await acceptedOrder(10)]
+  for (const id of [orderId, unshippedId]) await orders.confirmWholesalePurchaseOrder(seller.id, id)
+  await orders.recordWholesaleFulfilment(seller.id, { orderId, lines: cups(10), key: 'first' })
+  actAs(backend, buyer.token)
+  const numbers = async () =>
+    (await buying.listMyWholesalePayables(buyer.id)).map(({ po_number }) => po_number).sort()
+  expect(await numbers()).toEqual(['PO-00001', 'PO-00002'])
+  await sql('update stores set is_active = false where id = $1')
+  expect(await numbers()).toEqual(['PO-00001'])
 })
 
 test('a store without wholesale opens no account, so its invoices reach no payables', async () => {

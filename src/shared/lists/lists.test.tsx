@@ -15,6 +15,7 @@ import { useLinkedFilters } from '@/shared/lists/use-linked-filters'
 import { type ListState, useListState } from '@/shared/lists/use-list-state'
 import { usePagedQuery } from '@/shared/lists/use-paged-query'
 import { useTabParam } from '@/shared/lists/use-tab-param'
+import { PageFrame } from '@/shared/wholesale/page-frame'
 import { Button } from '@/ui/button'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { click, render } from '@/ui/testing/render'
@@ -220,38 +221,51 @@ const figuresQuery = queryOptions({
 
 const readNames = vi.fn(async () => [...names])
 
-function SearchedNames() {
+function SearchedNames({ inPage }: { inPage: boolean }) {
   list = useListState({ filters: { search: '' }, pageSize: 2 })
   const query = useQuery({ queryKey: ['searched-names'], queryFn: readNames })
   const matches = query.data?.filter((name) => name.includes(list.filters.search)) ?? []
-  return (
+  const isMissing = list.isFiltered && matches.length === 0
+  const content = () => <p>{`[${matches}]`}</p>
+  return inPage ? (
+    <PageFrame {...{ query, isMissing }} title="Names" description="" statCards={0}>
+      {content}
+    </PageFrame>
+  ) : (
     <QueryState query={query} isEmpty={matches.length === 0} empty="Nobody">
-      {() => <p>{`[${matches}]`}</p>}
+      {content}
     </QueryState>
   )
 }
 
-test('a list that is searched in memory finds what a colleague has added since it was opened', async () => {
-  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
-  onTestFinished(() => void vi.useRealTimers())
-  await render(
-    <QueryClientProvider client={appQueryClient}>
-      <SearchedNames />
-    </QueryClientProvider>,
-  )
-  await shows('[ant,bee,cat]')
-  names.push('dog')
-  const search = (text: string) => act(async () => list.setFilters({ search: text }))
-  await search('dog')
-  await shows('[dog]')
+test.each([
+  ['list', false],
+  ['wholesale page', true],
+])(
+  'a %s that is searched in memory finds what a colleague has added since it was opened',
+  async (_, inPage) => {
+    readNames.mockClear()
+    vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    onTestFinished(() => void vi.useRealTimers())
+    await render(
+      <QueryClientProvider client={appQueryClient}>
+        <SearchedNames inPage={inPage} />
+      </QueryClientProvider>,
+    )
+    await shows('[ant,bee,cat]')
+    names.push('dog')
+    const search = (text: string) => act(async () => list.setFilters({ search: text }))
+    await search('dog')
+    await shows('[dog]')
 
-  // Not for every slip of somebody who types quickly: a catalogue is megabytes.
-  names.push('eel')
-  for (const text of ['x', '', 'eel']) await search(text)
-  expect(readNames).toHaveBeenCalledTimes(2)
-  await act(() => vi.advanceTimersByTimeAsync(30_000))
-  expect(document.body.textContent).toContain('[eel]')
-})
+    // Not for every slip of somebody who types quickly: a catalogue is megabytes.
+    names.push('eel')
+    for (const text of ['x', '', 'eel']) await search(text)
+    expect(readNames).toHaveBeenCalledTimes(2)
+    await act(() => vi.advanceTimersByTimeAsync(30_000))
+    expect(document.body.textContent).toContain('[eel]')
+  },
+)
 
 function Figures() {
   return (

@@ -3,11 +3,14 @@ import { QueryState, type QueryStateProps } from '@/shared/lists/query-state'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, type StatCardProps, StatGrid } from '@/ui/stat-card'
+import { useReadMissing } from '@/ui/use-read-missing'
 
 interface PageFrameProps<Data> extends Pick<QueryStateProps<Data>, 'query' | 'errorTitle' | 'children'> {
   title: string
   description: string
   statCards: number
+  /** Nothing that was loaded matches the filters. */
+  isMissing?: boolean
   action?: ReactNode
 }
 
@@ -16,10 +19,12 @@ export function PageFrame<Data>({
   title,
   description,
   statCards,
+  isMissing = false,
   action,
   children,
   ...state
 }: PageFrameProps<Data>) {
+  useReadMissing(isMissing, state.query.refetch)
   return (
     <QueryState {...state} pageTitle={title} loading={<PageSkeleton statCards={statCards} />}>
       {(data) => (

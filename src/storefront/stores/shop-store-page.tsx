@@ -15,7 +15,7 @@ import { PageLoading } from '../frame/page-loading'
 import { SectionHeading } from '../frame/section-heading'
 import { CHIP, PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { StorefrontErrorState } from '../frame/storefront-error-state'
-import { useShopTitle } from '../frame/use-shop-title'
+import { useShopName, useShopTitle } from '../frame/use-shop-title'
 import { useSupportAddress } from '../frame/use-support-address'
 import { useShopperLocation } from '../location/use-shopper-location'
 import { StoreCollections } from './store-collections'
@@ -59,6 +59,7 @@ function StoreHeading({ store }: { store: DirectoryStore }) {
 }
 
 function StoreView({ store }: { store: DirectoryStore }) {
+  const shopName = useShopName()
   const [{ category, page }, setShown] = useState({ category: '', page: 1 })
   const { data: categories = [] } = useQuery(storeCategoriesQuery(store.id))
   const query = useQuery(
@@ -76,7 +77,7 @@ function StoreView({ store }: { store: DirectoryStore }) {
         <h2 className="font-semibold">About the Brand</h2>
         <p className="mt-1 max-w-2xl text-base text-ink-soft">
           {store.description ||
-            `Welcome to the official ${store.store_name} store on Brellix. Discover our collection of premium products.`}
+            `Welcome to the official ${store.store_name} store on ${shopName}. Discover our collection of premium products.`}
         </p>
         <p className="mt-3 flex flex-wrap gap-1.5 max-sm:hidden">
           {categories.slice(0, 6).map((name) => (

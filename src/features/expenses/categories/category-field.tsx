@@ -40,10 +40,18 @@ function hintFor(category = '') {
       </>
     )
   }
-  if (!/salary|wage/i.test(category)) return null
+  if (/salary|wage/i.test(category)) {
+    return (
+      <>
+        <strong>Note:</strong> There is no payroll, so record here what you pay your employees
+      </>
+    )
+  }
+  if (!/\b(owners?|drawings)\b|^(personal|private)( use| expenses?)?$/i.test(category)) return null
   return (
     <>
-      <strong>Note:</strong> There is no payroll, so record here what you pay your employees
+      <strong>What owners take</strong> for themselves is no cost of the store. Record it in a category named
+      “Drawings”, or you seem to earn less.
     </>
   )
 }

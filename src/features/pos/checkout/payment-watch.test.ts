@@ -56,9 +56,10 @@ test('a question that fails or is never answered tells the cashier, and a paymen
     .mockReturnValueOnce(new Promise(() => undefined))
     .mockResolvedValue(PAID)
   const { ends, silences } = watch('paystack')
-  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(silences).toEqual([true])
+  await vi.advanceTimersByTimeAsync(20_000)
   expect(ends).toEqual(['paid'])
-  expect(silences).toEqual([false, true])
 })
 
 test('the cashier is told while a provider goes on refusing to say how the payment stands', async () => {
@@ -66,7 +67,7 @@ test('the cashier is told while a provider goes on refusing to say how the payme
   for (let poll = 0; poll < 3; poll++) check.mockRejectedValueOnce(new Error('revoked'))
   const { silences } = watch('stripe')
   await vi.advanceTimersByTimeAsync(18_000)
-  expect(silences).toEqual([false, false, false, false, true, false])
+  expect(silences).toEqual([false, true, false])
 })
 
 test('an answer that is under way when the cashier gives up completes nothing', async () => {

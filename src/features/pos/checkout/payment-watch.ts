@@ -57,15 +57,20 @@ export function watchPayment(
   const { asked } = payment
   let stopped = false
   let polls = 0
-  let heardAt = Date.now()
+  const awaitSilence = () => setTimeout(onSilence, SILENCE_MS, true)
+  // A question may hang for longer.
+  let silence = awaitSilence()
 
   async function poll() {
     polls += 1
     const outcome = await askAfter(storeId, payment, true)
     if (stopped) return
-    if (outcome && outcome.state !== 'pending') return onEnd(outcome)
-    if (outcome) heardAt = Date.now()
-    onSilence(Date.now() - heardAt >= SILENCE_MS)
+    if (outcome) {
+      clearTimeout(silence)
+      onSilence(false)
+      if (outcome.state !== 'pending') return onEnd(outcome)
+      silence = awaitSilence()
+    }
     // What the provider says of one of them is recorded, and found by the next poll.
     const other = earlier[polls % earlier.length]
     if (other) void askAfter(storeId, other, false)
@@ -77,5 +82,6 @@ export function watchPayment(
   return () => {
     stopped = true
     clearTimeout(timer)
+    clearTimeout(silence)
   }
 }

@@ -14,6 +14,14 @@ function emailHint({ customer }: Checkout): string {
   return customer.email ? "Customer's email. You can edit if needed." : 'Required for payment receipt'
 }
 
+export function MaybePaid({ label }: { label: string }) {
+  return (
+    <Notice tone="warning" title={`${label} doesn't say whether the customer has paid.`}>
+      Ask to see their receipt before you take the money another way.
+    </Notice>
+  )
+}
+
 /** A payment that the customer makes on their own phone, by a link that the till shows as a code. */
 export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label: string }) {
   const { formatPrice } = useCurrency()
@@ -26,11 +34,7 @@ export function QrPaymentPanel({ checkout, label }: { checkout: Checkout; label:
         <p className="font-medium text-ink">{`Customer: scan to pay with ${label}`}</p>
         <QrCode text={qrUrl} label={`${label} payment QR code`} size={220} />
         <p className="font-semibold text-ink text-lg tabular-nums">{formatPrice(missing)}</p>
-        {isSilent && (
-          <Notice tone="warning" title={`${label} doesn't say whether the customer has paid.`}>
-            Ask to see their receipt before you take the money another way.
-          </Notice>
-        )}
+        {isSilent && <MaybePaid label={label} />}
         <Waiting
           text="Waiting for the customer to pay…"
           stop="Cancel payment"

@@ -42,3 +42,12 @@ test('a cashier learns what to do with a payment to the store’s number that is
   }
   expect([await isTold(), await isTold()]).toEqual([false, true])
 })
+
+test.each(['cash', 'paypal'])(
+  'a cashier who gave up waiting for a silent provider reads so beside %s',
+  async (method) => {
+    const checkout = { selectedPayment: method, isSilent: true, totals: { total: 130 }, cashAmount: '130' }
+    await render(<TenderDetails checkout={checkout as Checkout} />)
+    expect(document.body.textContent).toContain('Ask to see their receipt')
+  },
+)

@@ -11,7 +11,7 @@ import { Notice } from '@/ui/notice'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { isTouch } from '../focus'
 import { likelyCash } from './cash'
-import { QrPaymentPanel } from './qr-payment-panel'
+import { MaybePaid, QrPaymentPanel } from './qr-payment-panel'
 import type { Checkout } from './use-checkout'
 import { Waiting } from './waiting'
 
@@ -136,8 +136,7 @@ const DETAILS: Record<DirectMethod, ComponentType<{ checkout: Checkout }>> = {
   mpesa_c2b: TillDetails,
 }
 
-/** The inputs of the selected payment method. */
-export function TenderDetails({ checkout }: { checkout: Checkout }) {
+function MethodDetails({ checkout }: { checkout: Checkout }) {
   const { selectedPayment: method, customProviderName } = checkout
   if (isDirectMethod(method)) {
     const Details = DETAILS[method]
@@ -145,4 +144,15 @@ export function TenderDetails({ checkout }: { checkout: Checkout }) {
   }
   const label = customProviderName ?? describePaymentMethod(method)?.label ?? method
   return <QrPaymentPanel checkout={checkout} label={label} />
+}
+
+/** The inputs of the selected payment method. */
+export function TenderDetails({ checkout }: { checkout: Checkout }) {
+  return (
+    <>
+      {/* The cashier has stopped waiting for it. */}
+      {checkout.isSilent && !checkout.isAwaited && <MaybePaid label="The payment provider" />}
+      <MethodDetails checkout={checkout} />
+    </>
+  )
 }

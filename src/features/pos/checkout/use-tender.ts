@@ -239,8 +239,8 @@ export function useTender(input: TenderInput) {
     usesOwnButton,
     qrUrl: (stage.step === 'awaited' && stage.payment.asked.url) || '',
     qrWaiting: isWaiting,
-    /** Nobody can say whether the customer has paid. */
-    isSilent: stage.step === 'awaited' && payment.isSilent,
+    /** Nobody can say whether the customer has paid what was last waited for. */
+    isSilent: payment.isSilent,
     canStart,
     startQrPayment,
     cancelQrPayment: () => payment.cancel(),

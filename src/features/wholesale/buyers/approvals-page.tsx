@@ -147,6 +147,7 @@ export default function B2BApprovalsPage() {
     <PageFrame
       query={query}
       statCards={3}
+      isMissing={list.isFiltered && matchingRequests.length === 0}
       title="Approvals"
       description="Direct orders and accepted quotes that need a second pair of eyes on the buyer’s side."
       errorTitle="Could not load approvals"

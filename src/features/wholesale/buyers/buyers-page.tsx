@@ -56,6 +56,7 @@ export default function B2BBuyersPage() {
     <PageFrame
       query={query}
       statCards={4}
+      isMissing={list.isFiltered && matchingBuyers.length === 0}
       title="Buyers"
       description="Wholesale accounts: terms, credit, and tax exemption."
       errorTitle="Failed to load buyers"

@@ -96,6 +96,7 @@ export default function B2BCataloguesPage() {
     <PageFrame
       query={query}
       statCards={3}
+      isMissing={list.isFiltered && matchingCatalogs.length === 0}
       title="Catalogues"
       description="What each buyer can see — separate from what they pay."
       errorTitle="Could not load catalogues"

@@ -50,6 +50,7 @@ export default function B2BInvoicesPage() {
     <PageFrame
       query={query}
       statCards={4}
+      isMissing={list.isFiltered && matchingInvoices.length === 0}
       title="Invoices"
       description="Terms invoices and payments received."
       errorTitle="Failed to load invoices"

@@ -55,6 +55,7 @@ export default function B2BPurchaseOrdersPage() {
     <PageFrame
       query={query}
       statCards={4}
+      isMissing={list.isFiltered && matchingOrders.length === 0}
       title="Purchase Orders"
       description="Confirm buyer commitments and record shipments."
       errorTitle="Failed to load purchase orders"

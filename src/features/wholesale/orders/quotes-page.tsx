@@ -88,6 +88,7 @@ export default function B2BQuotesPage() {
     <PageFrame
       query={query}
       statCards={3}
+      isMissing={list.isFiltered && !query.data?.[tab].some(passes)}
       title="RFQs & Quotes"
       description="Price buyer requests into quotes and track them."
       errorTitle="Failed to load RFQs & quotes"

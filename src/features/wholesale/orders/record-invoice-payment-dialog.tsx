@@ -14,8 +14,8 @@ import { moneyText } from '@/ui/money-text'
 import { SaveError } from '../save-error'
 
 const NOT_POSITIVE = 'Enter a positive amount.'
-const BAD_DEBT_HINT =
-  '. If the buyer will never pay it, record it as paid in cash, then move it from Cash to an expense account by a journal entry.'
+const UNPAID_REST_HINT =
+  '. If the buyer needn’t or will never pay it, record it as paid in cash, then move it from Cash to an expense account by a journal entry.'
 
 export function RecordInvoicePaymentDialog({
   invoice,
@@ -52,7 +52,7 @@ export function RecordInvoicePaymentDialog({
     <FormDialog
       form={form}
       title={`Record payment — ${invoice.invoice_number}`}
-      description={`Remaining balance: ${formatPrice(remaining)}${invoice.status === 'overdue' ? BAD_DEBT_HINT : ''}`}
+      description={`Remaining balance: ${formatPrice(remaining)}${invoice.status === 'issued' ? '' : UNPAID_REST_HINT}`}
       submitLabel="Record payment"
       onClose={onClose}
     >
