@@ -46,16 +46,16 @@ export type ConflictType = 'none' | 'minor_changes' | 'major_changes'
 
 const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
-/** Rows that repeat the SKU of an earlier one, whatever its case, with that one. */
-function findDuplicateSkuRows(rows: readonly ImportRow[]): Map<number, ImportRow> {
-  const firstRows = new Map<string, ImportRow>()
-  const repeatedSkus = new Map<number, ImportRow>()
-  for (const row of rows) {
-    const sku = plain(row.record.sku)
+/** Rows that repeat the SKU of an earlier one, whatever its case, and where the merchant finds that. */
+function findDuplicateSkuRows(rows: readonly ImportRow[]): Map<number, number> {
+  const firstRows = new Map<string, number>()
+  const repeatedSkus = new Map<number, number>()
+  for (const { number, shownNumber, record } of rows) {
+    const sku = plain(record.sku)
     if (!sku) continue
     const firstRow = firstRows.get(sku)
-    if (firstRow === undefined) firstRows.set(sku, row)
-    else repeatedSkus.set(row.number, firstRow)
+    if (firstRow === undefined) firstRows.set(sku, shownNumber)
+    else repeatedSkus.set(number, firstRow)
   }
   return repeatedSkus
 }
@@ -120,8 +120,8 @@ export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already
 
 interface Checked
   extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
-  /** The row that has the SKU first. */
-  duplicateOf?: ImportRow
+  /** The row that has the SKU first, as the merchant's spreadsheet numbers it. */
+  duplicateOf?: number
   /** The row adds to a product that has its name and category already. */
   isContinued: boolean
   isCategory: (id: string) => boolean
@@ -131,11 +131,10 @@ interface Checked
 function validateRowForImport(row: Checked): string | null {
   const { record, unreadable, shortened, existing, changedFields, duplicateOf, isContinued, isCategory } = row
   if (duplicateOf !== undefined) {
-    const { sku = '', variant_name: size } = record
-    if (hasLostDigits(sku)) return `Missing/invalid required field(s): SKU (${lostDigits(sku)})`
-    return size && plain(size) !== plain(duplicateOf.record.variant_name)
-      ? `Duplicate SKU within this file. Each size needs one of its own, such as "${sku} ${size}"`
-      : `Duplicate SKU within this file. If this is another batch, add its stock to that in row ${duplicateOf.shownNumber}`
+    const { sku = '' } = record
+    return hasLostDigits(sku)
+      ? `Missing/invalid required field(s): SKU (${lostDigits(sku)})`
+      : `Duplicate SKU within this file. ${record.variant_name ? 'Each size needs one of its own, such as its name and size. ' : ''}If this is another batch, add its stock to that in row ${duplicateOf}`
   }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
