@@ -11,7 +11,7 @@ export interface NumberInputProps
     'value' | 'type' | 'inputMode' | 'min' | 'max' | 'step' | 'onChange' | 'onValueChange'
   > {
   value: number | null
-  /** Gets null for an empty box. */
+  /** Gets null for an empty box, and for "1.250" where there are two decimals. */
   onValueChange: (value: number | null) => void
   min?: number
   max?: number
@@ -23,6 +23,17 @@ export interface NumberInputProps
   stepper?: boolean
   /** It may be below 0: the number pad of an iPhone has no minus. */
   signed?: boolean
+}
+
+/** 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither. */
+const isUnclear = (text: string, digits: number) =>
+  /^\s*-?[1-9]\d{0,2}\.\d{3}\s*$/.test(text) && parseMoney(text, digits) === null
+
+/** Null for what is no number. Of "33.3333", as a calculator gives it, only the decimals that there may be count. */
+function readNumber(text: string, digits: number): number | null {
+  if (isUnclear(text, digits)) return null
+  const cutText = text.replace(new RegExp(`([.,]\\d{${digits}})\\d+\\s*$`), '$1')
+  return parseMoney(text, digits) ?? parseMoney(cutText, digits)
 }
 
 /** A count, a weight, a rate. The value is clamped to `min` and `max` on blur and on Enter. */
@@ -43,29 +54,32 @@ export function NumberInput({
 }: NumberInputProps) {
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
+  const isDraftUnclear = isUnclear(draft ?? '', digits)
   const within = (number: number) => Math.min(Math.max(number, min), max)
   const change = (text: string) => {
     setDraft(text)
-    const number = parseMoney(text, digits)
-    if (text.trim() === '') onValueChange(null)
-    else if (number !== null && number === within(number)) onValueChange(number)
+    const number = readNumber(text, digits)
+    if (number === null) {
+      if (text.trim() === '' || isUnclear(text, digits)) onValueChange(null)
+    } else if (number === within(number)) onValueChange(number)
   }
   const move = (by: number) => {
     setDraft(null)
     onValueChange(within(Number(((value ?? 0) + by).toFixed(digits))))
   }
   const settle = () => {
-    const number = draft === null ? null : parseMoney(draft, digits)
+    const number = draft === null ? null : readNumber(draft, digits)
     if (number !== null && number !== value) onValueChange(within(number))
-    setDraft(null)
+    if (!isDraftUnclear) setDraft(null)
   }
   const input = (
     <Input
       autoComplete="off"
+      {...(isDraftUnclear && value === null && { 'aria-invalid': true })}
       {...rest}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
-      value={draft ?? value ?? ''}
+      value={(isDraftUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
       onValueChange={change}
       onBlur={(event) => {
         onBlur?.(event)
