@@ -1,4 +1,5 @@
 import { PostgrestError } from '@supabase/postgrest-js'
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -26,6 +27,16 @@ export async function getVariantBarcodes(variantId: string, storeId: string): Pr
       .limit(DEFAULT_QUERY_CAP),
   )
 }
+
+export const unitCodesQuery = (storeId: string, variantId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'variant-units', variantId, 'available'],
+    queryFn: async () =>
+      (await getVariantBarcodes(variantId, storeId)).flatMap(({ barcode, status, deleted_at }) =>
+        status === 'available' && !deleted_at ? [barcode] : [],
+      ),
+    staleTime: 0,
+  })
 
 /** Whether the unit with this code can be sold. */
 export async function checkBarcodeAvailability(
