@@ -98,6 +98,14 @@ export async function addUnitBarcode(
     .select('*')
     .single()
   if (error?.code === '23505') {
+    const holder = owners.find(
+      ({ variant_id, scannedBarcodes }) => variant_id !== variantId && scannedBarcodes?.includes(barcode),
+    )
+    if (holder) {
+      throw new Error(
+        `${barcode} is in stock as ${holder.name} (${holder.sku}). If that is wrong, remove it there first.`,
+      )
+    }
     throw new Error(`Barcode ${barcode} already exists in inventory. ${SOLD_UNIT_ADVICE}`)
   }
   if (error) throw new PostgrestError(error)

@@ -86,13 +86,15 @@ export async function getInvoicedUnits(storeId: string, collectionId: string) {
     const quantity = (goods.get(item.variant_id)?.quantity ?? 0) + item.quantity
     goods.set(item.variant_id, { name: item.description, quantity })
   }
-  return Promise.all(
+  const lines = await Promise.all(
     Array.from(goods, async ([variantId, line]) => ({
       ...line,
       variantId,
       oldest: await findOldestUnits(storeId, variantId, line.quantity),
     })),
   )
+  // They may be counted by now, or none is left.
+  return lines.filter(({ oldest }) => oldest.length > 0)
 }
 
 /** The receivable as it is stored now, with its lines. */
