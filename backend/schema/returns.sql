@@ -413,6 +413,8 @@ create function find_sales_to_return(p_store_id uuid, p_search text) returns jso
 language plpgsql stable security definer set search_path = public as $$
 declare
   search_text text := lower(trim(coalesce(p_search, '')));
+  -- "1,100.50", or "1.100,50" as it is written where decimals follow a comma.
+  amount text := case when search_text ~ ',\d\d?$' then translate(search_text, ',.', '.') else replace(search_text, ',', '') end;
 begin
   perform app.require(p_store_id, 'view_returns');
   return (
@@ -420,7 +422,7 @@ begin
       select s.id, s.created_at, s.total, s.customer_id from sales s
       where s.store_id = p_store_id and (search_text = ''
         or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
-        or search_text ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, replace(search_text, ',', '')) > 0
+        or search_text ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, amount) > 0
         or s.customer_id in (select app.buyers_named(p_store_id, search_text)))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { useState } from 'react'
+import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { Input } from '@/ui/input'
+import { NumberInput } from '@/ui/number-input'
 import { Select } from '@/ui/select'
-import { render, type } from '@/ui/testing/render'
+import { click, render, type } from '@/ui/testing/render'
 
 function Search() {
   const [text, setText] = useState('')
@@ -17,6 +18,35 @@ test('a box that gains a spinner while somebody types keeps the focus', async ()
   await type('Kil')
   expect(document.body.textContent).toContain('Searching')
   expect(document.activeElement).toBe(input)
+})
+
+function Price({ onSave }: { onSave: (price: number | null) => void }) {
+  const [price, setPrice] = useState<number | null>(14.9)
+  return (
+    <>
+      <NumberInput value={price} digits={2} onValueChange={setPrice} />
+      <button type="button" onClick={() => onSave(price)}>
+        Save
+      </button>
+    </>
+  )
+}
+
+test.each([
+  ['1.250', null, '1.250', 'true'],
+  ['1.250,00', 1250, '1250', null],
+  ['12,505', 12505, '12505', null],
+  ['3.5', 3.5, '3.5', null],
+])('a price typed as “%s” is saved as %s', async (typed, price, shown, isInvalid) => {
+  const onSave = vi.fn()
+  await render(<Price onSave={onSave} />)
+  const input = document.querySelector('input')
+  input?.focus()
+  for (const end of typed.split('').keys()) await type(typed.slice(0, end + 1))
+  await act(async () => input?.blur())
+  await click('button', 'Save')
+  expect(onSave).toHaveBeenCalledWith(price)
+  expect([input?.value, input?.getAttribute('aria-invalid')]).toEqual([shown, isInvalid])
 })
 
 test('a key opens a list whose choice is saved at once, and picks nothing unseen', async () => {

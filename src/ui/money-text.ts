@@ -18,7 +18,7 @@ export function parseMoney(text: string, digits: number): number | null {
   const parts = /^(-?)([\d.,]*\d[\d.,]*)$/.exec(bare)
   if (!parts) return null
   const [, sign = '', amount = ''] = parts
-  const point = decimalPoint(amount)
+  const point = decimalPoint(amount, digits)
   const whole = point < 0 ? amount : amount.slice(0, point)
   const fraction = point < 0 ? '' : amount.slice(point + 1)
   if (!/^\d*$|^\d{1,3}([.,])\d{3}(\1\d{3})*$/.test(whole) || !/^\d*$/.test(fraction)) return null
@@ -27,13 +27,17 @@ export function parseMoney(text: string, digits: number): number | null {
   return sign && value !== 0 ? -value : value
 }
 
-/** Where the decimals begin, or -1: a lone comma before three digits, or a sign that comes twice, parts thousands. */
-function decimalPoint(amount: string): number {
+/**
+ * Where the decimals begin, or -1: a lone comma before three digits, or a sign that comes twice, parts thousands. So does
+ * a lone point where there are no decimals, as in a count of "1.250".
+ */
+function decimalPoint(amount: string, digits: number): number {
   const last = Math.max(amount.lastIndexOf('.'), amount.lastIndexOf(','))
   const sign = amount[last]
   if (sign === undefined || amount.indexOf(sign) !== last) return -1
   const isLone = !/[.,]/.test(amount.slice(0, last))
-  return sign === ',' && isLone && /^[1-9]\d{0,2},\d{3}$/.test(amount) ? -1 : last
+  const maySeparateThousands = isLone && (sign === ',' || digits === 0)
+  return maySeparateThousands && /^[1-9]\d{0,2}[.,]\d{3}$/.test(amount) ? -1 : last
 }
 
 /** An amount as the text that a `MoneyInput` starts from. */

@@ -11,7 +11,7 @@ export interface NumberInputProps
     'value' | 'type' | 'inputMode' | 'min' | 'max' | 'step' | 'onChange' | 'onValueChange'
   > {
   value: number | null
-  /** Gets null for an empty box. */
+  /** Gets null for an empty box, and for "1.250" where there are two decimals. */
   onValueChange: (value: number | null) => void
   min?: number
   max?: number
@@ -24,6 +24,8 @@ export interface NumberInputProps
   /** It may be below 0: the number pad of an iPhone has no minus. */
   signed?: boolean
 }
+
+const THOUSANDS_OR_DECIMALS = /^\s*-?\d{1,3}\.\d{3}\s*$/
 
 /** A count, a weight, a rate. The value is clamped to `min` and `max` on blur and on Enter. */
 export function NumberInput({
@@ -43,12 +45,15 @@ export function NumberInput({
 }: NumberInputProps) {
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
+  // 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither.
+  const isUnclear = parseMoney(draft ?? '', digits) === null && THOUSANDS_OR_DECIMALS.test(draft ?? '')
   const within = (number: number) => Math.min(Math.max(number, min), max)
   const change = (text: string) => {
     setDraft(text)
     const number = parseMoney(text, digits)
-    if (text.trim() === '') onValueChange(null)
-    else if (number !== null && number === within(number)) onValueChange(number)
+    if (number === null) {
+      if (text.trim() === '' || THOUSANDS_OR_DECIMALS.test(text)) onValueChange(null)
+    } else if (number === within(number)) onValueChange(number)
   }
   const move = (by: number) => {
     setDraft(null)
@@ -57,15 +62,16 @@ export function NumberInput({
   const settle = () => {
     const number = draft === null ? null : parseMoney(draft, digits)
     if (number !== null && number !== value) onValueChange(within(number))
-    setDraft(null)
+    if (!isUnclear) setDraft(null)
   }
   const input = (
     <Input
       autoComplete="off"
+      {...(isUnclear && { 'aria-invalid': true })}
       {...rest}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
-      value={draft ?? value ?? ''}
+      value={(isUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
       onValueChange={change}
       onBlur={(event) => {
         onBlur?.(event)

@@ -19,6 +19,9 @@ const FIRST_BUYER = {
   to: '/b2b/buyers',
 }
 
+const PRODUCT_TEXT =
+  'It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog.'
+
 interface FirstStepsProps {
   hasProducts: boolean
   /** A store without shoppers, and so without a till. */
@@ -31,7 +34,9 @@ export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
   const steps = [
     {
       title: 'Add your first product',
-      text: 'It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog.',
+      text: isWholesaler
+        ? PRODUCT_TEXT
+        : `${PRODUCT_TEXT} Set your tax rate in Settings first, as shoppers may buy online at once.`,
       label: 'Add product',
       to: '/inventory?new=product',
       isDone: hasProducts,

@@ -1316,7 +1316,8 @@ test('lists find by customer, reason, sale and total, and only for those who han
   expect(await findSalesToReturn(id, 'ADA W')).toMatchObject({ total: 1, rows: [{ total: 55 }] })
   expect((await findSalesToReturn(id, '165')).rows).toContainEqual(expect.objectContaining({ total: 165 }))
   await sell([{ variant_id: await stock('Stove', 1000), quantity: 1 }], 1100)
-  expect(await findSalesToReturn(id, '1,100.00')).toMatchObject({ total: 1, rows: [{ total: 1100 }] })
+  for (const amount of ['1,100.00', '1.100,00', '1100,0'])
+    expect(await findSalesToReturn(id, amount)).toMatchObject({ total: 1, rows: [{ total: 1100 }] })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')

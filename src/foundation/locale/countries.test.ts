@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { findOptions } from '@/ui/find-options'
 import {
   COUNTRY_CODE_OPTIONS,
   COUNTRY_CURRENCY,
@@ -9,7 +10,7 @@ import {
 import { FEATURED_TIME_ZONES, TIME_ZONE_OPTIONS } from './time-zones.ts'
 
 test('countries are known by every English name, and their currency is one that a store can choose', () => {
-  expect([COUNTRY_NAME_OPTIONS.length, COUNTRY_CODE_OPTIONS.length]).toEqual([250, 250])
+  expect([COUNTRY_NAME_OPTIONS.length, COUNTRY_CODE_OPTIONS.length]).toEqual([249, 250])
   expect(Object.keys(COUNTRY_CURRENCY)).toHaveLength(243)
   const names = [
     'Kenya',
@@ -34,6 +35,16 @@ test('countries are known by every English name, and their currency is one that 
     undefined,
   ])
   expect(formatCountryCodes(['ke', 'CN', 'zz'])).toBe("Kenya, People's Republic of China, zz")
+})
+
+test.each([
+  ['United St', 'United States of America'],
+  ['us', 'United States of America'],
+  ['UK', 'United Kingdom'],
+  ['Turkey', 'Türkiye'],
+  ['India', 'India'],
+])('“%s” and Enter choose %s', (typed, country) => {
+  expect(findOptions(COUNTRY_NAME_OPTIONS, typed)[0]?.value).toBe(country)
 })
 
 test('a time-zone picker offers every zone once, the featured ones first', () => {

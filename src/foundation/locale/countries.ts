@@ -1,9 +1,11 @@
 import data from 'i18n-iso-countries/langs/en.json'
 import { CURRENCY_LIST } from '@/foundation/money/currency-list'
 
-export interface Option {
+interface CountryOption {
   value: string
   label: string
+  /** The other names that a search finds it by. */
+  keywords: string[]
 }
 
 /** Each code's English names, the official one first. */
@@ -12,15 +14,19 @@ const NAMES = new Map<string, string[]>(
 )
 const OFFICIAL = new Map([...NAMES].map(([code, [official = code]]) => [code, official]))
 
-const byLabel = (a: Option, b: Option) => a.label.localeCompare(b.label)
+const byLabel = (a: CountryOption, b: CountryOption) => a.label.localeCompare(b.label)
+
+/** Nobody lives there, and "United St" and Enter would choose them for people in the United States. */
+const MINOR_OUTLYING_ISLANDS = 'UM'
 
 /** For forms that store a country by its English name. */
-export const COUNTRY_NAME_OPTIONS: Option[] = [...new Set(OFFICIAL.values())]
-  .map((name) => ({ value: name, label: name }))
+export const COUNTRY_NAME_OPTIONS: CountryOption[] = [...NAMES]
+  .filter(([code]) => code !== MINOR_OUTLYING_ISLANDS)
+  .map(([code, [name = code, ...keywords]]) => ({ value: name, label: name, keywords }))
   .sort(byLabel)
 
-export const COUNTRY_CODE_OPTIONS: Option[] = [...OFFICIAL]
-  .map(([code, name]) => ({ value: code, label: `${name} (${code})` }))
+export const COUNTRY_CODE_OPTIONS: CountryOption[] = [...NAMES]
+  .map(([code, [name = code, ...keywords]]) => ({ value: code, label: `${name} (${code})`, keywords }))
   .sort(byLabel)
 
 /** The currency in use in each country, by the country's two letters. */

@@ -23,6 +23,7 @@ const STORE: StoreDetails = {
   store_name: 'My Shop',
   store_code: 'MYSHOP',
   business_country: 'Kenya',
+  business_currency: 'KES',
 }
 
 /** What the form shows: the first error of each field. */
@@ -71,6 +72,7 @@ test.each<[Partial<StoreDetails>, object]>([
   ],
   [{ store_code: 'MINE01' }, { store_code: 'A store with this code already exists' }],
   [{ business_country: '' }, { business_country: 'Please select your country' }],
+  [{ business_currency: '' }, { business_currency: 'Please select your store currency' }],
 ])('the store with %j', (changes, errors) => {
   const schema = storeSchema({
     validateStoreName: (name) => name !== 'Mine',

@@ -49,7 +49,7 @@ export const storeSchema = (own: OwnStores) =>
     sells_wholesale: z.boolean(),
     vendor_type: z.string(),
     business_country: requiredText('Please select your country'),
-    business_currency: z.string(),
+    business_currency: requiredText('Please select your store currency'),
     business_address: z.string().trim(),
     business_phone: z.string().trim(),
     business_description: z.string().trim(),

@@ -48,14 +48,21 @@ test('a saved address says where to deliver if its city can be chosen', () => {
   expect(savedPlace(undefined)).toBeNull()
 })
 
-test('another city in the address moves a chosen city, but no street that was found', () => {
+test('another city in the address moves a chosen city, and a place that was found far from it', () => {
   const nairobi = savedPlace(contact)
   const toMombasa = { ...contact, city: 'mombasa ' }
   expect(placeOfAddress(nairobi, contact)).toBe(nairobi)
   expect(placeOfAddress(nairobi, { ...contact, city: 'Ruaka' })).toBe(nairobi)
   expect(placeOfAddress(nairobi, toMombasa)).toEqual(savedPlace(toMombasa))
-  const street = nairobi && { ...nairobi, name: 'Moi Ave' }
-  expect(placeOfAddress(street, toMombasa)).toBe(street)
+  const rongai = {
+    latitude: -1.3961,
+    longitude: 36.7517,
+    source: 'manual' as const,
+    name: 'Rongai',
+    city: 'Rongai',
+  }
+  expect(placeOfAddress(rongai, contact)).toBe(rongai)
+  expect(placeOfAddress(rongai, toMombasa)).toEqual(savedPlace(toMombasa))
 })
 
 const STORE: StoreQuote = {

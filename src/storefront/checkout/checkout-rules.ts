@@ -1,5 +1,6 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { roundToCents } from '@/foundation/money/money'
+import { calculateDistance } from '@/services/online-store/coordinates'
 import type { ShoppingCartLine } from '../cart/cart-summary'
 import { CITIES } from '../location/cities'
 import type {
@@ -35,10 +36,17 @@ export function savedPlace(address: CheckoutContact | undefined): DeliveryPlace 
   return city ? placeInCity(city) : null
 }
 
-/** A city that was chosen gives way to another one in the address, so that the fee is for where the order goes. */
+/** In metres from its centre: nearer, an address may name the city though it lies in a town beside it. */
+const BEYOND_A_CITY = 100_000
+
+/**
+ * A city that was chosen gives way to another one in the address, so that the fee is for where the order goes. So does a
+ * place that was found, if it is too far away to be in that city or near it.
+ */
 export function placeOfAddress(place: DeliveryPlace | null, address: CheckoutContact): DeliveryPlace | null {
   const written = savedPlace(address)
-  return written && place && place.name === place.city && written.city !== place.city ? written : place
+  if (!written || !place || written.city === place.city) return place
+  return place.source === 'city' || calculateDistance(place, written) > BEYOND_A_CITY ? written : place
 }
 
 export interface CheckoutAnswers {

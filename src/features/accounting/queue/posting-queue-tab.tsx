@@ -118,7 +118,14 @@ export function PostingQueueTab() {
       {({ counts, items }) => {
         const foundItems = items.filter((item) =>
           matchesSearch(
-            [item.id, numberOf(item), String(item.total), item.payment_method, item.last_accounting_error],
+            [
+              item.id,
+              numberOf(item),
+              String(item.total),
+              formatPrice(item.total),
+              item.payment_method,
+              item.last_accounting_error,
+            ],
             search,
           ),
         )

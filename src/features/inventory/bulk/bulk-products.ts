@@ -152,7 +152,8 @@ export function problemOf(change: Change<BulkProductGroup>): string | null {
   return null
 }
 
-export const wholeCount = (typedText: string) => Math.max(0, Math.trunc(readNumber(typedText) ?? 0))
+export const wholeCount = (typedText: string) =>
+  Math.max(0, parseMoney(typedText, 0) ?? Math.trunc(readNumber(typedText) ?? 0))
 
 function variantChangesOf({ now, stored }: Change<BulkVariantRow>): Partial<VariantChanges> {
   const differs = (field: keyof BulkVariantRow) => now[field] !== stored[field]

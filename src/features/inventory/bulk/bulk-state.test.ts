@@ -46,6 +46,11 @@ test.each<[BulkProductGroup, object, object[]]>([
     [{ id: 'm', stock: 7, stock_shown: 7, raises_shown: 3, held_shown: 0 }],
   ],
   [
+    withVariant({ stock: '1.250', counts: 1 }),
+    {},
+    [{ id: 'm', stock: 1250, stock_shown: 7, raises_shown: 3, held_shown: 0 }],
+  ],
+  [
     withVariant({ stock: '-3', counts: 1 }),
     {},
     [{ id: 'm', stock: 0, stock_shown: 7, raises_shown: 3, held_shown: 0 }],

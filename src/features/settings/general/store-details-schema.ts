@@ -24,7 +24,8 @@ export const toStoreDetails = (store: Store): StoreDetails => ({
   store_name: store.store_name,
   phone: store.phone ?? '',
   website: store.website ?? '',
-  full_address: store.full_address || store.address || '',
+  // Typed in several lines when the store was opened: an input of one line would run them together.
+  full_address: (store.full_address || store.address || '').replace(/\s*\n\s*/g, ', '),
   city: store.city ?? '',
   country: store.country ?? '',
   currency: store.currency || 'KES',

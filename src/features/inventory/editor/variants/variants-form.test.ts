@@ -41,7 +41,7 @@ test.each<[string, Partial<VariantRow>, Record<string, string>]>([
     'nothing typed',
     { price: null, cost_price: null },
     {
-      price: 'Selling price must be greater than 0',
+      price: 'Enter the selling price, such as 1250 or 12.50',
       cost_price: 'Cost price is required for accounting',
     },
   ],

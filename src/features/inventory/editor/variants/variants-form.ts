@@ -102,7 +102,8 @@ function rowErrors(
   if (!row.sku.trim()) errors.sku = 'SKU is required'
   else if (skuCount > 1) errors.sku = 'SKU must be unique across all variants'
   if (!row.name.trim()) errors.name = 'Variant name is required'
-  if (price === null || price <= 0) errors.price = 'Selling price must be greater than 0'
+  if (price === null) errors.price = 'Enter the selling price, such as 1250 or 12.50'
+  else if (price <= 0) errors.price = 'Selling price must be greater than 0'
   if (cost === null) errors.cost_price = 'Cost price is required for accounting'
   else if (cost < 0) errors.cost_price = 'Cost price cannot be negative'
   else if (cost === 0) {
