@@ -25,7 +25,16 @@ export interface NumberInputProps
   signed?: boolean
 }
 
-const THOUSANDS_OR_DECIMALS = /^\s*-?\d{1,3}\.\d{3}\s*$/
+/** 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither. */
+const isUnclear = (text: string, digits: number) =>
+  /^\s*-?[1-9]\d{0,2}\.\d{3}\s*$/.test(text) && parseMoney(text, digits) === null
+
+/** Null for what is no number. Of "33.3333", as a calculator gives it, only the decimals that there may be count. */
+function readNumber(text: string, digits: number): number | null {
+  if (isUnclear(text, digits)) return null
+  const cutText = text.replace(new RegExp(`([.,]\\d{${digits}})\\d+\\s*$`), '$1')
+  return parseMoney(text, digits) ?? parseMoney(cutText, digits)
+}
 
 /** A count, a weight, a rate. The value is clamped to `min` and `max` on blur and on Enter. */
 export function NumberInput({
@@ -45,14 +54,13 @@ export function NumberInput({
 }: NumberInputProps) {
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
-  // 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither.
-  const isUnclear = parseMoney(draft ?? '', digits) === null && THOUSANDS_OR_DECIMALS.test(draft ?? '')
+  const isDraftUnclear = isUnclear(draft ?? '', digits)
   const within = (number: number) => Math.min(Math.max(number, min), max)
   const change = (text: string) => {
     setDraft(text)
-    const number = parseMoney(text, digits)
+    const number = readNumber(text, digits)
     if (number === null) {
-      if (text.trim() === '' || THOUSANDS_OR_DECIMALS.test(text)) onValueChange(null)
+      if (text.trim() === '' || isUnclear(text, digits)) onValueChange(null)
     } else if (number === within(number)) onValueChange(number)
   }
   const move = (by: number) => {
@@ -60,18 +68,18 @@ export function NumberInput({
     onValueChange(within(Number(((value ?? 0) + by).toFixed(digits))))
   }
   const settle = () => {
-    const number = draft === null ? null : parseMoney(draft, digits)
+    const number = draft === null ? null : readNumber(draft, digits)
     if (number !== null && number !== value) onValueChange(within(number))
-    if (!isUnclear) setDraft(null)
+    if (!isDraftUnclear) setDraft(null)
   }
   const input = (
     <Input
       autoComplete="off"
-      {...(isUnclear && { 'aria-invalid': true })}
+      {...(isDraftUnclear && value === null && { 'aria-invalid': true })}
       {...rest}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
-      value={(isUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
+      value={(isDraftUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
       onValueChange={change}
       onBlur={(event) => {
         onBlur?.(event)
