@@ -64,6 +64,9 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
     { enabled: isSale === true, staleTime: 0, refetchInterval: LOOK_AGAIN_MS },
   )
   const [chosenUnits, setChosenUnits] = useState<Record<string, string[]>>({})
+  const unitsToGive = goods.map(({ variantId, quantity, oldest }) =>
+    [...new Set([...(chosenUnits[variantId] ?? []), ...oldest])].slice(0, quantity),
+  )
   const record = useStoreMutation({
     mutationFn: recordCollectionPayment,
     invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
@@ -86,7 +89,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
         collection_id: collection.id,
         seenPaid: collection.amount_paid,
         unit_codes: Object.fromEntries(
-          goods.map(({ variantId, oldest }) => [variantId, chosenUnits[variantId] ?? oldest]),
+          goods.map(({ variantId }, index) => [variantId, unitsToGive[index] ?? []]),
         ),
       }),
   })
@@ -107,11 +110,15 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           { label: 'Remaining Balance:', value: <strong>{formatPrice(balance)}</strong> },
         ]}
       />
-      {goods.map(({ variantId, name, quantity, oldest }) => (
-        <Field key={variantId} label={`Units of ${name} for the customer`}>
+      {goods.map(({ variantId, name, quantity }, index) => (
+        <Field
+          key={variantId}
+          label={`Units of ${name} for the customer`}
+          hint={`Taken from the stock: ${unitsToGive[index]?.join(', ')}`}
+        >
           <UnitPicker
             variantId={variantId}
-            values={chosenUnits[variantId] ?? oldest}
+            values={chosenUnits[variantId]}
             onValuesChange={(codes) =>
               setChosenUnits({ ...chosenUnits, [variantId]: codes.slice(-quantity) })
             }
