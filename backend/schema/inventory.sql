@@ -148,6 +148,7 @@ create index on product_variants (product_id);
 create index on product_variants (store_id, barcode);
 create index on product_variants (store_id, gtin);
 create index on barcode_inventory (variant_id, status);
+create index on inventory_tracking (store_id) where missing_codes <> '{}';
 create index on product_media (product_id);
 -- The picture that lists show. Its conditions match the view's, so that the planner always uses it.
 create index on product_media (product_id, created_at desc) where variant_id is null and is_primary;
