@@ -11,7 +11,7 @@ export interface NumberInputProps
     'value' | 'type' | 'inputMode' | 'min' | 'max' | 'step' | 'onChange' | 'onValueChange'
   > {
   value: number | null
-  /** Gets null for an empty box, and for "1.250" where there are two decimals. */
+  /** Gets null for an empty box and for what can't be read, such as "1.250" where there are two decimals. */
   onValueChange: (value: number | null) => void
   min?: number
   max?: number
@@ -45,12 +45,20 @@ export function NumberInput({
 }: NumberInputProps) {
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
+  const [isLeft, setLeft] = useState(false)
+  // "19%" and "12 pcs" are numbers, too.
+  const read = (text: string) =>
+    parseMoney(text, digits) ?? parseMoney(text.replace(/(\d[.,]?)[^\d.,]+$/, '$1'), digits)
   // 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither.
-  const isUnclear = parseMoney(draft ?? '', digits) === null && THOUSANDS_OR_DECIMALS.test(draft ?? '')
+  const isUnclear =
+    Boolean(draft?.trim()) &&
+    read(draft ?? '') === null &&
+    (isLeft || THOUSANDS_OR_DECIMALS.test(draft ?? ''))
   const within = (number: number) => Math.min(Math.max(number, min), max)
   const change = (text: string) => {
     setDraft(text)
-    const number = parseMoney(text, digits)
+    setLeft(false)
+    const number = read(text)
     if (number === null) {
       if (text.trim() === '' || THOUSANDS_OR_DECIMALS.test(text)) onValueChange(null)
     } else if (number === within(number)) onValueChange(number)
@@ -60,9 +68,12 @@ export function NumberInput({
     onValueChange(within(Number(((value ?? 0) + by).toFixed(digits))))
   }
   const settle = () => {
-    const number = draft === null ? null : parseMoney(draft, digits)
+    const number = read(draft ?? '')
     if (number !== null && number !== value) onValueChange(within(number))
-    if (!isUnclear) setDraft(null)
+    if (number !== null || !draft?.trim()) return setDraft(null)
+    // Neither what it replaces nor what it begins with is meant.
+    setLeft(true)
+    if (value !== null) onValueChange(null)
   }
   const input = (
     <Input
