@@ -1,7 +1,13 @@
 import { randomBytes } from 'node:crypto'
 import { type EdgeCall, type EdgeFunction, HttpError, requireUserId } from '../server/edge-function.ts'
 import { bareType, kindOfType, PHOTOS, safeFileName } from '../server/storage/file-types.ts'
-import { type Bucket, MAX_FILE_BYTES, type Owner, requireRoom } from '../server/storage/files.ts'
+import {
+  type Bucket,
+  MAX_FILE_BYTES,
+  type Owner,
+  requireDiskSpace,
+  requireRoom,
+} from '../server/storage/files.ts'
 import { uploadAddress } from '../server/storage/links.ts'
 import { isUuid } from '../server/uuid.ts'
 
@@ -132,6 +138,7 @@ const presign: EdgeFunction = async (call) => {
   if (file_size <= 0) throw new HttpError('empty_file', 'The file is empty.')
 
   await requireRoom(call.backend, target.owner, file_size)
+  if (!call.backend.settings.bucket) await requireDiskSpace(call.backend, file_size)
 
   const bucket = target.bucket ?? 'media'
   const name = safeFileName(typeof filename === 'string' ? filename : '', content_type)

@@ -11,7 +11,7 @@ export interface NumberInputProps
     'value' | 'type' | 'inputMode' | 'min' | 'max' | 'step' | 'onChange' | 'onValueChange'
   > {
   value: number | null
-  /** Gets null for an empty box and for what can't be read, such as "1.250" where there are two decimals. */
+  /** Gets null for an empty box, and for what can't be read, such as "1.250" where there are two decimals. */
   onValueChange: (value: number | null) => void
   min?: number
   max?: number
@@ -25,7 +25,21 @@ export interface NumberInputProps
   signed?: boolean
 }
 
-const THOUSANDS_OR_DECIMALS = /^\s*-?\d{1,3}\.\d{3}\s*$/
+/** "1.250" is 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither. */
+function isUnclear(text: string, digits: number): boolean {
+  if (parseMoney(text, digits) !== null || parseMoney(text, 2) !== null) return false
+  const withThree = Math.abs(parseMoney(text, 3) ?? 0)
+  return withThree >= 1 && withThree < 1000
+}
+
+/** Null for what is no number. Of "33.3333", as a calculator gives it, only the decimals that there may be count. */
+function readNumber(typedText: string, digits: number): number | null {
+  // "19%" and "12 pcs"
+  const text = typedText.replace(/(\d[.,]?)[^\d.,]+$/, '$1')
+  if (isUnclear(text, digits)) return null
+  const cutText = text.replace(new RegExp(`([.,]\\d{${digits}})\\d+\\s*$`), '$1')
+  return parseMoney(text, digits) ?? parseMoney(cutText, digits)
+}
 
 /** A count, a weight, a rate. The value is clamped to `min` and `max` on blur and on Enter. */
 export function NumberInput({
@@ -46,21 +60,15 @@ export function NumberInput({
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
   const [isLeft, setLeft] = useState(false)
-  // "19%" and "12 pcs" are numbers, too.
-  const read = (text: string) =>
-    parseMoney(text, digits) ?? parseMoney(text.replace(/(\d[.,]?)[^\d.,]+$/, '$1'), digits)
-  // 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither.
-  const isUnclear =
-    Boolean(draft?.trim()) &&
-    read(draft ?? '') === null &&
-    (isLeft || THOUSANDS_OR_DECIMALS.test(draft ?? ''))
+  const isUnread = (text: string) => text.trim() !== '' && readNumber(text, digits) === null
+  const isDraftUnclear = (isLeft && isUnread(draft ?? '')) || isUnclear(draft ?? '', digits)
   const within = (number: number) => Math.min(Math.max(number, min), max)
   const change = (text: string) => {
     setDraft(text)
     setLeft(false)
-    const number = read(text)
+    const number = readNumber(text, digits)
     if (number === null) {
-      if (text.trim() === '' || THOUSANDS_OR_DECIMALS.test(text)) onValueChange(null)
+      if (text.trim() === '' || isUnclear(text, digits)) onValueChange(null)
     } else if (number === within(number)) onValueChange(number)
   }
   const move = (by: number) => {
@@ -68,21 +76,21 @@ export function NumberInput({
     onValueChange(within(Number(((value ?? 0) + by).toFixed(digits))))
   }
   const settle = () => {
-    const number = read(draft ?? '')
+    const number = readNumber(draft ?? '', digits)
     if (number !== null && number !== value) onValueChange(within(number))
-    if (number !== null || !draft?.trim()) return setDraft(null)
-    // Neither what it replaces nor what it begins with is meant.
+    if (!isUnread(draft ?? '')) return setDraft(null)
+    // Neither what the text replaces nor what it begins with is meant.
     setLeft(true)
     if (value !== null) onValueChange(null)
   }
   const input = (
     <Input
       autoComplete="off"
-      {...(isUnclear && { 'aria-invalid': true })}
+      {...(isDraftUnclear && value === null && { 'aria-invalid': true })}
       {...rest}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
-      value={(isUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
+      value={(isDraftUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
       onValueChange={change}
       onBlur={(event) => {
         onBlur?.(event)

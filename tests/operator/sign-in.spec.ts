@@ -13,7 +13,7 @@ test('an operator gives password and code, returns to the page asked for, and si
   const field = page.getByLabel('6-digit verification code')
   await expect(field).toBeFocused()
   await expectAccessible(page)
-  const code = await mailedCode(email)
+  const code = await mailedCode(email, 'sign-in code')
   await field.fill(code === '000000' ? '000001' : '000000')
   await field.press('Enter')
   await expect(page.locator('form').getByRole('alert')).toBeVisible()

@@ -3,6 +3,9 @@ import { statfs } from 'node:fs/promises'
 /** The embedded database breaks down where it can't write its log, whose files have 16 MB. */
 export const LEAST_ROOM = 2 * 16 * 1024 ** 2
 
+/** What uploads leave free: without it no till could save a sale. */
+export const ROOM_FOR_SALES = 500 * 1024 ** 2
+
 export async function hasRoom(folder: string, bytes = LEAST_ROOM): Promise<boolean> {
   const { bavail, bsize } = await statfs(folder)
   return bavail * bsize >= bytes

@@ -7,6 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import type { ReadableStream as ByteStream } from 'node:stream/web'
 import type { Backend } from '../backend.ts'
 import type { Queries } from '../database/database.ts'
+import { hasRoom, ROOM_FOR_SALES } from '../database/room.ts'
 import { HttpError } from '../edge-function.ts'
 import { fileStoreOf } from './file-store-of.ts'
 import { bareType, kindOfType } from './file-types.ts'
@@ -108,6 +109,34 @@ function limit(bytes: number): Transform {
   })
 }
 
+/** Refuses an upload that would take the room in which tills save their sales. */
+export async function requireDiskSpace({ settings }: Backend, size = 0): Promise<void> {
+  if (await hasRoom(settings.dataDir, ROOM_FOR_SALES + size)) return
+  throw new HttpError(
+    'no_room',
+    'The server has no room left for files. Tell whoever runs it, and try again later.',
+    503,
+  )
+}
+
+const CHECKED_EVERY = 8 * 1024 * 1024
+
+/** Passes on what arrives, and checks again meanwhile, since others send files too. */
+async function* leaveDiskSpace(backend: Backend, body: ByteStream) {
+  let unchecked = CHECKED_EVERY
+  for await (const chunk of body) {
+    unchecked += chunk.length
+    if (unchecked >= CHECKED_EVERY) {
+      await requireDiskSpace(backend)
+      unchecked = 0
+    }
+    yield chunk
+  }
+}
+
+/** People keep a picture of themselves and the papers of an application here, and anybody can sign up. */
+const SHARE_OF_A_PERSON = 1 / 20
+
 const inGigabytes = (bytes: number) => `${(bytes / 1024 ** 3).toFixed(1)} GB`
 
 /** Refuses an upload for which the owner's allowance has no room left. */
@@ -122,10 +151,11 @@ export async function requireRoom(
     [store, person, agency],
   )
   const usedBytes = usage?.used ?? 0
-  if (usedBytes + size <= settings.storageAllowance) return
+  const allowance = settings.storageAllowance * (person ? SHARE_OF_A_PERSON : 1)
+  if (usedBytes + size <= allowance) return
   throw new HttpError(
     'storage_full',
-    `There is no room for this file: ${inGigabytes(usedBytes)} of ${inGigabytes(settings.storageAllowance)} are used. Delete pictures or files that you no longer need.`,
+    `There is no room for this file: ${inGigabytes(usedBytes)} of ${inGigabytes(allowance)} are used. Delete pictures or files that you no longer need.`,
     413,
   )
 }
@@ -140,7 +170,9 @@ async function writeBytes(
   const folder = storageFolder(backend.settings)
   const part = join(folder, `${file}.part`)
   await mkdir(folder, { recursive: true })
-  const source = body instanceof Uint8Array ? Readable.from([body]) : Readable.fromWeb(body as ByteStream)
+  const source = Readable.from(
+    body instanceof Uint8Array ? [body] : leaveDiskSpace(backend, body as ByteStream),
+  )
   const sink = createWriteStream(part, { mode: 0o600 })
   try {
     await pipeline(source, limit(expectedSize ?? (generated ? Infinity : MAX_FILE_BYTES)), sink)

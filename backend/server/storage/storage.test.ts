@@ -1,9 +1,14 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { openTestBackend, type TestBackend } from '../../testing/backend.ts'
 import { addOperator } from '../../testing/operators.ts'
 import { addEmployee, openShop, type Shop, sessionToken } from '../../testing/shops.ts'
+
+vi.mock('node:fs/promises', async (real) => {
+  const actual = await real<typeof import('node:fs/promises')>()
+  return { ...actual, statfs: vi.fn(actual.statfs) }
+})
 
 const PNG = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10])
 
@@ -241,6 +246,38 @@ describe('presigned uploads', () => {
     expect((await put(target.presigned_url, PNG, 'image/png')).status).toBe(409)
     expect((await backend.fetch(target.public_url)).status).toBe(200)
     expect((await storedFiles()).filter((name) => name.endsWith('.part'))).toEqual([])
+  })
+
+  it('leaves a full disk to the database, also where the address was given out before', async () => {
+    const before = await storedFiles()
+    const logo = { ...photo, scope: 'store-logo', owner_id: shop.id }
+    const { presigned_url } = await ask(shop.token, logo)
+    const disk = await statfs(backend.settings.dataDir)
+    vi.mocked(statfs).mockResolvedValue({ ...disk, bavail: (400 * 1024 ** 2) / disk.bsize })
+    expect(await ask(shop.token, logo)).toMatchObject({ error: { code: 'no_room' } })
+    expect((await put(presigned_url, PNG, 'image/png')).status).toBe(503)
+    expect(await storedFiles()).toEqual(before)
+    vi.mocked(statfs).mockResolvedValue(disk)
+    expect((await put(presigned_url, PNG, 'image/png')).status).toBe(200)
+  })
+
+  it('keeps less for somebody who has only signed up than for a store', async () => {
+    const paper = {
+      filename: 'a.pdf',
+      content_type: 'application/pdf',
+      file_size: 90_000_000,
+      scope: 'onboarding',
+    }
+    expect((await ask(shop.token, paper)).presigned_url).toBeTruthy()
+    await backend.database.query(
+      `insert into app.files (bucket, name, file, person_id, content_type, size)
+       values ('media', 'papers', gen_random_uuid(), $1, 'application/pdf', 1000000000)`,
+      [shop.ownerId],
+    )
+    expect(await ask(shop.token, paper)).toMatchObject({ error: { code: 'storage_full' } })
+    expect(
+      (await ask(shop.token, { ...paper, scope: 'returns', owner_id: shop.id })).presigned_url,
+    ).toBeTruthy()
   })
 
   it.each([

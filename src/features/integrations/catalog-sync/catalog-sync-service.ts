@@ -62,14 +62,15 @@ export const sourcesQuery = (storeId: string) =>
     staleTime: 0,
   })
 
+/** Sent again with the same `id`, it changes the source that the first call made. */
 export async function createSource(
   storeId: string,
-  fields: SourceChanges & { name: string },
+  fields: SourceChanges & { id: string; name: string },
 ): Promise<IngestionSource> {
   await setStoreContext(storeId)
   return unwrap(
     await sources()
-      .insert({ source_type: 'feed_pull', ...fields, store_id: storeId })
+      .upsert({ source_type: 'feed_pull', ...fields, store_id: storeId })
       .select()
       .single(),
     'Error creating ingestion source:',

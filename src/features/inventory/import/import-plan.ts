@@ -125,7 +125,7 @@ function validateRowForImport(row: Checked): string | null {
     const { sku = '' } = record
     return hasLostDigits(sku)
       ? `Missing/invalid required field(s): SKU (${lostDigits(sku)})`
-      : `Duplicate SKU within this file. If this is another batch, add its stock to that in row ${duplicateOf}`
+      : `Duplicate SKU within this file. ${record.variant_name ? 'Each size needs one of its own, such as its name and size. ' : ''}If this is another batch, add its stock to that in row ${duplicateOf}`
   }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []

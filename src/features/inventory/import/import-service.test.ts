@@ -171,7 +171,7 @@ describe('a first import', () => {
         Subcategory: 'tops',
       },
       { SKU: 'TEE-M', 'Product Group': ' tee ', 'Variant Name': 'Medium', Barcode: '', Subcategory: '' },
-      { SKU: 'mug', 'Product Group': '', 'Variant Name': '', Barcode: '', Subcategory: '' },
+      { SKU: 'mug', 'Product Group': '', 'Variant Name': 'Large', Barcode: '', Subcategory: '' },
       {
         SKU: 'PHONE',
         'Stock Quantity': 9,
@@ -220,7 +220,7 @@ describe('a first import', () => {
       subcategoriesReactivated: 0,
     })
     expect(failures.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
-      '4 Duplicate SKU within this file. If this is another batch, add its stock to that in row 3',
+      '4 Duplicate SKU within this file. Each size needs one of its own, such as its name and size. If this is another batch, add its stock to that in row 3',
       '6 Missing/invalid required field(s): price, cost price (invalid number)',
       '7 Barcode 222 already exists in inventory',
       '8 Category "Sheds" does not exist — choose one for such products in the mapping step',

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import * as z from 'zod'
 import { usePlatformDisplayName } from '@/foundation/deployment/use-branding'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { SelectField, SwitchField, TextField } from '@/shared/forms/fields'
@@ -29,12 +30,13 @@ export function FeedSourceDialog({
 }) {
   // As it was when the dialog opened: the list goes on loading.
   const [source] = useState(listedSource)
+  const [idOfNew] = useState(newId)
   const platform = usePlatformDisplayName()
   const { currencyCode } = useCurrency()
   const isPush = source?.source_type === 'push'
   const save = useStoreMutation({
     mutationFn: (storeId, values: z.output<typeof feedSchema>) => {
-      if (!source) return createSource(storeId, values)
+      if (!source) return createSource(storeId, { ...values, id: idOfNew })
       const { name, update_strategy, is_enabled } = values
       return updateSource(storeId, {
         ...editedFields(isPush ? { name, update_strategy, is_enabled } : values, source),

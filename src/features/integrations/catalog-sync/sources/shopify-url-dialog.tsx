@@ -1,13 +1,14 @@
-import { useRef } from 'react'
+import { useState } from 'react'
 import * as z from 'zod'
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
+import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { Dialog } from '@/ui/dialog'
-import { createSource, IMPORT_KEYS, previewImport, syncNow, updateSource } from '../catalog-sync-service'
+import { createSource, IMPORT_KEYS, previewImport, syncNow } from '../catalog-sync-service'
 import { cadence, DEFAULT_CATEGORY, feedAddress, SYNC_CADENCES } from '../source-options'
 import { useCategoryOptions } from '../use-category-options'
 import { counted, PreviewList } from './preview-list'
@@ -34,25 +35,20 @@ export function ShopifyUrlDialog({ storeId, onClose }: { storeId: string; onClos
     errorToast: 'Preview failed',
   })
   // A second try after a failed call runs the source that the first one made.
-  const createdId = useRef<string>(undefined)
+  const [id] = useState(newId)
   const importing = useStoreMutation({
-    async mutationFn(id, { url, default_category, sync_frequency_hours }: Values) {
-      const fields = {
+    async mutationFn(store, { url, default_category, sync_frequency_hours }: Values) {
+      await createSource(store, {
+        id,
         name: `Shopify URL — ${new URL(url).hostname}`,
         feed_url: url,
         field_mapping: { default_category },
         sync_frequency_hours,
-      }
-      const source = await (createdId.current
-        ? updateSource(id, { ...fields, id: createdId.current })
-        : createSource(id, {
-            ...fields,
-            format: 'shopify_json',
-            update_strategy: 'upsert_by_sku',
-            is_enabled: true,
-          }))
-      createdId.current = source.id
-      return syncNow(id, source.id)
+        format: 'shopify_json',
+        update_strategy: 'upsert_by_sku',
+        is_enabled: true,
+      })
+      return syncNow(store, id)
     },
     invalidates: IMPORT_KEYS,
     successToast: (answer) =>

@@ -445,7 +445,15 @@ export function chooseColumn(
   const isOpen = ({ targetField, sourceField }: ColumnMapping) =>
     (targetField === 'product_group' || targetField === 'variant_name') &&
     !(sourceField && grouped.headers.includes(sourceField))
-  const completed = mappings.map((mapping, index) => (isOpen(mapping) && proposals[index]) || mapping)
+  const completed = mappings.map((mapping, index) => {
+    const proposal = proposals[index] ?? mapping
+    // Names would replace what shoppers read about the product.
+    const isOfNames =
+      target === 'name' &&
+      mapping.targetField === 'description' &&
+      [header, file.nameHeader].includes(mapping.sourceField || proposal.sourceField)
+    return isOfNames || isOpen(mapping) ? proposal : mapping
+  })
   return { file: grouped, mappings: changeMapping(completed, target, header, grouped) }
 }
 
@@ -523,7 +531,9 @@ export function mappingWarnings(
 }
 
 const orAnswer = (field: ImportTarget) => {
-  if (field === 'sku') return ' It can be any text that each of them keeps, such as its barcode or its name.'
+  if (field === 'sku') {
+    return ' It can be any text that each of them keeps, such as its barcode or its name. Each size needs one of its own.'
+  }
   return field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
 }
 

@@ -408,7 +408,7 @@ test.each(['Style name', 'Style', 'Item description'])(
   },
 )
 
-test('sizes are grouped by the columns that the merchant chooses for their names', () => {
+test('sizes are grouped by the columns that the merchant chooses for their names, which describe nothing', () => {
   const lines = [
     'Code,Item,Description,Storage,Category,Price,Cost,Stock',
     'P-1,1001,Phone,128 GB,Bags,12,5,3',
@@ -418,15 +418,15 @@ test('sizes are grouped by the columns that the merchant chooses for their names
   let now = { file: completeExport(read), mappings: buildInitialMappings(completeExport(read), []) }
   const choose = (...choice: Parameters<typeof chooseColumn>[3]) => {
     now = chooseColumn(now.file, read, now.mappings, choice, [])
-    return ['product_group', 'variant_name'].map(
+    return ['product_group', 'variant_name', 'description'].map(
       (field) => now.mappings.find(({ targetField }) => targetField === field)?.sampleValue,
     )
   }
-  expect(choose('variant_name', 'Storage')).toEqual([undefined, '128 GB'])
-  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB'])
-  expect(choose('name', 'Item')).toEqual([undefined, '128 GB'])
-  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB'])
-  expect(choose('variant_name', '')).toEqual([undefined, undefined])
+  expect(choose('variant_name', 'Storage')).toEqual([undefined, '128 GB', 'Phone'])
+  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB', undefined])
+  expect(choose('name', 'Item')).toEqual([undefined, '128 GB', 'Phone'])
+  expect(choose('name', 'Description')).toEqual(['Phone', '128 GB', undefined])
+  expect(choose('variant_name', '')).toEqual([undefined, undefined, undefined])
 })
 
 test('a size in centimetres is no variant', () => {
