@@ -127,11 +127,15 @@ language sql stable set search_path = public as $$
   order by is_named and t.category = 'EXPENSE' desc, is_named desc, a.account_code = '6010', a.account_code limit 1
 $$;
 
+/** Whether expenses of this category pay for what the store sells. */
+create function app.pays_for_goods(category text) returns boolean language sql immutable as $$
+  select category ~* '^((cost|purchase)s? of )?(goods|inventory|merchandise|stock)( (purchase|supplier)s?| for (re)?sale| to (re)?sell)?$'
+$$;
+
 create function app.account_for_words(name text) returns text language sql immutable as $$
   select case
     -- Their cost counts when they are sold. Until then the owners have put them in, who are paid back here.
-    when name ~* '^((cost|purchase)s? of )?(goods|inventory|merchandise|stock)( (purchase|supplier)s?| for (re)?sale| to (re)?sell)?$'
-      then '3001'
+    when app.pays_for_goods(name) then '3001'
     -- What the owners take for themselves is no cost.
     when name ~* '^(owner[''’]?s?[''’]? (drawing|withdrawal)s?|drawings)$' then '3001'
     -- The store may have given the account the name that its country has for the tax.
@@ -617,6 +621,26 @@ language sql set search_path = public as $$
 $$;
 
 /**
+ * What the ledger is to know of units that are scanned in under another product than the one where they are missing: there
+ * they were neither lost nor delivered.
+ */
+create function app.stock_misplaced(store uuid, codes text[]) returns jsonb language sql set search_path = public as $$
+  with misplaced as (
+    update inventory_tracking t set missing_codes = array(select unnest(t.missing_codes) except select unnest(codes))
+    from (select variant_id, array(select unnest(missing_codes) intersect select unnest(codes)) as found
+      from inventory_tracking where store_id = store and missing_codes <> '{}' and missing_codes && codes
+      -- Its stock may be changing, and waiting for it out of order could deadlock.
+      for no key update skip locked) others
+    where t.variant_id = others.variant_id
+    returning t.variant_id, cardinality(others.found) as units
+  )
+  select coalesce(jsonb_agg(jsonb_build_object('variant_id', v.id, 'sku', v.sku, 'variant_name', v.name, 'product_name', p.name,
+    'unit_cost', coalesce(v.cost_price, 0), 'quantity', quantity, 'is_opening', false, 'is_correction', quantity > 0)), '[]')
+  from misplaced m join product_variants v on v.id = m.variant_id join products p on p.id = v.product_id,
+    lateral (values (m.units), (-m.units)) change (quantity)
+$$;
+
+/**
  * Units that come in or go out under their own codes are a change of stock too. They are scanned one by one, so a delivery
  * would pass for units that were missing: only those that bear the same codes are found again.
  */
@@ -657,6 +681,8 @@ begin
       where variant_id = variant.id and found_codes <> '{}';
       changes := app.stock_change(variant, before, before + cardinality(found_codes), is_count => true);
       changes := changes || app.stock_change(variant, before + cardinality(found_codes), restock.stock, is_count => true);
+      -- Units that had been scanned in as other goods were neither delivered nor lost there.
+      changes := changes || app.stock_misplaced(variant.store_id, restock.codes);
     end if;
     perform app.post_stock_changes(variant.store_id, changes);
   end loop;

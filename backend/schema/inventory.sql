@@ -148,6 +148,7 @@ create index on product_variants (product_id);
 create index on product_variants (store_id, barcode);
 create index on product_variants (store_id, gtin);
 create index on barcode_inventory (variant_id, status);
+create index on inventory_tracking (store_id) where missing_codes <> '{}';
 create index on product_media (product_id);
 -- The picture that lists show. Its conditions match the view's, so that the planner always uses it.
 create index on product_media (product_id, created_at desc) where variant_id is null and is_primary;
@@ -756,18 +757,20 @@ begin
     retired_ids := array(select id from product_variants where product_id = product.id and deleted_at is null
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
       and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text));
-    -- Whoever divides goods into new sizes, or adds a removed one again, counts those on the shelf, which others would then
-    -- buy too.
-    if exists (select from jsonb_array_elements(p_variants) one where one ->> 'id' is null) then
-      select string_agg(format('%s × %s', units, sku), ', ' order by sku) into to_pack
-      from product_variants v, app.units_to_pack(v.id) units
-      where product_id = product.id and units > 0 and (v.id = any (retired_ids) or deleted_at is not null and exists (
-        select from jsonb_array_elements(p_variants) one
-        where one ->> 'id' is null and (one ->> 'sku' = sku or lower(one ->> 'name') = lower(name))));
-      if to_pack is not null then
-        raise exception 'Still to be packed for online orders: %. Set that aside and move the orders to Processing. Then save the new stocks without it.', to_pack;
-      end if;
+  end if;
+  -- Whoever divides goods into new sizes, or adds a removed one again, counts those on the shelf, which others would then
+  -- buy too.
+  if exists (select from jsonb_array_elements(p_variants) one where one ->> 'id' is null) then
+    select string_agg(format('%s × %s', units, sku), ', ' order by sku) into to_pack
+    from product_variants v, app.units_to_pack(v.id) units
+    where product_id = product.id and units > 0 and (v.id = any (retired_ids) or deleted_at is not null and exists (
+      select from jsonb_array_elements(p_variants) one
+      where one ->> 'id' is null and (one ->> 'sku' = sku or lower(one ->> 'name') = lower(name))));
+    if to_pack is not null then
+      raise exception 'Still to be packed for online orders: %. Set that aside and move the orders to Processing. Then save the new stocks without it.', to_pack;
     end if;
+  end if;
+  if p_product ? 'has_variants' then
     removed_stock := app.stock_removed(retired_ids);
     update product_variants set deleted_at = now(), is_default = false where id = any (retired_ids);
   end if;

@@ -140,7 +140,10 @@ select app.members('invoice_payment_settings', '{view_collections,manage_setting
 
 -- == procedures ==
 
-/** Settles an invoice with lines: they are sold, and the sale waits to be posted like any other. */
+/**
+ * Settles an invoice with lines: they are sold, and the sale waits to be posted like any other. Of coded goods the units that
+ * `unit_codes` names by variant leave the stock, else the oldest.
+ */
 create function pay_invoice_as_sale(p_store_id uuid, p_collection_id uuid, p_payload jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -152,6 +155,7 @@ declare
   -- The sale counts on the day of the payment, or today without one.
   days_since integer := greatest(0, local_time::date - (p_payload ->> 'payment_date')::date);
   paid_at timestamptz := least(now(), (local_time - make_interval(days => days_since)) at time zone zone);
+  unit_codes jsonb := p_payload -> 'unit_codes';
   sale uuid;
 begin
   perform app.require_to(p_store_id, 'change_receivables');
@@ -176,12 +180,19 @@ begin
 
   insert into sale_items (sale_id, store_id, inventory_id, quantity, price, subtotal, tracking_mode, items, created_at)
   select sale, p_store_id, app.present_variant(variant_id), quantity, unit_price, line_total, tracking_mode,
-    jsonb_build_object('name', description, 'sku', sku, 'image', image_url),
+    jsonb_build_object('name', description, 'sku', sku, 'image', image_url)
+      || jsonb_strip_nulls(jsonb_build_object('scannedBarcodes', (
+        select jsonb_agg(code order by place)
+        from jsonb_array_elements_text(unit_codes -> variant_id::text) with ordinality unit (code, place)
+        where place > earlier_units and place <= earlier_units + quantity))),
     paid_at + row_number() over (order by sort_order, created_at) * interval '1 microsecond'
-  from collection_items where collection_id = invoice.id;
-  perform app.lock_stock(array(select variant_id from collection_items where collection_id = invoice.id));
-  perform app.take_stock(p_store_id, variant_id, sum(quantity))
-  from collection_items where collection_id = invoice.id and variant_id is not null group by variant_id order by variant_id;
+  from (select *, sum(quantity) over (partition by variant_id order by sort_order, created_at, id) - quantity as earlier_units
+    from collection_items where collection_id = invoice.id) lines;
+  perform app.take_sold(p_store_id, (
+    select jsonb_agg(jsonb_strip_nulls(jsonb_build_object(
+      'variant_id', variant_id, 'quantity', units, 'scanned_barcodes', unit_codes -> variant_id::text)))
+    from (select variant_id, sum(quantity) as units from collection_items
+      where collection_id = invoice.id and variant_id is not null group by 1) goods));
 
   -- Counts the purchase for the customer.
   perform app.settle_offers(p_store_id, jsonb_build_object('total', invoice.amount), invoice.customer_id);
@@ -429,7 +440,7 @@ begin
     end if;
     perform pay_invoice_as_sale(p_store_id, receivable.id, jsonb_build_object('checkout_key', payment.id,
       'payment_method', payment.payment_method, 'payment_date', payment.payment_date,
-      'payment_reference', nullif(payment.transaction_reference, '')));
+      'payment_reference', nullif(payment.transaction_reference, ''), 'unit_codes', p_payment -> 'unit_codes'));
     return;
   end if;
 

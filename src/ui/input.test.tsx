@@ -34,12 +34,15 @@ function Price({ onSave }: { onSave: (price: number | null) => void }) {
 
 test.each([
   ['1.250', null, '1.250', 'true'],
+  ['€ 1.250', null, '€ 1.250', 'true'],
   ['33.3333', 33.33, '33.33', null],
   ['33,3333', 33.33, '33.33', null],
   ['0.125', 0.12, '0.12', null],
   ['1.250,00', 1250, '1250', null],
   ['12,505', 12505, '12505', null],
   ['3.5', 3.5, '3.5', null],
+  ['19.50 each', 19.5, '19.5', null],
+  ['1.250/12', null, '1.250/12', 'true'],
 ])('a price typed as “%s” is saved as %s', async (typed, price, shown, isInvalid) => {
   const onSave = vi.fn()
   await render(<Price onSave={onSave} />)
@@ -50,6 +53,18 @@ test.each([
   await click('button', 'Save')
   expect(onSave).toHaveBeenCalledWith(price)
   expect([input?.value, input?.getAttribute('aria-invalid')]).toEqual([shown, isInvalid])
+})
+
+test('what is pasted over a price and can’t be read doesn’t leave the price before it', async () => {
+  const onSave = vi.fn()
+  await render(<Price onSave={onSave} />)
+  const input = document.querySelector('input')
+  input?.focus()
+  await type('KSh 1,250.00')
+  await act(async () => input?.blur())
+  await click('button', 'Save')
+  expect(onSave).toHaveBeenCalledWith(null)
+  expect([input?.value, input?.getAttribute('aria-invalid')]).toEqual(['KSh 1,250.00', 'true'])
 })
 
 test('a key opens a list whose choice is saved at once, and picks nothing unseen', async () => {

@@ -15,6 +15,7 @@ export function parseMoney(text: string, digits: number): number | null {
   const bare = inPlainDigits(text)
     .replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|\p{Sc}|\s/gu, '')
     .replace(/^[−–]/, '-')
+    .replace(/(\d)['’](?=\d{3}(?!\d))/g, '$1')
   const parts = /^(-?)([\d.,]*\d[\d.,]*)$/.exec(bare)
   if (!parts) return null
   const [, sign = '', amount = ''] = parts

@@ -11,7 +11,7 @@ export interface NumberInputProps
     'value' | 'type' | 'inputMode' | 'min' | 'max' | 'step' | 'onChange' | 'onValueChange'
   > {
   value: number | null
-  /** Gets null for an empty box, and for "1.250" where there are two decimals. */
+  /** Gets null for an empty box, and for what can't be read, such as "1.250" where there are two decimals. */
   onValueChange: (value: number | null) => void
   min?: number
   max?: number
@@ -25,12 +25,17 @@ export interface NumberInputProps
   signed?: boolean
 }
 
-/** 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither. */
-const isUnclear = (text: string, digits: number) =>
-  /^\s*-?[1-9]\d{0,2}\.\d{3}\s*$/.test(text) && parseMoney(text, digits) === null
+/** "1.250" is 1250 to some, and finer than a price to others. What it begins with, 1.25, is neither. */
+function isUnclear(text: string, digits: number): boolean {
+  if (parseMoney(text, digits) !== null || parseMoney(text, 2) !== null) return false
+  const withThree = Math.abs(parseMoney(text, 3) ?? 0)
+  return withThree >= 1 && withThree < 1000
+}
 
 /** Null for what is no number. Of "33.3333", as a calculator gives it, only the decimals that there may be count. */
-function readNumber(text: string, digits: number): number | null {
+function readNumber(typedText: string, digits: number): number | null {
+  // "19%" and "12 pcs"
+  const text = typedText.replace(/(\d[.,]?)[^\d.,]+$/, '$1')
   if (isUnclear(text, digits)) return null
   const cutText = text.replace(new RegExp(`([.,]\\d{${digits}})\\d+\\s*$`), '$1')
   return parseMoney(text, digits) ?? parseMoney(cutText, digits)
@@ -54,10 +59,13 @@ export function NumberInput({
 }: NumberInputProps) {
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
-  const isDraftUnclear = isUnclear(draft ?? '', digits)
+  const [isLeft, setLeft] = useState(false)
+  const isUnread = (text: string) => text.trim() !== '' && readNumber(text, digits) === null
+  const isDraftUnclear = (isLeft && isUnread(draft ?? '')) || isUnclear(draft ?? '', digits)
   const within = (number: number) => Math.min(Math.max(number, min), max)
   const change = (text: string) => {
     setDraft(text)
+    setLeft(false)
     const number = readNumber(text, digits)
     if (number === null) {
       if (text.trim() === '' || isUnclear(text, digits)) onValueChange(null)
@@ -68,9 +76,12 @@ export function NumberInput({
     onValueChange(within(Number(((value ?? 0) + by).toFixed(digits))))
   }
   const settle = () => {
-    const number = draft === null ? null : readNumber(draft, digits)
+    const number = readNumber(draft ?? '', digits)
     if (number !== null && number !== value) onValueChange(within(number))
-    if (!isDraftUnclear) setDraft(null)
+    if (!isUnread(draft ?? '')) return setDraft(null)
+    // Neither what the text replaces nor what it begins with is meant.
+    setLeft(true)
+    if (value !== null) onValueChange(null)
   }
   const input = (
     <Input

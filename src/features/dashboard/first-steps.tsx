@@ -36,7 +36,7 @@ export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
       title: 'Add your first product',
       text: isWholesaler
         ? PRODUCT_TEXT
-        : `${PRODUCT_TEXT} Set your tax rate in Settings first, as shoppers may buy online at once.`,
+        : `${PRODUCT_TEXT} Set your tax rate in Settings first, as shoppers may buy online at once. They can only collect until you set up delivery under E-commerce.`,
       label: 'Add product',
       to: '/inventory?new=product',
       isDone: hasProducts,

@@ -4,7 +4,7 @@ import * as z from 'zod'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreId } from '@/foundation/store/use-store'
 import { fillOrderNoteTemplate, type NoteTokenValues } from '@/services/online-orders/note-tokens'
-import type { OnlineOrder } from '@/services/online-orders/online-orders-service'
+import { type OnlineOrder, orderQuery } from '@/services/online-orders/online-orders-service'
 import { type OrderNoteInput, resolvedPresetQuery } from '@/services/online-orders/order-notes-service'
 import { getOrderStatusLabel, isUnpaid } from '@/services/online-orders/order-statuses'
 import { CheckboxField, TextareaField } from '@/shared/forms/fields'
@@ -48,6 +48,7 @@ export function OrderNoteComposer({
   const { data: preset, isPending } = useQuery(
     resolvedPresetQuery(useStoreId(), order.id, toStatus, order.order_status),
   )
+  const { data: current } = useQuery({ ...orderQuery(order.store_id, order.id), enabled: Boolean(toStatus) })
   const form = useZodForm({
     schema,
     // The saved message fills in when it arrives, unless the merchant has begun to type.
@@ -65,6 +66,10 @@ export function OrderNoteComposer({
       }),
   })
   const { body, isCustomerVisible, sendMessage } = form.watch()
+  const { isSubmitting, submitCount } = form.formState
+  // Once this form was submitted, it may have moved the order itself.
+  const isMovedAlready =
+    toStatus !== undefined && current?.order_status === toStatus && !isSubmitting && submitCount === 0
 
   const source = preset
     ? `Filled in from your saved message “${preset.name}”. Edit it however you like — this is what the customer reads.`
@@ -111,6 +116,12 @@ export function OrderNoteComposer({
         </Notice>
       )}
       {toStatus && <SameGoodsNotice order={order} />}
+      {isMovedAlready && (
+        <Notice tone="warning" title={`Already marked as ${getOrderStatusLabel(toStatus).toLowerCase()}`}>
+          A colleague has done so since you opened the orders. Ask before you send the same goods or news
+          again.
+        </Notice>
+      )}
       <p className="text-ink-soft text-sm">
         {isPending && toStatus ? 'Checking your saved messages…' : source}
       </p>

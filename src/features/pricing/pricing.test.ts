@@ -7,6 +7,7 @@ import { addProduct } from '../../../backend/testing/past-sales.ts'
 import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 import type { PricingRule } from '../../services/pricing/pricing-rules.ts'
 import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
+import { readTypedRate } from './currencies/typed-rate.ts'
 import { NO_CONTEXT, priceUnder, rulesFor, targets } from './products/price-preview.ts'
 import { mergedRuleChanges, ruleChanges, ruleFields, ruleSchema } from './rules/rule-form.ts'
 
@@ -245,6 +246,20 @@ test('a typed rate is stored only above 0', async () => {
     })
   for (const rate of [0, -1]) await expect(add(rate)).rejects.toThrow()
   await add(0.9)
+})
+
+test.each([
+  ['0,92', 0.92],
+  ['0.00024', 0.00024],
+  ['3.750,5', 3750.5],
+  ['1.0850', 1.085],
+  ['1380', 1380],
+  ['1.380', 'Type 1.3800 or 1380'],
+  ['1,085', 'Type 1.0850 or 1085'],
+  ['0', 'Enter a rate above 0'],
+])('a rate typed as “%s” is read as %s', (text, read) => {
+  const typed = readTypedRate(text)
+  expect(typed.error ?? typed.rate).toBe(read)
 })
 
 test('refreshing rates counts only currencies that follow the market', async () => {

@@ -3,13 +3,20 @@ import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { type Collection, recordCollectionPayment } from '@/services/receivables/receivables-service'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import {
+  type Collection,
+  getInvoicedUnits,
+  recordCollectionPayment,
+} from '@/services/receivables/receivables-service'
 import { useStoreToday } from '@/services/reports/use-store-today'
 import { DateField, MoneyField, SelectField, TextareaField, TextField } from '@/shared/forms/fields'
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { moneyAmount, optionalText, requiredText } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { UnitPicker } from '@/shared/products/unit-picker'
 import { DetailList } from '@/ui/detail-list'
+import { Field } from '@/ui/field'
 import { moneyText } from '@/ui/money-text'
 import { refusalToast } from './refusal-toast'
 
@@ -23,6 +30,9 @@ const COLLECTION_PAYMENT_METHODS = [
   { value: 'Cryptocurrency', label: 'Cryptocurrency' },
   { value: 'Other', label: 'Other' },
 ]
+
+/** A till may sell one of the units meanwhile. */
+const LOOK_AGAIN_MS = 5000
 
 const paymentSchema = (balance: number, balanceText: string, today: string) =>
   z.object({
@@ -48,6 +58,15 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
   const { balance, has_items: isSale } = collection
   const [id] = useState(newId)
   const today = useStoreToday()
+  const { data: goods = [] } = useStoreQuery(
+    ['collections', collection.id, 'units'],
+    (storeId) => getInvoicedUnits(storeId, collection.id),
+    { enabled: isSale === true, staleTime: 0, refetchInterval: LOOK_AGAIN_MS },
+  )
+  const [chosenUnits, setChosenUnits] = useState<Record<string, string[]>>({})
+  const unitsToGive = goods.map(({ variantId, quantity, oldest }) =>
+    [...new Set([...(chosenUnits[variantId] ?? []), ...oldest])].slice(0, quantity),
+  )
   const record = useStoreMutation({
     mutationFn: recordCollectionPayment,
     invalidates: isSale ? [['collections'], ['products'], ['sales-history']] : [['collections']],
@@ -64,7 +83,15 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
       notes: '',
     },
     onSubmit: (values) =>
-      record.mutateAsync({ ...values, id, collection_id: collection.id, seenPaid: collection.amount_paid }),
+      record.mutateAsync({
+        ...values,
+        id,
+        collection_id: collection.id,
+        seenPaid: collection.amount_paid,
+        unit_codes: Object.fromEntries(
+          goods.map(({ variantId }, index) => [variantId, unitsToGive[index] ?? []]),
+        ),
+      }),
   })
   return (
     <FormDialog
@@ -83,6 +110,21 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           { label: 'Remaining Balance:', value: <strong>{formatPrice(balance)}</strong> },
         ]}
       />
+      {goods.map(({ variantId, name, quantity }, index) => (
+        <Field
+          key={variantId}
+          label={`Units of ${name} for the customer`}
+          hint={`Taken from the stock: ${unitsToGive[index]?.join(', ')}`}
+        >
+          <UnitPicker
+            variantId={variantId}
+            values={chosenUnits[variantId]}
+            onValuesChange={(codes) =>
+              setChosenUnits({ ...chosenUnits, [variantId]: codes.slice(-quantity) })
+            }
+          />
+        </Field>
+      ))}
       <div className="grid gap-4 sm:grid-cols-2">
         <MoneyField
           form={form}

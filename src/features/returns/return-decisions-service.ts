@@ -4,7 +4,6 @@ import { backendClient, setStoreContext } from '@/foundation/backend/backend-cli
 import { invokeEdgeFunction } from '@/foundation/backend/edge-functions'
 import { containing } from '@/foundation/backend/search-filter'
 import { unwrap } from '@/foundation/backend/unwrap'
-import { getVariantBarcodes } from '@/services/products/barcode-units'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import { reverseReturnTax } from './reverse-return-tax'
 
@@ -136,17 +135,6 @@ async function findReplacements(storeId: string, search: string) {
     hasUnitCodes: row.tracking_mode === 'barcode',
   }))
 }
-
-/** The codes of a variant's units that can be handed over. */
-export const unitCodesQuery = (storeId: string, variantId: string) =>
-  queryOptions({
-    queryKey: [storeId, 'variant-units', variantId, 'available'],
-    queryFn: async () =>
-      (await getVariantBarcodes(variantId, storeId)).flatMap(({ barcode, status, deleted_at }) =>
-        status === 'available' && !deleted_at ? [barcode] : [],
-      ),
-    staleTime: 0,
-  })
 
 export const replacementsQuery = (storeId: string, search: string) =>
   queryOptions({

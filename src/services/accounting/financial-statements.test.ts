@@ -164,7 +164,7 @@ test('the cash flow tells equipment, loans and owners from the business, and add
   actAs(backend, shop.token)
 })
 
-test('a corrected expense sells no equipment and takes up no loan', async () => {
+test('a corrected expense sells no equipment and takes up no loan, and what owners take is no expense', async () => {
   const other = await openShop(backend, 'Quay')
   await backend.database.query(`select app.provision_store($1, 'retail')`, [other.id])
   actAs(backend, other.token)
@@ -185,13 +185,16 @@ test('a corrected expense sells no equipment and takes up no loan', async () => 
   await deleteExpense(other.id, await pay(shelves, 222))
   await updateExpense(other.id, { id: await pay(loan, 400), category_id: rent })
   await updateExpense(other.id, { id: await pay(rent, 70), category_id: loan })
+  await updateExpense(other.id, { id: await pay(await category('Drawings'), 25), amount: 30 })
+  await pay(await category('Goods for Resale'), 5)
   const flow = await books.getCashFlowStatement('2024-06-01', '2024-06-30', other.id)
   const figures = [...flow.operatingActivities, ...flow.investingActivities, ...flow.financingActivities]
   expect(
     figures.filter(({ amount }) => amount).map(({ description, amount }) => [description, amount]),
   ).toEqual([
-    ['Cash for Expenses', -400],
+    ['Cash for Expenses', -405],
     ['Purchase of Equipment', -600],
+    ['Owner Withdrawals', -30],
     ['Loan Repayments', -70],
   ])
   actAs(backend, shop.token)

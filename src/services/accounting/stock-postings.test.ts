@@ -111,6 +111,21 @@ test('a missing unit stays a loss when others are scanned in, until it is found 
   expect(await ledger()).toEqual([50, -50, 0])
 })
 
+test('a unit that had been scanned in as another product is no loss once that is corrected', async () => {
+  const { variantIds } = await addLamp({ tracking_mode: 'barcode', scannedBarcodes: ['A'] })
+  const { variantIds: shades } = await products.createProductWithAllVariants(
+    { name: 'Shade' },
+    [{ sku: 'S1', price: 9, cost_price: 4, tracking_mode: 'barcode', scannedBarcodes: ['B'] }],
+    shop.id,
+  )
+  const { id } = await units.addUnitBarcode('C', variantIds[0] ?? '', shop.id)
+  await endDay()
+  await units.removeUnitBarcode(id, shop.id)
+  expect(await ledger()).toEqual([14, -24, 10])
+  await units.addUnitBarcode('C', shades[0] ?? '', shop.id)
+  expect(await ledger()).toEqual([18, -18, 0])
+})
+
 test('inventory is worth what its goods cost today, and nothing once they are deleted', async () => {
   const { productId, variantIds } = await addLamp({ stock: 5 })
   const [id = ''] = variantIds

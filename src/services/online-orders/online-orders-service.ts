@@ -207,15 +207,19 @@ async function getOrdersPage(storeId: string, { filters, from, to }: PageRequest
   return unwrapPage<OnlineOrder>(await query.range(from, to))
 }
 
+/** Read anew whenever somebody turns to it, so that two people who pack don't begin with the same order. */
 export const ordersPageQuery = (storeId: string, request: PageRequest<OrderFilters>) =>
   queryOptions({
     queryKey: [storeId, 'online-orders', 'page', request],
+    staleTime: 0,
+    refetchOnWindowFocus: true,
     queryFn: () => getOrdersPage(storeId, request),
   })
 
 export const orderQuery = (storeId: string, orderId: string) =>
   queryOptions({
     queryKey: [storeId, 'online-orders', 'one', orderId],
+    staleTime: 0,
     queryFn: () => OnlineOrdersService.getById(orderId, storeId),
   })
 

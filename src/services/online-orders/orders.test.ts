@@ -361,6 +361,11 @@ test('a cancelled order gives its goods to the size that was added again since, 
   const large = { id: data.variant_ids[1] }
   await save(large)
   await expect(save(large, { sku: 'M', price: 58, stock: 10 })).rejects.toThrow('Still to be packed')
+  const row = { product: { id: product }, variants: [{ sku: 'M', price: 58, stock: 10 }], custom_fields: [] }
+  const imported = { p_store_id: store, p_rows: [row], p_is_import: true }
+  expect((await backendClient.rpc('write_product_rows', imported)).data).toEqual([
+    { error: expect.objectContaining({ message: expect.stringContaining('Still to be packed') }) },
+  ])
   await orders.update(id, { order_status: 'shipped' }, store)
   await runPostingTick()
   await save({ sku: 'M', price: 58, cost_price: 30, stock: 1 })

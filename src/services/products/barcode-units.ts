@@ -1,4 +1,5 @@
 import { PostgrestError } from '@supabase/postgrest-js'
+import { queryOptions } from '@tanstack/react-query'
 import { backendClient, DEFAULT_QUERY_CAP, setStoreContext } from '@/foundation/backend/backend-client'
 import type { Row } from '@/foundation/backend/records'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -26,6 +27,17 @@ export async function getVariantBarcodes(variantId: string, storeId: string): Pr
       .limit(DEFAULT_QUERY_CAP),
   )
 }
+
+/** The codes of a variant's units that can be handed over. */
+export const unitCodesQuery = (storeId: string, variantId: string) =>
+  queryOptions({
+    queryKey: [storeId, 'variant-units', variantId, 'available'],
+    queryFn: async () =>
+      (await getVariantBarcodes(variantId, storeId)).flatMap(({ barcode, status, deleted_at }) =>
+        status === 'available' && !deleted_at ? [barcode] : [],
+      ),
+    staleTime: 0,
+  })
 
 /** Whether the unit with this code can be sold. */
 export async function checkBarcodeAvailability(
@@ -87,6 +99,14 @@ export async function addUnitBarcode(
     .select('*')
     .single()
   if (error?.code === '23505') {
+    const holder = owners.find(
+      ({ variant_id, scannedBarcodes }) => variant_id !== variantId && scannedBarcodes?.includes(barcode),
+    )
+    if (holder) {
+      throw new Error(
+        `${barcode} is in stock as ${holder.name} (${holder.sku}). If that is wrong, remove it there first.`,
+      )
+    }
     throw new Error(`Barcode ${barcode} already exists in inventory. ${SOLD_UNIT_ADVICE}`)
   }
   if (error) throw new PostgrestError(error)

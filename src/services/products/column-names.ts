@@ -352,6 +352,10 @@ export const isOptionHeader = (header: string) =>
     headerWords(header),
   )
 
+/** In files they are also called "Option Value 1"; feeds have custom fields of that name. */
+export const isOptionInFile = (header: string) =>
+  isOptionHeader(header) || /^ option value \d+ /.test(headerWords(header))
+
 /** Some exports have a column "Type" that tells products from their sizes, and is no category. */
 export const isRowKind = (text: string) =>
   /^(simple|variable|variation|grouped|external|configurable|virtual|bundle|downloadable|product|variant)\b/i.test(

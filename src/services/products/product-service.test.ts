@@ -427,6 +427,9 @@ test('a scanned code finds the variant, by its own code only while the unit can 
   await expect(units.addUnitBarcode(sold, variantId, shop.id)).rejects.toThrow(
     `Barcode ${sold} already exists in inventory`,
   )
+  await expect(units.addUnitBarcode(free, other.variantId, shop.id)).rejects.toThrow(
+    `${free} is in stock as Mug`,
+  )
   // The till would sell the other product at every scan of this unit.
   await expect(units.addUnitBarcode(shared, variantId, shop.id)).rejects.toThrow(
     `${shared} is the barcode of`,

@@ -216,6 +216,48 @@ test('an invoice with lines takes only its full balance, as one sale', async () 
   ).toEqual([{ total: 58, tax_amount: 8, customer_id: customer }])
 })
 
+test('the units that the customer of an invoice gets leave the stock, and not the oldest', async () => {
+  const { backendClient } = await import('@/foundation/backend/backend-client')
+  const { data: phone } = await backendClient
+    .rpc('create_product_with_variants', {
+      p_store_id: shop.id,
+      p_product: { name: 'Phone' },
+      p_variants: [
+        { sku: 'P1', price: 50, tracking_mode: 'barcode', scanned_barcodes: ['A', 'B', 'C', 'D'] },
+      ],
+    })
+    .throwOnError()
+  const variant_id = phone.variant_ids[0] ?? ''
+  const phones = (quantity: number) => ({
+    is_product: true,
+    variant_id,
+    description: 'Phone',
+    quantity,
+    unit_price: 50,
+  })
+  const collection_id = await save({ items: [phones(2), line(1, 5), phones(1)] })
+  expect(await service.getInvoicedUnits(shop.id, collection_id)).toEqual([
+    { variantId: variant_id, name: 'Phone', quantity: 3, oldest: ['A', 'B', 'C'] },
+  ])
+  const payment = {
+    id: newId(),
+    collection_id,
+    amount: 155,
+    payment_date: '2026-01-05',
+    payment_method: 'Cash',
+  }
+  const recordFor = (codes: string[]) =>
+    service.recordCollectionPayment(shop.id, { ...payment, unit_codes: { [variant_id]: codes } })
+  await expect(recordFor(['D', 'B', 'X'])).rejects.toThrow('X no longer available')
+  await recordFor(['D', 'B', 'C'])
+  expect(
+    await sql(`select app.sold_codes(i) as codes from sale_items i where store_id = $1 order by created_at`),
+  ).toEqual([{ codes: ['D', 'B'] }, { codes: [] }, { codes: ['C'] }])
+  expect(
+    await sql(`select barcode from barcode_inventory where store_id = $1 and status = 'available'`),
+  ).toEqual([{ barcode: 'A' }])
+})
+
 test('invoice numbers are drawn once each', async () => {
   const reference = async (changes?: Partial<CollectionDraft>) =>
     (await read(await save(changes))).reference_number

@@ -4,6 +4,7 @@ import type { PageRequest } from '@/foundation/backend/page-request'
 import type { Row } from '@/foundation/backend/records'
 import { searchFilter } from '@/foundation/backend/search-filter'
 import { type Page, unwrap, unwrapPage } from '@/foundation/backend/unwrap'
+import { findOldestUnits } from '@/services/products/barcode-units'
 import { softDeleteRow } from '@/services/soft-deletion'
 
 /** A receivable with its customer and type, and its status as of today. */
@@ -77,6 +78,25 @@ export async function getCollectionItems(collectionId: string, storeId: string):
   )
 }
 
+/** An invoice's goods whose units have codes of their own, with those that have been in stock for the longest. */
+export async function getInvoicedUnits(storeId: string, collectionId: string) {
+  const goods = new Map<string, { name: string; quantity: number }>()
+  for (const item of await getCollectionItems(collectionId, storeId)) {
+    if (!item.variant_id || item.tracking_mode !== 'barcode') continue
+    const quantity = (goods.get(item.variant_id)?.quantity ?? 0) + item.quantity
+    goods.set(item.variant_id, { name: item.description, quantity })
+  }
+  const lines = await Promise.all(
+    Array.from(goods, async ([variantId, line]) => ({
+      ...line,
+      variantId,
+      oldest: await findOldestUnits(storeId, variantId, line.quantity),
+    })),
+  )
+  // They may be counted by now, or none is left.
+  return lines.filter(({ oldest }) => oldest.length > 0)
+}
+
 /** The receivable as it is stored now, with its lines. */
 export async function getCollectionWithItems(storeId: string, collectionId: string) {
   const [collection, items] = await Promise.all([
@@ -144,7 +164,10 @@ export type PaymentDraft = Pick<
   CollectionPayment,
   'id' | 'collection_id' | 'amount' | 'payment_date' | 'payment_method'
 > &
-  Partial<Pick<CollectionPayment, 'transaction_reference' | 'notes'>>
+  Partial<Pick<CollectionPayment, 'transaction_reference' | 'notes'>> & {
+    /** Those that the customer gets of goods with unit codes, by variant; else the oldest leave the stock. */
+    unit_codes?: Record<string, string[]>
+  }
 
 /**
  * An invoice with lines is paid in full, as a sale. `seenPaid` is what the form showed as paid: it is refused if somebody

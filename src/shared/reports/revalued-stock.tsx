@@ -19,7 +19,7 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
           'loss',
           'Owners Capital',
           'Inventory Adjustments',
-          ' Where new goods only replaced lost ones, that loss is missing: enter the reverse with their cost.',
+          ' Where new goods only replaced lost ones, or goods were thrown away on the day on which they came, that loss is missing: enter the reverse with their cost.',
         ]
   return `This includes ${formatPrice(Math.abs(loss))} by which counts, deleted products and new cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.${replaced} What was sold at a mistyped cost price keeps it in Cost of Goods Sold: correct that against Owners Capital too.`
 }

@@ -20,15 +20,15 @@ function hintFor(category = '') {
     )
   }
   const mayBe = (words: RegExp) => /misc/i.test(category) || words.test(category)
-  const isGoods = mayBe(/goods|inventory|merchandise|purchase|stock|supplier/i)
+  const isGoods = mayBe(/goods|inventory|merchandise|purchase|stock|supplier|ingredient|raw material/i)
   const isSalesTax = mayBe(/\b(tax(es)?|vat|gst)\b/i)
   if (isGoods || isSalesTax) {
     return (
       <>
         {isGoods && (
           <>
-            <strong>Goods to sell</strong> count as a cost when they are sold. Record what you pay their
-            supplier in a category named “Goods for Resale”, or they count twice.{' '}
+            <strong>Goods to sell</strong>, and what you make them from, count as a cost when they are sold.
+            Record what you pay their supplier in a category named “Goods for Resale”, or they count twice.{' '}
           </>
         )}
         {isSalesTax && (

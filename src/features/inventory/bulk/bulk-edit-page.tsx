@@ -198,9 +198,11 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
           <strong className="font-medium text-ink-soft">When you count stock:</strong> leave out goods that
           are set aside for online orders, which have left the stock. The books take a lower count for a loss,
           unless the goods came in the same day: then it corrects their delivery. They take a higher one for
-          goods found again, or delivered if they are more than were lost. Where new goods only replace lost
-          ones, debit Inventory Adjustments and credit Owners Capital with their cost. Goods that came on an
-          earlier day and went to another of your stores are no loss: enter the reverse.
+          goods found again, or delivered if they are more than were lost. What you throw away on the day on
+          which it came, such as unsold bread, is therefore missing among your costs, and so are lost goods
+          that new ones only replace: debit Inventory Adjustments and credit Owners Capital with their cost,
+          say once a month. Goods that came on an earlier day and went to another of your stores are no loss:
+          enter the reverse.
         </p>
       </div>
       {dialog}

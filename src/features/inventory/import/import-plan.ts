@@ -90,6 +90,15 @@ function productsNamedBySize(
 export const joinsByName = ({ group, record }: PlannedRow): boolean =>
   group !== '' && group !== plain(record.product_group)
 
+/** The names that new products of different sizes share, as if they were one. */
+export function namesApart(rows: readonly PlannedRow[]): string[] {
+  const names = rows.flatMap(({ role, existing, problem, group, record }) =>
+    role === 'goods' && !existing && !problem && !group && record.variant_name ? (record.name ?? []) : [],
+  )
+  const seen = new Set<string>()
+  return [...new Set(names.filter((name) => seen.has(plain(name)) || !seen.add(plain(name))))]
+}
+
 /** The row has another stock for a variant whose barcodes are its stock. */
 export const hasUnusedCount = ({ record, given, existing, changedFields }: PlannedRow): boolean =>
   existing?.tracking_mode === 'barcode' &&
@@ -469,6 +478,22 @@ export function fateOf(
   if (!row.existing) return 'create'
   if (row.changedFields.length === 0) return 'unchanged'
   return (actions.get(row.number) ?? undecidedAction) === 'overwrite' ? 'update' : 'skip'
+}
+
+/** The rows that change a product for all its sizes, by its id and the field. */
+export function productUpdates(
+  rows: readonly PlannedRow[],
+  selection: ReadonlySet<number>,
+  actions: ReadonlyMap<number, ConflictAction>,
+): ReadonlyMap<string, PlannedRow> {
+  const updates = rows.filter((row) => selection.has(row.number) && fateOf(row, actions) === 'update')
+  return new Map(
+    updates.flatMap((row) =>
+      row.changedFields.flatMap((target) =>
+        VARIANT_FIELDS.has(target) ? [] : [[`${row.existing?.product_id} ${target}`, row] as const],
+      ),
+    ),
+  )
 }
 
 export interface ImportSummary {

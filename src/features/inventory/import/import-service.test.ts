@@ -13,6 +13,8 @@ import {
   hasUnusedCount,
   joinsByName,
   misplacedRows,
+  namesApart,
+  productUpdates,
   staysOnSale,
 } from './import-plan.ts'
 import type { ImportRun } from './import-service.ts'
@@ -598,6 +600,12 @@ describe('a file about goods that are there', () => {
     expect(changesOf(await changes('polo', ...edited))).toEqual([['brand'], [], []])
     const update = await changes(group, ...edited)
     expect(changesOf(update)).toEqual([['brand'], ['description'], ['name']])
+    const updates = productUpdates(update.previewed, update.wanted, overwrite)
+    expect([...updates].map(([key, { record }]) => `${key} ${record.sku}`)).toEqual([
+      `${group} brand S`,
+      `${group} description M`,
+      `${group} name L`,
+    ])
     await service.runImport({ ...update, actions: overwrite })
     expect(await productNow()).toMatchObject({ name: 'Polo shirt', brand: 'Acme' })
     expect(changesOf(await changes(group, ['S', 'Polo shirt', 'Acme', 'Linen']))).toEqual([[]])
@@ -932,6 +940,9 @@ describe('a file about goods that are there', () => {
     }))
     const { previewed } = await imported(rows)
     expect(previewed.map(({ isNamesake }) => isNamesake)).toEqual([false, true, false, false, true])
+    expect(namesApart(previewed)).toEqual(['Rice'])
+    const grouped = await imported(rows.map((row) => ({ ...row, 'Product Group': row['Product Name'] })))
+    expect(namesApart(grouped.previewed)).toEqual([])
   })
 
   test('points out prices below the cost, unless they are already so', async () => {

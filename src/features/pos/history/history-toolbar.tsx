@@ -99,6 +99,12 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
           )}
         </div>
       </Toolbar>
+      {view !== 'marketing' && (
+        <p className="text-ink-faint text-xs">
+          Sales as they were paid. When you count a drawer, take off what was refunded in cash: it is under
+          Returns.
+        </p>
+      )}
       {readCount > 0 && (
         <Progress label="Preparing the file" detail={`${readCount.toLocaleString()} transactions read`} />
       )}

@@ -16,6 +16,7 @@ import { ToggleSwitch } from '@/ui/toggle-switch'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { regionOptions } from '../pricing-queries'
 import { CURRENCY_KEYS } from './currency-service'
+import { readTypedRate } from './typed-rate'
 
 const RegionEditor = lazyPart(() => import('./region-editor'))
 
@@ -43,9 +44,9 @@ function RatePanel({ currency, base, isFetching }: CurrencyProps) {
     errorToast: { title: 'Failed to update rate' },
     onSuccess: () => setDraft(null),
   })
-  const isInvalid = draft !== null && !(Number(draft) > 0)
+  const typed = draft === null ? null : readTypedRate(draft)
   const commit = () => {
-    if (draft !== null && !isInvalid && !saveRate.isPending) saveRate.mutate(Number(draft))
+    if (typed?.rate && !saveRate.isPending) saveRate.mutate(typed.rate)
   }
   return (
     <div className="flex flex-col gap-3 rounded-lg bg-canvas p-3">
@@ -61,7 +62,7 @@ function RatePanel({ currency, base, isFetching }: CurrencyProps) {
       <Field
         label={`Current Rate (1 ${base} =)`}
         aside={!isAuto && <Badge>Manual</Badge>}
-        error={isInvalid && !isAuto ? 'Enter a rate above 0' : undefined}
+        error={isAuto ? undefined : typed?.error}
         hint={
           isAuto &&
           (marketRate
@@ -72,8 +73,8 @@ function RatePanel({ currency, base, isFetching }: CurrencyProps) {
         }
       >
         <Input
-          type="number"
-          step={0.0001}
+          inputMode="decimal"
+          autoComplete="off"
           placeholder="0.0000"
           disabled={isAuto}
           trailing={isAuto && <RefreshCw aria-hidden="true" className="size-4" />}
@@ -82,8 +83,6 @@ function RatePanel({ currency, base, isFetching }: CurrencyProps) {
           }
           onValueChange={setDraft}
           onBlur={commit}
-          // Or scrolling the page would change the rate, and with it all prices in that currency.
-          onWheel={({ currentTarget }) => currentTarget.blur()}
           onKeyDown={(event) => event.key === 'Enter' && commit()}
         />
       </Field>

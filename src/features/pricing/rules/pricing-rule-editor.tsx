@@ -157,7 +157,7 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
             form={form}
             name="value"
             label="Value"
-            digits={4}
+            digits={isPercent ? 4 : 2}
             placeholder={isPercent ? '10' : '500'}
             trailing={isPercent ? '%' : code}
             hint={isPercent ? undefined : amountHint}

@@ -4,13 +4,14 @@ import { useState } from 'react'
 import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
+import { UnitPicker } from '@/shared/products/unit-picker'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { NumberInput } from '@/ui/number-input'
 import { SearchableSelect } from '@/ui/searchable-select'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
-import { type ExchangeReplacement, replacementsQuery, unitCodesQuery } from '../return-decisions-service'
+import { type ExchangeReplacement, replacementsQuery } from '../return-decisions-service'
 import { exchangeWorth } from '../return-rules'
 
 const PLACEHOLDER = 'Search products to add...'
@@ -20,26 +21,6 @@ type Line = ExchangeReplacement & {
   name: string
   price: number
   hasUnitCodes: boolean
-}
-
-/** Without it, another unit than the customer's would leave the stock. */
-function UnitsToGive({ line, onChange }: { line: Line; onChange: (codes: string[]) => void }) {
-  const units = useQuery(unitCodesQuery(useStoreId(), line.variant_id))
-  return (
-    <SearchableSelect
-      multiple
-      // Serial numbers often differ in their last digits only.
-      className="max-sm:order-last max-sm:basis-full sm:w-60"
-      aria-label={`Units of ${line.name} for the customer`}
-      placeholder="Which unit?"
-      searchPlaceholder="Scan or search…"
-      emptyText={units.isError ? 'Could not load the units.' : 'None in stock with this code.'}
-      options={(units.data ?? []).map((code) => ({ value: code, label: code }))}
-      loading={units.isFetching}
-      values={line.scanned_barcodes}
-      onValuesChange={onChange}
-    />
-  )
 }
 
 interface ExchangeSetupProps {
@@ -90,9 +71,15 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
             <p className="tabular-nums">{formatPrice(line.price)}</p>
           </div>
           {line.hasUnitCodes ? (
-            <UnitsToGive
-              line={line}
-              onChange={(codes) => change(line, { scanned_barcodes: codes, quantity: codes.length || 1 })}
+            <UnitPicker
+              variantId={line.variant_id}
+              // Serial numbers often differ in their last digits only.
+              className="max-sm:order-last max-sm:basis-full sm:w-60"
+              aria-label={`Units of ${line.name} for the customer`}
+              values={line.scanned_barcodes}
+              onValuesChange={(codes) =>
+                change(line, { scanned_barcodes: codes, quantity: codes.length || 1 })
+              }
             />
           ) : (
             <div className="w-36">

@@ -113,7 +113,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               form={form}
               name="auto_calculate_tax"
               label="Auto Calculate Tax"
-              hint="Calculate tax on sales at the till and on wholesale orders. Online orders always have the default rate."
+              hint="Calculate tax on sales at the till and on wholesale orders. Online orders always have the default rate, but none on the delivery fee."
               aria-label="Toggle auto calculate tax"
             />
           </div>

@@ -1,4 +1,10 @@
-import { ATTRIBUTE_NAMES, COLUMN_NAMES, headerWords, SIZE_NAMES_IN_FILES } from '../column-names.ts'
+import {
+  ATTRIBUTE_NAMES,
+  COLUMN_NAMES,
+  headerWords,
+  isOptionInFile,
+  SIZE_NAMES_IN_FILES,
+} from '../column-names.ts'
 import { columnsOf, type Table, textsIn } from './file-columns.ts'
 
 /** The column that is added for products of one name. */
@@ -113,7 +119,10 @@ export function groupByName(file: Table, ownFields: ReadonlySet<string>): Table 
   const { headers } = file
   const nameColumn = nameColumnOf(file) ?? styleColumnOf(headers, ownFields)
   const chosen = file.sizeHeader ? headers.indexOf(file.sizeHeader) : -1
-  const attributes = [...new Set([...attributeColumns(file, ownFields), ...(chosen < 0 ? [] : [chosen])])]
+  const options = headers.flatMap((header, column) => (isOptionInFile(header) ? column : []))
+  const attributes = [
+    ...new Set([...attributeColumns(file, ownFields), ...options, ...(chosen < 0 ? [] : [chosen])]),
+  ]
   const isGrouped = columnFor(headers, 'product_group') !== undefined || headers.some(namesParent)
   if (nameColumn === undefined || !attributes.length || isGrouped) return file
   const filledRows = fillMerged(file, nameColumn, attributes)

@@ -1,4 +1,4 @@
-import { COLUMN_NAMES, headerWords, isOptionHeader } from '../column-names.ts'
+import { COLUMN_NAMES, headerWords, isOptionInFile } from '../column-names.ts'
 import { columnsOf, type Table, textsIn, withColumn } from './file-columns.ts'
 import { attributeColumns, groupByName, VARIANT_NAMES } from './group-by-name.ts'
 import { parseLooseNumber } from './loose-number.ts'
@@ -7,7 +7,7 @@ import { parseLooseNumber } from './loose-number.ts'
 function joinOptions(file: Table): Table {
   const { headers, rows } = file
   const options = headers.flatMap((header, column) => {
-    const isUsed = isOptionHeader(header) && rows.some((cells) => cells[column]?.trim())
+    const isUsed = isOptionInFile(header) && rows.some((cells) => cells[column]?.trim())
     return isUsed && !header.includes(' / ') ? column : []
   })
   if (options.length < 2) return file

@@ -364,10 +364,11 @@ describe('checking a mapping', () => {
   test('a file of goods that the store has may change their prices alone', () => {
     const blocks = (isKnown: (sku: string) => boolean) => {
       const prices = file(['SKU', 'Price', 'Stock'], ['M', '9', ''], ['N', '8', ''])
-      return validateMapping(prices, buildInitialMappings(prices, []), isKnown).some(isBlocking)
+      return validateMapping(prices, buildInitialMappings(prices, []), isKnown).filter(isBlocking)
     }
-    expect(blocks(() => true)).toBe(false)
-    expect(blocks((sku) => sku === 'M')).toBe(true)
+    expect(blocks(() => true)).toEqual([])
+    expect(blocks((sku) => sku === 'M')[0]?.message).toContain('no product with the SKU of row 3 (N).')
+    expect(blocks(() => false)[0]?.message).toContain('CRITICAL')
   })
 
   test('the first ten rows are looked at cell by cell', () => {

@@ -3,7 +3,7 @@ import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { isRoundedCode } from '@/services/products/barcode-types'
-import { COLUMN_NAMES, headerWords, isOptionHeader, isRowKind } from '@/services/products/column-names'
+import { COLUMN_NAMES, headerWords, isOptionInFile, isRowKind } from '@/services/products/column-names'
 import { isOwnField } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
@@ -253,7 +253,7 @@ function findMatchingHeader(
   }
   const exact = exactIn(filledHeaders) ?? exactIn(fittingHeaders)
   if (exact) return exact
-  const options = field === 'variant_name' ? filledHeaders.findLast(isOptionHeader) : undefined
+  const options = field === 'variant_name' ? filledHeaders.findLast(isOptionInFile) : undefined
   if (options !== undefined) return { header: options, isGuess: false }
   for (const synonym of synonyms) {
     // "Tax ID" is no SKU.
@@ -584,7 +584,8 @@ export function validateMapping(
   /** Only the sizes that name it are goods. */
   const isParent = (cells: readonly string[]) =>
     !textIn(cells, group) && !textIn(cells, price) && parents.has(textIn(cells, sku))
-  const isUpdate = rows.length > 0 && rows.every((cells) => isKnownSku(cells[sku] ?? ''))
+  const newRows = rows.flatMap((cells, index) => (isKnownSku(cells[sku] ?? '') ? [] : index + 1))
+  const isUpdate = rows.length > 0 && newRows.length === 0
   /** The merchant has given one answer for all rows. */
   const isAnswered = (field: ImportTarget) =>
     (field === 'category_id' && Boolean(file.category)) || (field === 'stock' && file.stock !== undefined)
@@ -595,6 +596,20 @@ export function validateMapping(
       targetField,
       `CRITICAL: Required field "${label}" is not mapped. This field is mandatory for all products.${orAnswer(targetField)}`,
     )
+  }
+  // Most likely a count or price list, which needs no more columns without them.
+  if (issues.length > 0 && newRows.length < rows.length) {
+    const names = newRows.slice(0, 5).map((row) => {
+      const code = textIn(rows[row - 1] ?? [], sku)
+      return `row ${shownRowNumber(file, row)}${code && ` (${code})`}`
+    })
+    const remainder = newRows.length > 5 ? ` and ${newRows.length - 5} more` : ''
+    issues.unshift({
+      row: 0,
+      field: 'sku',
+      severity: 'error',
+      message: `Your store has no product with the SKU of ${names.join(', ')}${remainder}. Correct or remove these in the file and choose it again, or add what new products need.`,
+    })
   }
   if (rows.length > 0 && !isUpdate) {
     for (const { required, sourceField, targetField, label } of mappings) {

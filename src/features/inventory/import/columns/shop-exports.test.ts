@@ -100,6 +100,20 @@ test.each<[string, string[], string[]]>([
     ['details', 'C-S|Cap|S|10|4|5||Clothing', 'C-L|Cap|L|12.5|4|6||Clothing', 'T|Tote||7|2|3||Bags'],
   ],
   [
+    'that names a product only beside its first size',
+    [
+      'Product ID,Variant ID,Product Type,Title,Description,SKU,Option Name 1,Option Value 1,Option Name 2,Option Value 2,Price,Sale Price,On Sale,Stock,Categories,Visible,Cost',
+      'p1,v1,PHYSICAL,Dress,Airy,D-S,Size,S,Color,Sand,59,0,No,3,Clothing,Yes,20',
+      ',v2,,,,D-M,,M,,Sand,59,0,No,5,,,20',
+      'p2,v3,PHYSICAL,Tote,,TOTE,,,,,18,0,No,14,Bags,Yes,5',
+    ],
+    [
+      'D-S|Dress|S / Sand|59|20|3||Clothing',
+      'D-M|Dress|M / Sand|59|20|5||Clothing',
+      'TOTE|Tote||18|5|14||Bags',
+    ],
+  ],
+  [
     'in Spanish, with decimal commas',
     [
       'Handle;REF;Nombre;Categoria;Descripción;Vendido por peso;Opción 1 nombre;Opción 1 valor;Coste;Codigo de barras;Seguir el Inventario;Proveedor;Disponibles para la venta [Sol];Precio [Sol];En inventario [Sol];Existencias bajas [Sol]',

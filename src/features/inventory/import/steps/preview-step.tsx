@@ -20,7 +20,9 @@ import {
   fateOf,
   hasUnusedCount,
   joinsByName,
+  namesApart,
   type PlannedRow,
+  productUpdates,
   staysOnSale,
 } from '../import-plan'
 import { mappedTexts } from '../rows/row-record'
@@ -105,10 +107,13 @@ function shownValue(
   target: ImportTarget,
   words: ValueWords,
   { file, mappings }: ImportState,
+  updates: ReturnType<typeof productUpdates>,
 ) {
   const { existing, problem, changedFields } = row
   if (existing && !problem && target !== 'product_group' && !changedFields.includes(target)) {
-    return currentValue(row, target, words) || (target === 'category_id' ? 'No category' : '-')
+    const update = updates.get(`${existing.product_id} ${target}`)
+    const value = update ? newValue(update, target, words) : currentValue(row, target, words)
+    return value || (target === 'category_id' ? 'No category' : '-')
   }
   const isAnswered = !row.existing && row.role === 'goods' && ANSWERED.has(target)
   const value = isAnswered || row.given.has(target) ? newValue(row, target, words) : ''
@@ -124,6 +129,7 @@ interface PreviewTableProps {
 
 function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   const { selection, actions, rows: all } = importing.state
+  const updates = useMemo(() => productUpdates(all, selection, actions), [all, selection, actions])
   const toggle = (row: number) => {
     const next = new Set(selection)
     if (!next.delete(row)) next.add(row)
@@ -193,7 +199,7 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
                       changedFields.includes(target) && ['font-medium text-ink', CHANGED_CELL[type]],
                     )}
                   >
-                    {shownValue(row, target, words, importing.state)}
+                    {shownValue(row, target, words, importing.state, updates)}
                   </TableCell>
                 ))}
               </tr>
@@ -268,6 +274,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
     ? rows.flatMap((row) => (staysOnSale(row) ? (row.existing?.name ?? []) : []))
     : []
   const repeated = namesakes(rows)
+  const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
   const uncountedSkus = rows.filter(hasUnusedCount).map(({ record }) => record.sku)
   const listedRows = { all: rows, changed: conflicts, failing: failingRows, sharing: sharingRows }[shown]
@@ -318,6 +325,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {repeated.length > 0 && (
         <Notice tone="warning" title="Some new products have the name of another">
           {`${firstOf(repeated)}. Each becomes a product of its own. If a column tells them apart, such as their size, go back and choose it for Variant Name.`}
+        </Notice>
+      )}
+      {apart.length > 0 && (
+        <Notice tone="warning" title="Some new products of one name differ in their size">
+          {`${firstOf(apart)}. Each becomes a product of its own. To make them one, go back and choose the column with their name for Product Group too.`}
         </Notice>
       )}
       {joined.length > 0 && (
