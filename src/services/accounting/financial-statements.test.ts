@@ -10,7 +10,9 @@ const backend = await openTestApp()
 const books = await import('./financial-statements.ts')
 const { postJournalEntryAtomic } = await import('./posting-engine.ts')
 const { getChartOfAccounts, updateAccount } = await import('./accounting-records.ts')
-const { createExpenseCategory, updateExpenseCategory } = await import('../expenses/expense-category-service.ts')
+const { createExpenseCategory, updateExpenseCategory } = await import(
+  '../expenses/expense-category-service.ts'
+)
 const { createExpense, deleteExpense, updateExpense } = await import('../expenses/expense-service.ts')
 afterAll(() => backend.close())
 
