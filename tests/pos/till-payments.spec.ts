@@ -409,7 +409,11 @@ test('mobile money: a prompt on the phone is refused, then paid', async ({ page 
 })
 
 test('mobile money: the customer pays to the store’s own number', async ({ page }) => {
-  const store = await openTill({ mpesa_c2b_instore: true, mpesa_business_number: '600100' })
+  const store = await openTill({
+    cash_instore: true,
+    mpesa_c2b_instore: true,
+    mpesa_business_number: '600100',
+  })
   const goods = await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
   await signIn(page, await hireCashier(store), '/sales/new')
   await payBy(page, 'M-Pesa (Till/Paybill)')
@@ -423,6 +427,10 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await summary(page).getByRole('button', { name: 'QK6' }).click()
   await expect(page.getByText('KSh 500.00 is missing. Ask the customer to pay the rest')).toBeVisible()
   await expectAccessible(page)
+  // With the rest in cash, the drawer would miss what has been paid by M-Pesa.
+  await summary(page).getByRole('button', { name: 'Cash', exact: true }).click()
+  await expect(page.getByLabel('Cash Amount')).toHaveValue('1500.00')
+  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeDisabled()
   // Once the cart is another, the payment can be picked again.
   await scan(page, CODE)
   await page.getByRole('button', { name: 'One less: Lamp' }).first().click()

@@ -167,12 +167,16 @@ export function useTender(input: TenderInput) {
     details: buildPaymentDetails(tender, { provider, reference }, figures),
   })
 
+  /** Cash pays a sale whole. With the rest alone in the drawer, that would miss what has been paid. */
+  const isPartlyPaid = method === 'cash' && till.received.length > 0
   const c2bWaiting = stage.step === 'till' && !isReceived
   const isWaiting = stage.step === 'asking' || stage.step === 'awaited' || c2bWaiting
   const isCompleteDisabled =
     payment.isPrinting ||
     (!paidSale &&
-      (isWaiting || !isCurrent || (!isReceived && (usesOwnButton || !isTenderReady(tender, total)))))
+      (isWaiting ||
+        !isCurrent ||
+        (!isReceived && (usesOwnButton || isPartlyPaid || !isTenderReady(tender, total)))))
   const canStart = isCurrent && total > 0
 
   const { startQrPayment, startC2BFlow, takePayment } = usePaymentRequests({
