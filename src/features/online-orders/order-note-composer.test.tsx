@@ -14,13 +14,15 @@ const { OnlineOrdersService: orders, orderQuery } = await import(
 )
 const { OrderNoteComposer } = await import('./order-note-composer.tsx')
 
-test('of two people who pack an order, the second hears that it has been shipped', async () => {
+/** Reads an order of the first status; it gets the second elsewhere before somebody marks it as shipped. */
+async function shipAfter(before: string, after: string) {
   actAs(backend, shop.token)
   const { id } = await orders.create({ total_amount: 116, customer_name: 'Ada King' }, shop.id)
+  await orders.update(id, { order_status: before }, shop.id)
   const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } })
   const seen = await client.fetchQuery(orderQuery(shop.id, id))
   if (!seen) throw new Error('The order was not created')
-  await orders.update(id, { order_status: 'shipped' }, shop.id)
+  await orders.update(id, { order_status: after }, shop.id)
   await render(
     <QueryClientProvider client={client}>
       <OrderNoteComposer
@@ -33,5 +35,17 @@ test('of two people who pack an order, the second hears that it has been shipped
       />
     </QueryClientProvider>,
   )
+  return client
+}
+
+test('of two people who pack an order, the second hears that it has been shipped', async () => {
+  await shipAfter('processing', 'shipped')
   await expect.poll(() => document.body.textContent).toContain('Already marked as shipped')
+})
+
+test('whoever moved an order back ships it again without a warning', async () => {
+  const client = await shipAfter('shipped', 'processing')
+  expect(document.body.textContent).toContain('Moving to Shipped')
+  expect(document.body.textContent).not.toContain('Already marked')
+  await expect.poll(() => client.isFetching()).toBe(0)
 })

@@ -48,7 +48,10 @@ export function OrderNoteComposer({
   const { data: preset, isPending } = useQuery(
     resolvedPresetQuery(useStoreId(), order.id, toStatus, order.order_status),
   )
-  const { data: current } = useQuery({ ...orderQuery(order.store_id, order.id), enabled: Boolean(toStatus) })
+  const { data: current, isFetchedAfterMount } = useQuery({
+    ...orderQuery(order.store_id, order.id),
+    enabled: Boolean(toStatus),
+  })
   const form = useZodForm({
     schema,
     // The saved message fills in when it arrives, unless the merchant has begun to type.
@@ -67,9 +70,14 @@ export function OrderNoteComposer({
   })
   const { body, isCustomerVisible, sendMessage } = form.watch()
   const { isSubmitting, submitCount } = form.formState
+  // What was read earlier may be from before the order was moved back.
   // Once this form was submitted, it may have moved the order itself.
   const isMovedAlready =
-    toStatus !== undefined && current?.order_status === toStatus && !isSubmitting && submitCount === 0
+    toStatus !== undefined &&
+    isFetchedAfterMount &&
+    current?.order_status === toStatus &&
+    !isSubmitting &&
+    submitCount === 0
 
   const source = preset
     ? `Filled in from your saved message “${preset.name}”. Edit it however you like — this is what the customer reads.`
