@@ -87,6 +87,8 @@ export function NumberInput({
     <Input
       autoComplete="off"
       {...(isDraftUnclear && value === null && { 'aria-invalid': true })}
+      // Already while it is typed: a form may be sent by leaving the field.
+      data-unread={(isUnread(draft ?? '') && !(isLeft && value !== null)) || undefined}
       {...rest}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}

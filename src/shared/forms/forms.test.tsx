@@ -392,6 +392,34 @@ test('Enter in an inner form submits only that one, and focuses its own invalid 
   expect(save.mock.calls).toEqual([[{ text: 'box' }]])
 })
 
+function CapForm({ save }: { save: (values: { cap: number | null }) => void }) {
+  const schema = z.object({ cap: z.number().nullable() })
+  const form = useZodForm({ schema, values: { cap: 500 }, onSubmit: save })
+  return (
+    <Form form={form} onBlur={() => form.submit()}>
+      <NumberField form={form} name="cap" label="Cap" digits={2} />
+    </Form>
+  )
+}
+
+test.each(['1.250', 'abc'])('a cap typed as “%s” is not saved as none', async (typed) => {
+  const save = vi.fn()
+  await render(<CapForm save={save} />)
+  await fill('Cap', typed)
+  await act(async () => input('Cap').blur())
+  await submit()
+  expect(save).not.toHaveBeenCalled()
+  expect(document.activeElement).toBe(input('Cap'))
+  expect(takeToasts()[0]?.title).toContain(typed)
+
+  await fill('Cap', '1250')
+  await submit()
+  expect(save.mock.lastCall).toEqual([{ cap: 1250 }])
+  await fill('Cap', '')
+  await submit()
+  expect(save.mock.lastCall).toEqual([{ cap: null }])
+})
+
 test('the compiler refuses to submit a field that the service does not take', () => {
   const save: ReturnType<typeof useAppMutation<{ name: string }>>['mutateAsync'] = async () => {}
   const values = { name: 'Ann', note: 'Gate code 12' }

@@ -5,6 +5,7 @@ import type * as z from 'zod'
 import { isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { refusesBlank } from '@/shared/forms/refuses-blank'
+import { toastError } from '@/ui/toast'
 
 export interface ZodFormOptions<Input extends FieldValues, Output>
   extends Pick<UseFormProps<Input>, 'mode' | 'reValidateMode'> {
@@ -88,8 +89,14 @@ export function useZodForm<Input extends FieldValues, Output>({
     // React would bubble it out of a dialog's portal to the form that opened the dialog.
     event?.stopPropagation()
     if (isRunning.current) return
-    isRunning.current = true
     const root = event?.currentTarget.closest('form, fieldset') ?? document
+    // Its value is null, as if the user had wanted none.
+    const unread = root.querySelector<HTMLInputElement>('input[data-unread]')
+    if (unread) {
+      toastError(`Write “${unread.value}” as a plain number, such as 1250`)
+      return setSubmittedForm({ root: unread.parentElement ?? root })
+    }
+    isRunning.current = true
     try {
       if (beforeSubmit) {
         setIsSubmitting(true)
