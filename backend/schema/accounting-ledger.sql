@@ -166,11 +166,11 @@ language sql stable set search_path = public as $$
   from other_side
   where running_size - size < abs(cash)
     and account_type_id in ('FIXED_ASSETS', 'LONG_TERM_LIABILITIES', 'EQUITY', 'RETAINED_EARNINGS')
-    -- Deliveries are booked as put in by the owners, so what suppliers are paid for them is an expense there. What the owners
-    -- take is none.
+    -- Deliveries are booked as put in by the owners, so what suppliers are paid for them is an expense there, whatever its
+    -- category is called by now. What the owners take is none.
     and not (account_code = '3001' and kind = 'EXPENSE' and record not in (
       select e.id::text from expenses e join expense_categories c on c.store_id = e.store_id and c.id = e.category_id
-      where e.store_id = store and not app.pays_for_goods(c.name)))
+      where e.store_id = store and app.pays_owners(c.name)))
 $$;
 
 /** How the store's cash and bank accounts moved, by kind of entry, and what equipment, loans and owners had in it. */

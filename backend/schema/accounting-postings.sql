@@ -127,17 +127,17 @@ language sql stable set search_path = public as $$
   order by is_named and t.category = 'EXPENSE' desc, is_named desc, a.account_code = '6010', a.account_code limit 1
 $$;
 
-/** Whether expenses of this category pay for what the store sells. */
-create function app.pays_for_goods(category text) returns boolean language sql immutable as $$
-  select category ~* '^((cost|purchase)s? of )?(goods|inventory|merchandise|stock)( (purchase|supplier)s?| for (re)?sale| to (re)?sell)?$'
+/** Whether expenses of this category are what the owners take for themselves, which is no cost. */
+create function app.pays_owners(category text) returns boolean language sql immutable as $$
+  select category ~* '^(owner[''’]?s?[''’]? (drawing|withdrawal)s?|drawings)$'
 $$;
 
 create function app.account_for_words(name text) returns text language sql immutable as $$
   select case
     -- Their cost counts when they are sold. Until then the owners have put them in, who are paid back here.
-    when app.pays_for_goods(name) then '3001'
-    -- What the owners take for themselves is no cost.
-    when name ~* '^(owner[''’]?s?[''’]? (drawing|withdrawal)s?|drawings)$' then '3001'
+    when name ~* '^((cost|purchase)s? of )?(goods|inventory|merchandise|stock)( (purchase|supplier)s?| for (re)?sale| to (re)?sell)?$'
+      then '3001'
+    when app.pays_owners(name) then '3001'
     -- The store may have given the account the name that its country has for the tax.
     when name ~* '^sales tax payable$' then '2101'
     when name ~* '\mcontract(or)?s?\M' and name ~* '\mlabou?r\M' then '6013'

@@ -10,7 +10,9 @@ const backend = await openTestApp()
 const books = await import('./financial-statements.ts')
 const { postJournalEntryAtomic } = await import('./posting-engine.ts')
 const { getChartOfAccounts, updateAccount } = await import('./accounting-records.ts')
-const { createExpenseCategory } = await import('../expenses/expense-category-service.ts')
+const { createExpenseCategory, updateExpenseCategory } = await import(
+  '../expenses/expense-category-service.ts'
+)
 const { createExpense, deleteExpense, updateExpense } = await import('../expenses/expense-service.ts')
 afterAll(() => backend.close())
 
@@ -186,7 +188,9 @@ test('a corrected expense sells no equipment and takes up no loan, and what owne
   await updateExpense(other.id, { id: await pay(loan, 400), category_id: rent })
   await updateExpense(other.id, { id: await pay(rent, 70), category_id: loan })
   await updateExpense(other.id, { id: await pay(await category('Drawings'), 25), amount: 30 })
-  await pay(await category('Goods for Resale'), 5)
+  const goods = await category('Goods for Resale')
+  await pay(goods, 5)
+  await updateExpenseCategory(other.id, { id: goods, name: 'Suppliers' })
   const flow = await books.getCashFlowStatement('2024-06-01', '2024-06-30', other.id)
   const figures = [...flow.operatingActivities, ...flow.investingActivities, ...flow.financingActivities]
   expect(
