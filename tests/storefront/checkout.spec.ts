@@ -131,7 +131,12 @@ test('a guest closes the payment window, keeps the cart, and then pays once for 
   await page.getByRole('main').getByLabel('Email').fill(email)
   await page.getByLabel('Phone').fill('0712345678')
   await page.getByLabel('Delivery Address').fill('1 Moi Avenue')
-  await page.getByLabel('City').fill('Nairobi')
+  // Too far for these stores, until it is corrected.
+  await page.getByLabel('City').fill('Mombasa')
+  await page.getByRole('button', { name: 'Continue to Payment' }).click()
+  await expect(page.getByText('Outside the delivery area').first()).toBeVisible()
+  await page.goBack()
+  await page.getByLabel('City').fill('Westlands')
   await page.getByRole('button', { name: 'Continue to Payment' }).click()
   await expect(page.getByLabel('M-Pesa Phone Number')).toHaveValue('0712345678')
   await page.getByRole('button', { name: 'Review Order' }).click()

@@ -63,6 +63,7 @@ test('another city in the address moves a chosen city, and a place that was foun
   }
   expect(placeOfAddress(rongai, contact)).toBe(rongai)
   expect(placeOfAddress(rongai, toMombasa)).toEqual(savedPlace(toMombasa))
+  expect(placeOfAddress(rongai, { ...contact, city: 'Thika' })).toMatchObject({ name: 'Thika' })
 })
 
 const STORE: StoreQuote = {

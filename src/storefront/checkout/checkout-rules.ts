@@ -36,8 +36,11 @@ export function savedPlace(address: CheckoutContact | undefined): DeliveryPlace 
   return city ? placeInCity(city) : null
 }
 
-/** In metres from its centre: nearer, an address may name the city though it lies in a town beside it. */
-const BEYOND_A_CITY = 100_000
+/**
+ * In metres from its centre: nearer, an address may name the city though it lies in a town beside it. Any two of the
+ * cities are further apart.
+ */
+const BEYOND_A_CITY = 35_000
 
 /**
  * A city that was chosen gives way to another one in the address, so that the fee is for where the order goes. So does a

@@ -70,7 +70,10 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const [method, setMethod] = useState(answers.method ?? 'delivery')
   const browsedFrom = useShopperLocation()
   const [chosenPlace, setChosenPlace] = useState(answers.place)
-  const place = chosenPlace ?? placeOf(browsedFrom) ?? savedPlace(storedContact?.contact)
+  const plannedPlace = chosenPlace ?? placeOf(browsedFrom) ?? savedPlace(storedContact?.contact)
+  // Kept apart, so that a corrected address leads back to the place that was chosen.
+  const [writtenPlace, setWrittenPlace] = useState<DeliveryPlace | null>(null)
+  const place = writtenPlace ?? plannedPlace
   const [fittedCity, setFittedCity] = useState((answers.contact?.address && answers.fittedCity) || '')
   const [time, setTime] = useState(answers.time ?? '')
   const timeField = useRef<HTMLInputElement>(null)
@@ -82,8 +85,8 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
   useEffect(
-    () => keepAnswers(userId, { method, place: chosenPlace, time, fittedCity }),
-    [userId, method, chosenPlace, time, fittedCity],
+    () => keepAnswers(userId, { method, place: writtenPlace ?? chosenPlace, time, fittedCity }),
+    [userId, method, writtenPlace, chosenPlace, time, fittedCity],
   )
 
   const unplanned = {
@@ -220,6 +223,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   place={place}
                   onChange={(chosen) => {
                     setChosenPlace(chosen)
+                    setWrittenPlace(null)
                     closeLaterSteps()
                   }}
                   isCalculating={pricing.isLoading}
@@ -256,9 +260,9 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               onBack={goBack}
               onContinue={(typed) => {
                 setContact(typed)
-                const written = isDelivery ? placeOfAddress(place, typed) : place
+                const written = isDelivery ? placeOfAddress(plannedPlace, typed) : place
                 if (written && written !== place) {
-                  setChosenPlace(written)
+                  setWrittenPlace(written)
                   setFittedCity(written.city)
                 }
                 goTo('payment')
