@@ -29,7 +29,7 @@ export function parseMoney(text: string, digits: number): number | null {
 }
 
 /** Whether this browser writes 1.5 as "1,5". To its user "12,500" is twelve and a half: dinars have three decimals. */
-const isCommaDecimal = (1.5).toLocaleString().includes(',')
+export const isCommaDecimal = (1.5).toLocaleString().includes(',')
 
 /**
  * Where the decimals begin, or -1: a sign that comes twice parts thousands, and so does a lone comma before three digits,
@@ -43,6 +43,12 @@ function decimalPoint(amount: string, digits: number): number {
   const maySeparateThousands = isLone && (digits === 0 || (sign === ',' && !isCommaDecimal))
   return maySeparateThousands && /^[1-9]\d{0,2}[.,]\d{3}$/.test(amount) ? -1 : last
 }
+
+/** How to write a typed amount that can't be read. Undefined for one that can, and for none. */
+export const unreadAmount = (text: string, digits: number) =>
+  text.trim() && parseMoney(text, digits) === null
+    ? `Write “${text.trim()}” as a plain number, such as 1250 or 12.50`
+    : undefined
 
 /** An amount as the text that a `MoneyInput` starts from. */
 export function moneyText(amount: number | null | undefined, digits: number): string {

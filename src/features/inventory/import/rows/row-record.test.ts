@@ -37,6 +37,9 @@ test.each([
   ['KSh 1, 200', 1200],
   ['12 .50', 12.5],
   ['10, 12', Number.NaN],
+  ['Aug 99', Number.NaN],
+  ['Mrz. 25', Number.NaN],
+  ['MAD 25', 25],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)
