@@ -8,7 +8,7 @@ const BYTE_ORDER_MARK = '\uFEFF'
 const SPREADSHEET_HINT = {
   title: 'To open the file in a spreadsheet, import it as English text',
   description:
-    'Commas part its columns, and its numbers have a decimal point: opened by a double click, 8.99 may become August 1999.',
+    'Its columns are separated by commas, and its numbers have a decimal point: after a double click, 8.99 may be August 1999.',
 }
 
 /** Downloads a file. */
