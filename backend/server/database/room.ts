@@ -6,12 +6,16 @@ export const LEAST_ROOM = 2 * 16 * 1024 ** 2
 /** What uploads leave free: without it no till could save a sale. */
 export const ROOM_FOR_SALES = 500 * 1024 ** 2
 
-export async function hasRoom(folder: string, bytes = LEAST_ROOM): Promise<boolean> {
+export async function roomIn(folder: string): Promise<number> {
   const { bavail, bsize } = await statfs(folder)
-  return bavail * bsize >= bytes
+  return bavail * bsize
 }
+
+export const hasRoom = async (folder: string, bytes = LEAST_ROOM) => (await roomIn(folder)) >= bytes
 
 /** How the system and PostgreSQL say that the disk, or what one may use of it, is full. */
 export const DISK_FULL = ['ENOSPC', 'EDQUOT', '53100']
+
+export const diskFull = () => Object.assign(new Error('The disk is full'), { code: '53100' })
 
 export const isDiskFull = (error: unknown): boolean => DISK_FULL.includes(Object(error).code)
