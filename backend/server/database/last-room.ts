@@ -6,6 +6,8 @@ const CHECKED_EVERY_MS = 1000
 const HOUR_MS = 3_600_000
 /** Of the room that is left, in an hour. */
 const SHARE_OF_A_SENDER = 1 / 10
+/** A sale takes up to 30 KB. Whoever runs as root may write also where no room is reported. */
+const LEAST_SHARE = 5 * 1024 ** 2
 /** The program itself, and whoever holds its key. */
 const TRUSTED = new Set(['', 'service_role'])
 
@@ -49,7 +51,7 @@ export class LastRoom {
     // Whoever has imported too much can still sell.
     const key = isSale ? `${name} sales` : name
     const usedBytes = this.written.get(key) ?? 0
-    const mayWrite = usedBytes < this.room * SHARE_OF_A_SENDER
+    const mayWrite = usedBytes < Math.max(this.room * SHARE_OF_A_SENDER, LEAST_SHARE)
     if (!mayWrite) await engine.exec('set default_transaction_read_only = on')
     const start = await writtenBy(engine)
     try {

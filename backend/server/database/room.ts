@@ -6,9 +6,10 @@ export const LEAST_ROOM = 2 * 16 * 1024 ** 2
 /** What uploads leave free: without it no till could save a sale. */
 export const ROOM_FOR_SALES = 500 * 1024 ** 2
 
+/** In bytes; without end where the file system doesn't tell. */
 export async function roomIn(folder: string): Promise<number> {
-  const { bavail, bsize } = await statfs(folder)
-  return bavail * bsize
+  const { blocks, bavail, bsize } = await statfs(folder)
+  return blocks ? bavail * bsize : Number.POSITIVE_INFINITY
 }
 
 export const hasRoom = async (folder: string, bytes = LEAST_ROOM) => (await roomIn(folder)) >= bytes
