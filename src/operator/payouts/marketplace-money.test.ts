@@ -2,7 +2,10 @@ import { createHash, randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { newId } from '@/foundation/runtime/new-id'
-import { remindOfOrdersToShip, remindOfStrandedOrders } from '../../../backend/server/operator/fulfillment.jobs.ts'
+import {
+  remindOfOrdersToShip,
+  remindOfStrandedOrders,
+} from '../../../backend/server/operator/fulfillment.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
@@ -538,7 +541,10 @@ test('operators are reminded of what shoppers have paid for in a closed store, u
   const { suspendMerchant } = await import('../merchants/merchants-service')
   const seller = await openSeller(100)
   await buyFrom([seller])
-  await sql(`update online_orders set created_at = now() - interval '25 hours' where store_id = $1`, seller.id)
+  await sql(
+    `update online_orders set created_at = now() - interval '25 hours' where store_id = $1`,
+    seller.id,
+  )
   const remind = async () => {
     const colleague = await addOperator(backend, ['merchant_admin'])
     await sql(`delete from auth.attempts where what = 'stranded orders'`)
