@@ -66,8 +66,8 @@ test('a database that broke down on a full disk says so, and goes on once there 
 test('on a nearly full disk nobody takes the room of the others, nor that of their own sales', async () => {
   const room = await statfs(folder)
   vi.mocked(statfs).mockResolvedValue({ ...room, bavail: 20_000_000 / room.bsize })
-  const ask = (name: string, sql: string, isSale = false) =>
-    asSender({ name, limitMs: 10_000, isSale }, () => database.transaction((inside) => inside.query(sql)))
+  const ask = (name: string, sql: string, writesAs?: string) =>
+    asSender({ name, limitMs: 10_000, writesAs }, () => database.transaction((inside) => inside.query(sql)))
   const flood = () => ask('greedy', 'insert into cards select n from generate_series(1, 10000) n')
   await expect(
     (async () => {
@@ -76,7 +76,7 @@ test('on a nearly full disk nobody takes the room of the others, nor that of the
   ).rejects.toMatchObject({ code: '53100' })
 
   expect(await ask('greedy', 'select 1 as one')).toEqual([{ one: 1 }])
-  await ask('greedy', 'insert into gifts values (10)', true)
+  await ask('greedy', 'insert into gifts values (10)', 'sales of greedy')
   await ask('modest', 'insert into gifts values (11)')
   vi.mocked(statfs).mockResolvedValue(room)
   await vi.waitFor(flood, 5000)

@@ -46,11 +46,9 @@ export class LastRoom {
 
   /** Runs the work, which may only read where the present sender has had its part. */
   async share<T>(engine: Engine, work: () => Promise<T>): Promise<T> {
-    const { name, isSale } = currentSender()
-    if (TRUSTED.has(name) || !(await this.isScarce())) return work()
-    // Whoever has imported too much can still sell.
-    const key = isSale ? `${name} sales` : name
-    const usedBytes = this.written.get(key) ?? 0
+    const { name, writesAs = name } = currentSender()
+    if (TRUSTED.has(writesAs) || !(await this.isScarce())) return work()
+    const usedBytes = this.written.get(writesAs) ?? 0
     const mayWrite = usedBytes < Math.max(this.room * SHARE_OF_A_SENDER, LEAST_SHARE)
     if (!mayWrite) await engine.exec('set default_transaction_read_only = on')
     const start = await writtenBy(engine)
@@ -60,7 +58,7 @@ export class LastRoom {
       throw !mayWrite && Object(error).code === '25006' ? diskFull() : error
     } finally {
       if (!engine.crash) {
-        this.written.set(key, usedBytes + (await writtenBy(engine)) - start)
+        this.written.set(writesAs, usedBytes + (await writtenBy(engine)) - start)
         if (!mayWrite) await engine.exec('set default_transaction_read_only = off')
       }
     }

@@ -249,7 +249,8 @@ export function restRoutes(backend: Backend): Hono {
       const catalogue = await catalogues.current()
       const storeContext = request.headers.get('x-store-context')
       const isSale = procedure && SALE_STEPS.has(name)
-      identifySender({ isSale })
+      // Whoever has imported too much can still sell.
+      if (isSale && caller.userId) identifySender({ writesAs: `sales of ${caller.userId}` })
       await counter.admit(caller, storeContext, isWrite(catalogue, operation) ? 'write' : 'read', isSale)
       const answer = await asCaller(
         backend.database,
