@@ -40,7 +40,8 @@ export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | 
 }
 
 /** "8.99" in a German spreadsheet is August 1999, and saved as "Aug 99" or "Aug. 99". */
-const AS_MONTH = /^\s*(?:jan|feb|m[aä]r|mrz|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[czs])\p{L}{0,6}[.\s-]{1,2}\d\d\s*$/iu
+const AS_MONTH =
+  /^\s*(?:jan|feb|m[aä]r|mrz|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[czs])\p{L}{0,6}[.\s-]{1,2}\d\d\s*$/iu
 
 /** Accountants write negative numbers in brackets: "(12.50)". */
 const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
