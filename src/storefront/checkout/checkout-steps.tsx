@@ -69,6 +69,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const [method, setMethod] = useState(answers.method ?? 'delivery')
   const browsedFrom = useShopperLocation()
   const [chosenPlace, setChosenPlace] = useState(answers.place)
+  const plannedPlace = chosenPlace ?? placeOf(browsedFrom)
   const [time, setTime] = useState(answers.time ?? '')
   const timeField = useRef<HTMLInputElement>(null)
   const [typedContact, setContact] = useState<CheckoutContact>()
@@ -78,10 +79,10 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
     typedContact ??
     completeContact(
       answers.contact ?? NO_CONTACT,
-      chosenPlace ? contactAt(chosenPlace, cityOf(knownContact), knownContact) : knownContact,
+      plannedPlace?.city ? contactAt(plannedPlace, cityOf(knownContact), knownContact) : knownContact,
     )
   // Worked out anew each time, so that the fee follows the address whichever way a step is left.
-  const place = destination(chosenPlace ?? placeOf(browsedFrom), contact)
+  const place = destination(plannedPlace, contact)
   // Most pay from the phone that they have just given.
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
