@@ -43,9 +43,9 @@ test('what a guest typed is completed by the account, but addresses are not mixe
 test.each([
   [' nairobi', 'Nairobi'],
   ['Nairobi CBD', 'Nairobi'],
-  ['Mombasa Road, Nairobi', 'Nairobi'],
-  ['Nyali, Mombassa, Kenya', 'Mombasa'],
+  ['Mombassa, Kenya', 'Mombasa'],
   ['Thika Road', undefined],
+  ['Naivasha, Nakuru', undefined],
   ['Kitale', undefined],
   ['', undefined],
 ])('the city in the address "%s"', (written, name) => {

@@ -30,11 +30,14 @@ export const placeInCity = ({ name, position }: (typeof CITIES)[number]): Delive
   city: name,
 })
 
-/** Where an address is, if it names one of the cities to choose from, also as in "Nyali, Mombasa, Kenya" or "Mombassa". */
+/**
+ * Where an address is, if its city is one of those to choose from, also as "Mombasa, Kenya", "Nairobi CBD" or "Mombassa".
+ * More words don't count: "Naivasha, Nakuru" is a town in the county of that name, an hour from the city.
+ */
 export function cityOf(address: CheckoutContact | undefined): DeliveryPlace | null {
   const text = address?.city.replace(/(.)\1+/g, '$1') ?? ''
   const city = CITIES.find(({ name }) =>
-    new RegExp(`\\b${name}(\\W+(city|town|county|cbd|kenya|\\d+))*\\W*$`, 'i').test(text),
+    new RegExp(`^\\W*${name}(\\W+(city|town|cbd|kenya|\\d+))*\\W*$`, 'i').test(text),
   )
   return city ? placeInCity(city) : null
 }
@@ -67,7 +70,7 @@ export function contactAt(
   const isThere = chosen.city
     ? isSame(before?.city) || isSame(contact.city)
     : !before || calculateDistance(chosen, before) <= BEYOND_A_CITY
-  return isThere ? contact : { ...contact, address: '', city: '', postalCode: '' }
+  return isThere || !contact.city ? contact : { ...contact, address: '', city: '', postalCode: '' }
 }
 
 export interface CheckoutAnswers {
