@@ -49,6 +49,7 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
   })
 
   const received = receivedOf(data)
+  /** Takes along what came before the cart was changed, which has freed it. */
   const follow = useEffectEvent((payments: TillPayment[]) => {
     const missingIds = earlierIds.filter((id) => !payments.some((payment) => payment.id === id))
     for (const { id, is_own } of payments) {
