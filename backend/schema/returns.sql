@@ -411,7 +411,9 @@ end $$;
 /** The sales of a unit, which is brought back more often than its receipt. */
 create function app.sales_of_unit(store uuid, code text) returns setof uuid language sql stable set search_path = public as $$
   select i.sale_id from barcode_inventory u
-  join sale_items i on i.store_id = store and i.inventory_id = u.variant_id and u.barcode = any (app.sold_codes(i))
+  join sale_items i on i.store_id = store and i.inventory_id = u.variant_id
+    -- Of a phone sold by the hundred, reading every line would take a while.
+    and strpos(i.items::text, u.barcode) > 0 and u.barcode = any (app.sold_codes(i))
   where u.store_id = store and lower(u.barcode) = lower(code)
 $$;
 
