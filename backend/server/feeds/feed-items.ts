@@ -11,6 +11,7 @@ import {
   isRowKind,
   SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
+import { isNoPieceCount } from '../../../src/services/products/files/loose-number.ts'
 import { withoutCode } from '../../../src/services/products/files/without-code.ts'
 import { rowsAtBasePrice } from '../../../src/services/products/online-price.ts'
 import {
@@ -91,12 +92,17 @@ function amount(feedValue: unknown, most = 1e12): number {
   if (Number.isNaN(value)) refuse('is not a number of 0 or more')
   return value < most ? value : refuse('is too large')
 }
-const count = (value: unknown) => (/^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value, 1e9)))
+function count(value: unknown): number {
+  if (isNoPieceCount(line(value))) refuse('is not a number of pieces')
+  return /^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value, 1e9))
+}
 
 const GRAMS: Record<string, number> = { kg: 1000, lb: 453.592, oz: 28.3495 }
-function grams(value: unknown): number {
+function grams(value: unknown): number | undefined {
   const unit = /kg|lb|oz/.exec(line(value).toLowerCase())?.[0] ?? ''
-  return count(Math.round(amount(value, 1e9) * (GRAMS[unit] ?? 1)))
+  const weight = amount(value, 1e9) * (GRAMS[unit] ?? 1)
+  // Without a unit, "0.4" is most likely of kilograms.
+  return weight > 0 && weight < 0.5 ? undefined : count(Math.round(weight))
 }
 
 const isTrue = (value: unknown) =>

@@ -39,6 +39,10 @@ export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | 
   return unclear !== undefined && (marks.size === 0 || otherMarks.length > 0) ? { unclear } : { mark }
 }
 
+/** Whether a stock is counted otherwise than in pieces: "2 dozen" is not 2, and "500 g" not 500. */
+export const isNoPieceCount = (text: string) =>
+  /\d\s*(doz(ens?)?|dzn?|dutzend|dtzd|douzaines?|docenas?|gross|g|gr|grams?|ml)\b/i.test(text)
+
 /** Accountants write negative numbers in brackets: "(12.50)". */
 const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
 
