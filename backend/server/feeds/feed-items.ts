@@ -81,10 +81,14 @@ const text = (value: unknown): string =>
 const first = (value: unknown): unknown => (Array.isArray(value) ? value[0] : value)
 const line = (value: unknown) => text(first(value) ?? '').slice(0, 500)
 
+/** Without the dot of "Ksh.900" and "Rs. 500", which is no decimal point. */
+const amountLine = (value: unknown) => line(value).replace(/^([^\d.,]*\p{L})\.\s*(?=\d)/u, '$1 ')
+
 /** Reads "19.90", "19,90", "1,299.00 USD" and "€1.299,00". */
 function amount(feedValue: unknown, most = 1e12): number {
   const digits =
-    /^[^\d.,(-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(feedValue))?.[1]?.replaceAll(' ', '') ?? 'none'
+    /^[^\d.,(-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(amountLine(feedValue))?.[1]?.replaceAll(' ', '') ??
+    'none'
   const hasDecimalComma = /,(\d{1,2}|\d{4,})$|^0,|\..*,/.test(digits)
   const value = Number(
     hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
@@ -250,6 +254,11 @@ const PRICES = [
 const SELLING_PRICES = ['price', ...VARIANT_FIELDS.price.slice(1), ...(SHARED_NAMES.get('price') ?? [])].map(
   String,
 )
+const COUNTS = [
+  ...['stock', ...VARIANT_FIELDS.stock.slice(1), ...(SHARED_NAMES.get('stock') ?? [])],
+  ...['threshold', ...VARIANT_FIELDS.threshold.slice(1), ...(SHARED_NAMES.get('threshold') ?? [])],
+  ...AVAILABILITY_NAMES,
+].map(String)
 const SALE_PRICES = new Set<string>([
   'online_sale_price',
   ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
@@ -261,6 +270,8 @@ interface Doubt {
   /** What stands before three digits, as in "1.250". */
   mark: '.' | ','
   means: 'thousands' | 'decimals' | 'unclear'
+  /** Prices such as "4,50" say how counts are written, too. */
+  hasDecimalComma?: boolean
 }
 
 /** What other prices say about the mark. */
@@ -299,11 +310,11 @@ async function doubtIn(
     const cells = isRecord(record) ? record : {}
     const headings = Object.keys(cells)
     for (const heading of headings) {
-      const value = cells[heading]
       if (!SELLING_PRICES.includes(columnAmong(headings, heading))) continue
-      if (typeof value === 'number') return ofPrograms
-      if (typeof value !== 'string') continue
-      if (evidence.thousands.test(value)) return { mark, means: 'thousands' }
+      if (typeof cells[heading] === 'number') return ofPrograms
+      if (typeof cells[heading] !== 'string') continue
+      const value = amountLine(cells[heading])
+      if (evidence.thousands.test(value)) return { mark, means: 'thousands', hasDecimalComma: mark === '.' }
       if (evidence.decimals.test(value)) return { mark, means: 'decimals' }
       hasFraction ||= evidence.fraction.test(value)
       hasWholePrice ||= /^[^\d.,]*[1-9]\d*[^\d.,]*$/.test(value)
@@ -338,7 +349,7 @@ function settlePrices(columns: Columns, { mark, means }: Doubt): DoubtfulPrice |
   for (const name of PRICES) {
     const value = columns.get(name)
     if (typeof value !== 'string') continue
-    const price = line(value)
+    const price = amountLine(value)
     const doubtful = doubtfulPrice(price, mark)
     if (means === 'unclear') {
       if (doubtful) refuse(doubtful.reason)
@@ -351,6 +362,15 @@ function settlePrices(columns: Columns, { mark, means }: Doubt): DoubtfulPrice |
       columns.set(name, price.replaceAll('.', '').replace(',', '.'))
   }
   return sellingPrice
+}
+
+/** Beside decimal commas, a stock of "1.200" is one of 1200, and "5,000" one of 5. */
+function settleCounts(columns: Columns, { hasDecimalComma }: Doubt) {
+  for (const name of hasDecimalComma ? COUNTS : []) {
+    const value = columns.get(name)
+    if (typeof value === 'string' && /^[\d.]+(,\d+)?(?![\d.,])/.test(value.trim()))
+      columns.set(name, value.replace(/(?<=\d)\.(?=\d{3}(?!\d))/g, '').replace(/(?<=\d),(?=\d)/, '.'))
+  }
 }
 
 /** Takes out the prices that name another currency than the store's, and returns that currency. */
@@ -653,6 +673,7 @@ export async function readRecords(
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
         const doubtful = settlePrices(columns, doubt)
+        settleCounts(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
         const item = {
           ...itemOf(columns, row, sku, countsAvailable),

@@ -425,6 +425,18 @@ test('a list that only numbers its lines changes nothing once these have moved',
   expect(await goods()).toEqual(before)
 })
 
+test.each([
+  ['Ksh.900', '10', 900, 10],
+  ['Rs. 1,250.50', '1,200', 1250.5, 1200],
+  ['4,50', '1.200', 4.5, 1200],
+  ['4,50', '5,000', 4.5, 5],
+  ['4.50', '5.000', 4.5, 5],
+])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
+  const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
+  const [[item] = []] = (await readRecords(records, 'KES', true)).products
+  expect([item?.variant.price, item?.variant.stock]).toEqual(expected)
+})
+
 test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 grams', async () => {
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,stock,weight\nA,Eggs,9,30,60\nB,Tea,5,4,200\n')
