@@ -130,6 +130,17 @@ describe('finding columns', () => {
     // Several numbers may be the stock.
     [['Qty on shelf', 'Qty in back', 'Total qty'], ['4', '6', '10'], ['2', '3', '5'], {}, ['stock']],
     [['Qty on shelf', 'Total qty'], ['4', '4'], ['2', '2'], { stock: 'Qty on shelf' }],
+    [['Qty', 'Stock on hand'], ['5', '40'], ['5', '12'], {}, ['stock']],
+    [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], {}],
+    [
+      ['Opening stock', 'Sale price'],
+      ['9', '2'],
+      ['5', '1'],
+      { stock: 'Opening stock', price: 'Sale price', online_sale_price: 'Sale price' },
+    ],
+    // What the store pays.
+    [['Unit price', 'Selling price'], ['8', '10'], ['7', '9'], { price: 'Selling price' }],
+    [['Price', 'Retail price'], ['8', '10'], ['7', '9'], {}],
     [['Price Nairobi', 'Price Mombasa'], ['8', '10'], ['7', '9'], {}, ['price']],
     [['Wholesale KES', 'Retail KES'], ['8', '10'], ['7', '9'], {}],
     [

@@ -176,13 +176,17 @@ const INVOICE = [
 /** A supplier's list, whose stock is the supplier's. */
 const SUPPLIERS_PRICE = / (your|ihr|votre) (\p{L}+ )?(price|cost|preis|prix) /u
 
-const RECOMMENDED = / (rrp|msrp|recommended) /
+const RECOMMENDED = / (rrp|msrp|recommended|retail) /
+
+/** What has come and gone since the opening stock, or is left of it. */
+const MOVEMENT =
+  /^ ((qty|quantity|stock) )?(in|out|received|purchase|sale|sold|issued|balance|closing)( (qty|quantity|stock|balance))? $/
 
 /** What is "available" beside it is the store's own stock. */
 const OWN_STOCK = / (on hand|committed|reserved|location) /
 
 /** What the store takes, which no supplier's invoice says. */
-const OWN_PRICE = / (selling|verkaufspreis|venta|vente) /
+const OWN_PRICE = / (selling|sell|sp|s p|s price|verkaufspreis|vk|venta|vente) /
 
 const CELLS_LOOKED_AT = 50
 
@@ -289,20 +293,28 @@ function findMatchingHeader(
   return exactIn(isRequired ? remainingHeaders : remainingHeaders.filter(isFree))
 }
 
-/** Columns of other numbers that resemble the field's names as much as the guessed one: "Stock shop" beside "Stock cellar". */
+/**
+ * Columns of other numbers that may be meant as much as the found one: "Stock shop" beside "Stock cellar", and the stock
+ * beside a "Qty", which may be what came or is to be ordered.
+ */
 function rivalsOf(
   field: ImportField,
   { header, isGuess }: Match,
   { headers, rows }: ImportFile,
   samples: readonly string[][],
 ): string[] {
-  if (!isGuess || !NUMBER_FIELDS.has(field)) return []
+  const isQuantity = field === 'stock' && !isGuess && QUANTITY.test(headerWords(header))
+  if (!(isGuess || isQuantity) || !NUMBER_FIELDS.has(field)) return []
+  const isMeant = (other: string) =>
+    isQuantity
+      ? EXACT_NAMES.get(headerWords(other))?.has(field)
+      : COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name))
   const own = headers.indexOf(header)
   return headers.filter(
     (other, column) =>
       samples[column]?.length &&
       holds(field, other, samples[column]) &&
-      COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name)) &&
+      isMeant(other) &&
       rows.some((cells) => cells[column]?.trim() !== cells[own]?.trim()),
   )
 }
@@ -366,7 +378,9 @@ export function buildInitialMappings(
   const isNew = (header: string) =>
     headerWords(header).startsWith(' new ') && Boolean(samples[headers.indexOf(header)]?.length)
   const [taxed, taxedOtherwise] = addsTax ? [WITHOUT_TAX, WITH_TAX] : [WITH_TAX, WITHOUT_TAX]
-  const namedPrice = priceAmong(isNew) ?? priceAmong(() => true)
+  // The "Price" or "Unit price" beside a "Selling price" is most likely what the store pays.
+  const ownPrice = priceAmong((header) => OWN_PRICE.test(headerWords(header)))
+  const namedPrice = priceAmong(isNew) ?? (ownPrice?.isGuess ? undefined : ownPrice) ?? priceAmong(() => true)
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
   const priceMatch =
@@ -392,7 +406,7 @@ export function buildInitialMappings(
   /** Beside the recommended price, one that the store may pay. */
   const mayBeCost =
     !matchOf('cost_price') &&
-    !RECOMMENDED.test(headerWords(price ?? '')) &&
+    ![RECOMMENDED, OWN_PRICE].some((names) => names.test(headerWords(price ?? ''))) &&
     headers.some((header) => RECOMMENDED.test(headerWords(header)))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
@@ -436,6 +450,9 @@ export function buildInitialMappings(
           /\bsales\b/i.test(header ?? '')) ||
         isInvoiced ||
         rivals.length > 0 ||
+        (field.key === 'stock' &&
+          / opening /.test(headerWords(header ?? '')) &&
+          headers.some((one) => MOVEMENT.test(headerWords(one)))) ||
         (field.key === 'weight_grams' &&
           areNoGrams(header ?? '', samples[headers.indexOf(header ?? '')] ?? [])) ||
         // What goods cost for some days is not their price afterwards.
