@@ -141,6 +141,7 @@ describe('finding columns', () => {
     // What the store pays.
     [['Unit price', 'Selling price'], ['8', '10'], ['7', '9'], { price: 'Selling price' }],
     [['Price', 'Retail price'], ['8', '10'], ['7', '9'], {}],
+    [['Price', 'Msrp price'], ['8', ''], ['7', ''], { price: 'Price' }],
     [['Price Nairobi', 'Price Mombasa'], ['8', '10'], ['7', '9'], {}, ['price']],
     [['Wholesale KES', 'Retail KES'], ['8', '10'], ['7', '9'], {}],
     [

@@ -407,7 +407,7 @@ export function buildInitialMappings(
   const mayBeCost =
     !matchOf('cost_price') &&
     ![RECOMMENDED, OWN_PRICE].some((names) => names.test(headerWords(price ?? ''))) &&
-    headers.some((header) => RECOMMENDED.test(headerWords(header)))
+    headers.some((header, column) => RECOMMENDED.test(headerWords(header)) && samples[column]?.length)
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
