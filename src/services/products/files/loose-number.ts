@@ -43,6 +43,10 @@ export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | 
 const AS_MONTH =
   /^\s*(?:jan|feb|m[aä]r|mrz|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[czs])\p{L}{0,6}[.\s-]{1,2}\d\d\s*$/iu
 
+/** Whether a stock is counted otherwise than in pieces: "2 dozen" is not 2, and "500 g" not 500. */
+export const isNoPieceCount = (text: string) =>
+  /\d\s*(doz(ens?)?|dzn?|dutzend|dtzd|douzaines?|docenas?|gross|g|gr|grams?|ml)\b/i.test(text)
+
 /** Accountants write negative numbers in brackets: "(12.50)". */
 const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
 

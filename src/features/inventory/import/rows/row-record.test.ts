@@ -244,6 +244,8 @@ test.each([
   [{ SKU: '6.162E+12' }, 'SKU (6.162E+12 is in scientific notation and has lost its last digits)'],
   [{ Barcode: '111, 222,abc' }, 'barcode (abc is no code)'],
   [{ Stock: 'few' }, 'stock quantity (invalid number)'],
+  [{ Stock: '2 dozen' }, 'stock quantity (invalid number)'],
+  [{ Stock: '500 g' }, 'stock quantity (invalid number)'],
   [{ Stock: '1.5' }, 'stock quantity (not a whole number)'],
   [{ Stock: '-2' }, 'stock quantity (below 0)'],
   [{ 'Online Price': 'ask' }, 'online price (invalid number)'],
@@ -253,6 +255,7 @@ test.each([
 
 test('an unreadable weight is not written over a stored one', () => {
   expect(read({ Weight: 'kg' }).given.has('weight_grams')).toBe(false)
+  expect(read({ 'Weight (grams)': '0.4' }).given.has('weight_grams')).toBe(false)
 })
 
 test('corrections take the place of cells, also where no column is mapped', () => {
