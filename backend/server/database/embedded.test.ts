@@ -63,6 +63,26 @@ test('a database that broke down on a full disk says so, and goes on once there 
   expect(await database.query('select 1 as one')).toEqual([{ one: 1 }])
 })
 
+test('on a nearly full disk nobody takes the room of the others, nor that of their own sales', async () => {
+  const room = await statfs(folder)
+  vi.mocked(statfs).mockResolvedValue({ ...room, bavail: 20_000_000 / room.bsize })
+  const ask = (name: string, sql: string, writesAs?: string) =>
+    asSender({ name, limitMs: 10_000, writesAs }, () => database.transaction((inside) => inside.query(sql)))
+  const flood = () => ask('greedy', 'insert into cards select n from generate_series(1, 10000) n')
+  await expect(
+    (async () => {
+      for (let n = 0; n < 1000; n++) await flood()
+    })(),
+  ).rejects.toMatchObject({ code: '53100' })
+
+  expect(await ask('greedy', 'select 1 as one')).toEqual([{ one: 1 }])
+  await ask('greedy', 'insert into gifts values (10)', 'sales of greedy')
+  await ask('modest', 'insert into gifts values (11)')
+  vi.mocked(statfs).mockResolvedValue(room)
+  await vi.waitFor(flood, 5000)
+  await database.query('truncate cards')
+})
+
 test("a sender's statement ends with its time, and takes no other with it", async () => {
   const endless = `select count(*) from generate_series(1, 1000000000) n where md5(n::text) = ''`
   const inTime = <T>(work: () => Promise<T>) => asSender({ name: 'stranger', limitMs: 100 }, work)

@@ -1,7 +1,8 @@
 import type { PGlite } from '@electric-sql/pglite'
 import type { Database, Queries, Row } from './database.ts'
 import { Engine } from './engine.ts'
-import { hasRoom } from './room.ts'
+import { LastRoom } from './last-room.ts'
+import { diskFull, hasRoom } from './room.ts'
 import { currentSender } from './sender.ts'
 import { Turns } from './turns.ts'
 import { processorMs } from './watchdog.ts'
@@ -12,24 +13,17 @@ const queries = (on: Pick<PGlite, 'query'>): Queries => ({
   query: async <T = Row>(sql: string, values?: unknown[]) => (await on.query<T>(sql, values)).rows,
 })
 
-/** Runs the work within the time that the present sender has. */
-async function inTime<T>(engine: Engine, work: () => Promise<T>): Promise<T> {
-  engine.msLeft = currentSender().limitMs
-  return work().finally(() => {
-    engine.msLeft = Number.POSITIVE_INFINITY
-  })
-}
-
 /** PostgreSQL inside this process, its files in a folder. */
 export async function openEmbedded(folder: string, configuration: string[] = []): Promise<Database> {
   const subscriptions = new Set<Subscription>()
   let running = Promise.resolve(await Engine.start(folder, configuration))
   const turns = new Turns(1, 0, processorMs)
+  const lastRoom = new LastRoom(folder)
   let schemaVersion = 0
 
   async function restart(crashed: Engine): Promise<Engine> {
     // Everybody who asks would try in vain, and a start that fails never gives its memory back.
-    if (!(await hasRoom(folder))) throw Object.assign(new Error('The disk is full'), { code: '53100' })
+    if (!(await hasRoom(folder))) throw diskFull()
     await crashed.close()
     const next = await Engine.start(folder, configuration)
     for (const { channel, onNotify } of subscriptions) await next.listen(channel, onNotify)
@@ -52,11 +46,20 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
     return running
   }
 
+  /** Runs the work within the time and the room that the present sender has. */
+  const withinLimits = <T>(present: Engine, work: () => Promise<T>): Promise<T> =>
+    lastRoom.share(present, () => {
+      present.msLeft = currentSender().limitMs
+      return work().finally(() => {
+        present.msLeft = Number.POSITIVE_INFINITY
+      })
+    })
+
   return {
     query: (sql, values) =>
       turns.take(async () => {
         const present = await engine()
-        return inTime(present, () => queries(present).query(sql, values))
+        return withinLimits(present, () => queries(present).query(sql, values))
       }),
     get schemaVersion() {
       return schemaVersion
@@ -68,7 +71,7 @@ export async function openEmbedded(folder: string, configuration: string[] = [])
     transaction: (work) =>
       turns.take(async () => {
         const present = await engine()
-        return inTime(present, () =>
+        return withinLimits(present, () =>
           present.transaction(async (inside) => {
             const script = async (sql: string) => {
               await inside.exec(sql).finally(() => schemaVersion++)

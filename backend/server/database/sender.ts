@@ -8,6 +8,8 @@ export interface Sender {
   limitMs: number
   /** How many times its use of the database counts, where others want their turn; once if not given. */
   weight?: number
+  /** Whose part of a nearly full disk it takes, if not the account's. */
+  writesAs?: string
   /** Whether the response has left, where one is awaited. */
   isAnswered?: () => boolean
 }

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { asSender, currentSender } from '../database/sender.ts'
 import { Continuation, defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { IS_IDLE, runSource } from './run-source.ts'
@@ -9,8 +10,11 @@ const RETRY_MINUTES = [10, 60, 120]
 export const importJob = defineJob({
   name: 'feeds.import',
   payload: z.object({ sourceId: z.string(), failures: z.int().default(0) }),
-  async run({ sourceId, failures }, { backend }) {
-    const result = await runSource(backend, sourceId, 'scheduled')
+  async run({ sourceId, failures }, { backend, storeId }) {
+    // A store may have any number of feeds.
+    const result = await asSender({ ...currentSender(), writesAs: `feeds of ${storeId}` }, () =>
+      runSource(backend, sourceId, 'scheduled'),
+    )
     const minutes = RETRY_MINUTES[failures]
     if (result?.status !== 'failed' || !minutes) return undefined
     return new Continuation({ afterSeconds: minutes * 60, payload: { sourceId, failures: failures + 1 } })

@@ -20,3 +20,28 @@ export const remindOfOrdersToShip = defineSchedule({
     })
   },
 })
+
+/** Nobody works in a closed store, and its shoppers have paid the marketplace. */
+export const remindOfStrandedOrders = defineSchedule({
+  name: 'operator.stranded-orders',
+  every: 'hour',
+  run: async ({ backend }) => {
+    const [stranded] = await backend.database.query<{ orders: number; stores: string }>(
+      `select count(*)::integer as orders, string_agg(distinct s.store_name, ', ') as stores
+       from stores s join online_orders o on o.store_id = s.id
+       where not s.is_active and s.fulfillment_mode is distinct from 'operator'
+         and o.environment = 'production' and o.marketplace_order_group_id is not null
+         and app.is_paid(o.payment_status, o.paid_at) and o.order_status in ('pending', 'confirmed', 'processing')
+         and o.created_at < app.now() - interval '1 day'`,
+    )
+    if (!stranded?.orders) return
+    await tellOperatorsDaily(backend, 'merchant_admin', 'stranded orders', {
+      subject: `Paid orders of closed stores that nobody ships: ${stranded.orders}`,
+      text: [
+        `Stores: ${stranded.stores}.`,
+        'To ship or cancel these orders yourself, choose “Operator-fulfilled” on the merchant’s page.',
+      ],
+      button: { label: 'Open merchants', url: '/super/merchants' },
+    })
+  },
+})

@@ -3,6 +3,7 @@ import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { callerOf, Unauthorized } from '../caller.ts'
 import { asCaller, type Caller, type Queries } from '../database/database.ts'
+import { identifySender } from '../database/sender.ts'
 import { HttpError } from '../edge-function.ts'
 import { bodyLimitOf, hasHugeNumber, isRecord, listsTooMuch, nestsTooDeep, readBodyText } from '../json.ts'
 import { holdInMemory } from '../limits/held-memory.ts'
@@ -248,6 +249,8 @@ export function restRoutes(backend: Backend): Hono {
       const catalogue = await catalogues.current()
       const storeContext = request.headers.get('x-store-context')
       const isSale = procedure && SALE_STEPS.has(name)
+      // Whoever has imported too much can still sell.
+      if (isSale && caller.userId) identifySender({ writesAs: `sales of ${caller.userId}` })
       await counter.admit(caller, storeContext, isWrite(catalogue, operation) ? 'write' : 'read', isSale)
       const answer = await asCaller(
         backend.database,

@@ -2,7 +2,10 @@ import { createHash, randomUUID } from 'node:crypto'
 import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { newId } from '@/foundation/runtime/new-id'
-import { remindOfOrdersToShip } from '../../../backend/server/operator/fulfillment.jobs.ts'
+import {
+  remindOfOrdersToShip,
+  remindOfStrandedOrders,
+} from '../../../backend/server/operator/fulfillment.jobs.ts'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { runJobs } from '../../../backend/testing/jobs.ts'
@@ -532,6 +535,28 @@ test('operators are reminded once a day of the orders that nobody has accepted f
   )
   for (const _ of ['first', 'second'])
     expect(await remind()).toEqual(['Orders that wait for you to ship them: 1'])
+})
+
+test('operators are reminded of what shoppers have paid for in a closed store, until they ship it themselves', async () => {
+  const { suspendMerchant } = await import('../merchants/merchants-service')
+  const seller = await openSeller(100)
+  await buyFrom([seller])
+  await sql(
+    `update online_orders set created_at = now() - interval '25 hours' where store_id = $1`,
+    seller.id,
+  )
+  const remind = async () => {
+    const colleague = await addOperator(backend, ['merchant_admin'])
+    await sql(`delete from auth.attempts where what = 'stranded orders'`)
+    await remindOfStrandedOrders.enqueue(backend.database, {})
+    await runJobs(backend)
+    return backend.mails.filter(({ to }) => to === colleague.email).map(({ subject }) => subject)
+  }
+  expect(await remind()).toEqual([])
+  await suspendMerchant(seller.id, 'Fraud')
+  expect(await remind()).toEqual(['Paid orders of closed stores that nobody ships: 1'])
+  await sql(`update stores set fulfillment_mode = 'operator' where id = $1`, seller.id)
+  expect(await remind()).toEqual([])
 })
 
 test.each([
