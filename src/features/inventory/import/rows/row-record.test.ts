@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { decimalMarkOf, parseLooseNumber } from '@/services/products/files/loose-number'
 import { categoryFinder } from '../columns/category-names.ts'
@@ -37,6 +37,9 @@ test.each([
   ['KSh 1, 200', 1200],
   ['12 .50', 12.5],
   ['10, 12', Number.NaN],
+  ['Aug 99', Number.NaN],
+  ['Mrz. 25', Number.NaN],
+  ['MAD 25', 25],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)
@@ -146,6 +149,18 @@ test.each([
   ['UTF-16', 'Té\t1', [0xff, 0xfe, 0x54, 0, 0xe9, 0, 9, 0, 0x31, 0]],
 ])('a text saved for %s', async (_, text, bytes) => {
   expect(await readTextFile(new Blob([new Uint8Array(bytes)]))).toBe(text)
+})
+
+test('a file from a Japanese spreadsheet, in a browser of that language', async () => {
+  const { prototype } = Intl.NumberFormat
+  const locale = vi.spyOn(prototype, 'resolvedOptions').mockReturnValue({
+    ...new Intl.NumberFormat().resolvedOptions(),
+    locale: 'ja-JP',
+  })
+  const decode = (bytes: number[]) => readTextFile(new Blob([new Uint8Array(bytes)]))
+  const texts = [await decode([0x90, 0xf7, 0x92, 0x83, 0x2c, 0x31]), await decode([0x47, 0x72, 0xfc, 0x6e])]
+  locale.mockRestore()
+  expect(texts).toEqual(['煎茶,1', 'Grün'])
 })
 
 const CATEGORIES = [
