@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { CurrencyContext, type CurrencyContextValue } from '@/foundation/money/use-currency'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { click, find, render, type } from '@/ui/testing/render'
+import { takeToasts } from '@/ui/toast'
 import { type RowActions, useVariantRows } from './use-variant-rows'
 import { VariantBulkBar } from './variant-bulk-bar'
 import { VariantTableRow } from './variant-table-row'
@@ -120,6 +121,6 @@ test('a price for all sizes that can’t be read stays in its box, so that nobod
   await type('3200/=')
   await click('button', 'Set price')
   expect(price.value).toBe('3200/=')
-  expect(document.querySelector('[role=alert]')?.textContent).toContain('3200/=')
+  expect(takeToasts()).toMatchObject([{ title: expect.stringContaining('3200/=') }])
   expect(changeMany).not.toHaveBeenCalled()
 })

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { useWatch } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { FieldError } from '@/shared/forms/fields'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { parseMoney, unreadAmount } from '@/ui/money-text'
 import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
+import { toastError } from '@/ui/toast'
 import { PRICE_DIGITS } from '../product-form'
 import type { Pricing, RowActions } from './use-variant-rows'
 import type { VariantRow, VariantsForm } from './variants-form'
@@ -23,13 +23,13 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
   const unread = unreadAmount(text, digits)
   const set = () => {
     // Emptied, the box would look as if the prices had changed.
-    if (unread) return
+    if (unread) return toastError(unread)
     const value = parseMoney(text, digits)
     if (value !== null && value >= 0) onSet(value)
     setText('')
   }
   return (
-    <div className="flex flex-wrap items-center gap-1.5 max-sm:w-full">
+    <div className="flex items-center gap-1.5 max-sm:w-full">
       <span aria-hidden="true" className="text-ink-soft max-sm:w-20 max-sm:shrink-0">
         {label}
       </span>
@@ -51,9 +51,6 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
       <Button size="sm" aria-label={`Set ${label.toLowerCase()}`} onClick={set}>
         Set
       </Button>
-      <div className="w-0 min-w-full empty:hidden">
-        <FieldError>{unread}</FieldError>
-      </div>
     </div>
   )
 }
