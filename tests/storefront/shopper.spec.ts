@@ -24,7 +24,7 @@ test("a guest's bag and wishlist survive signing up, which leads back to the che
   await expect(page.getByText('Kiondo has been added to your cart')).toBeVisible()
   await page.goto(onHost('shop', '/cart'))
   await main.getByRole('button', { name: 'Increase quantity' }).click()
-  await expect(main.getByText('KES 2,000')).toBeVisible()
+  await expect(main.getByText('KES 1,800').first()).toBeVisible()
   await expectAccessible(page)
 
   await main.getByRole('link', { name: 'Checkout' }).click()

@@ -15,9 +15,10 @@ const { OnlineOrdersService: orders, orderQuery } = await import(
 const { OrderNoteComposer } = await import('./order-note-composer.tsx')
 
 /** Reads an order of the first status; it gets the second elsewhere before somebody marks it as shipped. */
-async function shipAfter(before: string, after: string) {
+async function shipAfter(before: string, after: string, fulfillment_method = 'delivery') {
   actAs(backend, shop.token)
-  const { id } = await orders.create({ total_amount: 116, customer_name: 'Ada King' }, shop.id)
+  const order = { total_amount: 116, customer_name: 'Ada King', fulfillment_method }
+  const { id } = await orders.create(order, shop.id)
   await orders.update(id, { order_status: before }, shop.id)
   const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } })
   const seen = await client.fetchQuery(orderQuery(shop.id, id))
@@ -48,4 +49,13 @@ test('whoever moved an order back ships it again without a warning', async () =>
   expect(document.body.textContent).toContain('Moving to Shipped')
   expect(document.body.textContent).not.toContain('Already marked')
   await expect.poll(() => client.isFetching()).toBe(0)
+})
+
+test('who collects an order gets no saved message about its delivery unnoticed', async () => {
+  await backend.database.query(
+    `insert into order_status_note_presets (store_id, to_status, name, body) values ($1, 'shipped', 'Rider', 'The rider calls you')`,
+    [shop.id],
+  )
+  await shipAfter('processing', 'processing', 'pickup')
+  await expect.poll(() => document.body.textContent).toContain('The customer collects this order')
 })

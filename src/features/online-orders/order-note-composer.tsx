@@ -123,6 +123,11 @@ export function OrderNoteComposer({
             : 'Move it on only if the customer pays you on delivery or in the store.'}
         </Notice>
       )}
+      {preset && toStatus === 'shipped' && order.fulfillment_method === 'pickup' && (
+        <Notice tone="warning">
+          The customer collects this order. Change the message if it is about a delivery.
+        </Notice>
+      )}
       {toStatus && <SameGoodsNotice order={order} />}
       {isMovedAlready && (
         <Notice tone="warning" title={`Already marked as ${getOrderStatusLabel(toStatus).toLowerCase()}`}>

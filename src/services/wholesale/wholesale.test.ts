@@ -693,6 +693,9 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toMatchObject([{ total: 255 }])
   const [payable] = await buying.listMyWholesalePayables(buyer.id)
   await buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')
+  await expect(buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')).rejects.toThrow(
+    'already marked as paid',
+  )
   await expect(
     orders.recordWholesaleInvoicePayment(buyer.id, {
       invoiceId: payable?.id ?? '',

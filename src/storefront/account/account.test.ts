@@ -9,7 +9,7 @@ import {
   openSellingShop,
   stubLocalStorage,
 } from '../../../backend/testing/shoppers.ts'
-import { deliveryAddressOf, toShopOrderView } from './orders/shop-order-view'
+import { deliveryAddressOf, orderStatusStyle, toShopOrderView } from './orders/shop-order-view'
 
 let backend: TestBackend
 let service: typeof import('./shopper-profile-service').shopperProfileService
@@ -111,6 +111,12 @@ test("a guest's wishlist moves into the account with its sizes, keeping what fai
   ])
   expect(await load(false)).toEqual([])
   expect(await wishlist.removeWishlistItem(true, tray.product_id)).toMatchObject([{ productName: 'Mug' }])
+})
+
+test('an order that is collected is never in transit', () => {
+  const pickup = { address: 'Moi Avenue', hours: null, phone: null }
+  expect(orderStatusStyle({ status: 'shipped', pickup }).label).toBe('Ready for Pickup')
+  expect(orderStatusStyle({ status: 'shipped', pickup: null }).label).toBe('In Transit')
 })
 
 test('the order of a store that was suspended stays, and says so', async () => {

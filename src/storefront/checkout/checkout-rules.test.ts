@@ -1,13 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoreQuote } from '../orders/checkout-types'
-import {
-  chooseName,
-  completeContact,
-  contactIn,
-  placeOfAddress,
-  savedPlace,
-  storeNotices,
-} from './checkout-rules'
+import { chooseName, cityOf, completeContact, contactAt, destination, storeNotices } from './checkout-rules'
 
 test('a name that is only the start of the email address is passed over', () => {
   expect(chooseName('amina@shop.test', ['amina', ' ', 'Amina Ali'])).toBe('Amina Ali')
@@ -24,16 +17,21 @@ const contact = {
   country: '',
 }
 
+const at = (latitude: number, longitude: number, name: string, city = name) =>
+  ({ latitude, longitude, source: 'manual', name, city }) as const
+const nairobi = at(-1.29, 36.82, 'Nairobi')
+const mombasa = at(-4.04, 39.67, 'Mombasa')
+const rongai = at(-1.4, 36.75, 'Rongai')
+const here = at(-1.28, 36.81, 'your current location', '')
+
 test('an address is not taken along to another city', () => {
-  expect(contactIn('nairobi', contact)).toBe(contact)
-  expect(contactIn('', contact)).toBe(contact)
-  expect(contactIn('Thika', contact)).toMatchObject({
-    fullName: 'A',
-    address: '',
-    city: 'Thika',
-    postalCode: '',
-  })
-  expect(contactIn('Thika', { ...contact, city: '' })).toMatchObject({ address: '1 Moi Ave', city: 'Thika' })
+  const inWestlands = { ...contact, city: 'Westlands' }
+  expect(contactAt(nairobi, here, contact)).toBe(contact)
+  expect(contactAt(here, nairobi, contact)).toBe(contact)
+  expect(contactAt(nairobi, nairobi, inWestlands)).toBe(inWestlands)
+  const unaddressed = { fullName: 'A', address: '', city: '', postalCode: '' }
+  expect(contactAt(mombasa, nairobi, contact)).toMatchObject(unaddressed)
+  expect(contactAt(here, mombasa, { ...contact, city: 'Mombasa' })).toMatchObject(unaddressed)
 })
 
 test('what a guest typed is completed by the account, but addresses are not mixed', () => {
@@ -42,28 +40,30 @@ test('what a guest typed is completed by the account, but addresses are not mixe
   expect(completeContact({ ...contact, address: '' }, known)).toEqual({ ...known, fullName: 'A' })
 })
 
-test('a saved address says where to deliver if its city can be chosen', () => {
-  expect(savedPlace({ ...contact, city: ' nairobi' })).toMatchObject({ name: 'Nairobi', source: 'city' })
-  expect(savedPlace({ ...contact, city: 'Kitale' })).toBeNull()
-  expect(savedPlace(undefined)).toBeNull()
+test.each([
+  [' nairobi', 'Nairobi'],
+  ['Nairobi CBD', 'Nairobi'],
+  ['Mombassa, Kenya', 'Mombasa'],
+  ['Thika Road', undefined],
+  ['Naivasha, Nakuru', undefined],
+  ['Kitale', undefined],
+  ['', undefined],
+])('the city in the address "%s"', (written, name) => {
+  expect(cityOf({ ...contact, city: written })?.name).toBe(name)
 })
 
-test('another city in the address moves a chosen city, and a place that was found far from it', () => {
-  const nairobi = savedPlace(contact)
-  const toMombasa = { ...contact, city: 'mombasa ' }
-  expect(placeOfAddress(nairobi, contact)).toBe(nairobi)
-  expect(placeOfAddress(nairobi, { ...contact, city: 'Ruaka' })).toBe(nairobi)
-  expect(placeOfAddress(nairobi, toMombasa)).toEqual(savedPlace(toMombasa))
-  const rongai = {
-    latitude: -1.3961,
-    longitude: 36.7517,
-    source: 'manual' as const,
-    name: 'Rongai',
-    city: 'Rongai',
-  }
-  expect(placeOfAddress(rongai, contact)).toBe(rongai)
-  expect(placeOfAddress(rongai, toMombasa)).toEqual(savedPlace(toMombasa))
-  expect(placeOfAddress(rongai, { ...contact, city: 'Thika' })).toMatchObject({ name: 'Thika' })
+test.each([
+  [null, 'Kisumu', 'Kisumu'],
+  [null, 'Kitale', undefined],
+  [nairobi, 'Ruaka', 'Nairobi'],
+  [nairobi, 'mombasa ', 'Mombasa'],
+  [here, 'Nairobi', 'your current location'],
+  [here, 'Mombasa', 'Mombasa'],
+  // A town beside the city, and another one.
+  [rongai, 'Nairobi', 'Rongai'],
+  [rongai, 'Thika', 'Thika'],
+])('where an order goes %#', (chosen, written, name) => {
+  expect(destination(chosen, { ...contact, city: written })?.name).toBe(name)
 })
 
 const STORE: StoreQuote = {

@@ -30,26 +30,47 @@ export const placeInCity = ({ name, position }: (typeof CITIES)[number]): Delive
   city: name,
 })
 
-/** Where a saved address is, if it is in one of the cities to choose from. */
-export function savedPlace(address: CheckoutContact | undefined): DeliveryPlace | null {
-  const city = CITIES.find(({ name }) => name.toLowerCase() === address?.city.trim().toLowerCase())
+/**
+ * Where an address is, if its city is one of those to choose from, also as "Mombasa, Kenya", "Nairobi CBD" or "Mombassa".
+ * More words don't count: "Naivasha, Nakuru" is a town in the county of that name, an hour from the city.
+ */
+export function cityOf(address: CheckoutContact | undefined): DeliveryPlace | null {
+  const text = address?.city.replace(/(.)\1+/g, '$1') ?? ''
+  const city = CITIES.find(({ name }) =>
+    new RegExp(`^\\W*${name}(\\W+(city|town|cbd|kenya|\\d+))*\\W*$`, 'i').test(text),
+  )
   return city ? placeInCity(city) : null
 }
 
 /**
- * In metres from its centre: nearer, an address may name the city though it lies in a town beside it. Any two of the
+ * In metres. An address may name the city though it lies in a town beside it, so a place this near stays. Any two of the
  * cities are further apart.
  */
 const BEYOND_A_CITY = 35_000
 
 /**
- * A city that was chosen gives way to another one in the address, so that the fee is for where the order goes. So does a
- * place that was found, if it is too far away to be in that city or near it.
+ * Where the order goes, for which the delivery fee is asked: to the place that was chosen, or to the city in the address if
+ * that is another one.
  */
-export function placeOfAddress(place: DeliveryPlace | null, address: CheckoutContact): DeliveryPlace | null {
-  const written = savedPlace(address)
-  if (!written || !place || written.city === place.city) return place
-  return place.source === 'city' || calculateDistance(place, written) > BEYOND_A_CITY ? written : place
+export function destination(
+  chosen: DeliveryPlace | null,
+  address: CheckoutContact | undefined,
+): DeliveryPlace | null {
+  const written = cityOf(address)
+  return chosen && (!written || calculateDistance(chosen, written) <= BEYOND_A_CITY) ? chosen : written
+}
+
+/** The contact after another place was chosen than before: an address in another city is none there. */
+export function contactAt(
+  chosen: DeliveryPlace,
+  before: DeliveryPlace | null,
+  contact: CheckoutContact,
+): CheckoutContact {
+  const isSame = (city = '') => city.trim().toLowerCase() === chosen.city.toLowerCase()
+  const isThere = chosen.city
+    ? isSame(before?.city) || isSame(contact.city)
+    : !before || calculateDistance(chosen, before) <= BEYOND_A_CITY
+  return isThere || !contact.city ? contact : { ...contact, address: '', city: '', postalCode: '' }
 }
 
 export interface CheckoutAnswers {
@@ -57,8 +78,6 @@ export interface CheckoutAnswers {
   place?: DeliveryPlace
   time: string
   contact: CheckoutContact
-  /** The city that the contact was last made to fit, so that a later correction by hand stays. */
-  fittedCity: string
 }
 
 /** What was typed, completed by what the account knows. An address stays in one piece. */
@@ -74,12 +93,6 @@ export function completeContact(typed: CheckoutContact, known: CheckoutContact):
     country: known.country,
   }
 }
-
-/** The contact for an order that goes to another city: an address is none there. */
-export const contactIn = (city: string, contact: CheckoutContact): CheckoutContact =>
-  !city || contact.city.trim().toLowerCase() === city.toLowerCase()
-    ? contact
-    : { ...contact, city, ...(contact.city && { address: '', postalCode: '' }) }
 
 /** The cart's lines without which the store's refusal would fall away. */
 export const refusedLines = (

@@ -15,7 +15,7 @@ import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopperLocation } from '../location/use-shopper-location'
 import type { CheckoutContact } from '../orders/checkout-types'
-import { completeContact, contactIn, type DeliveryPlace, placeOfAddress, savedPlace } from './checkout-rules'
+import { cityOf, completeContact, contactAt, type DeliveryPlace, destination } from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
 import { DeliveryLocation } from './delivery-location'
@@ -65,28 +65,30 @@ const reveal = (notices: HTMLElement | null) => notices?.scrollIntoView({ block:
 export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const { step, goTo, goBack, closeLaterSteps } = useCheckoutStep()
   const [answers] = useState(() => recallAnswers(userId))
-  const contactQuery = useQuery(knownContactQuery(userId))
-  const storedContact = contactQuery.data
+  const { data: storedContact } = useQuery(knownContactQuery(userId))
   const [method, setMethod] = useState(answers.method ?? 'delivery')
   const browsedFrom = useShopperLocation()
   const [chosenPlace, setChosenPlace] = useState(answers.place)
-  const plannedPlace = chosenPlace ?? placeOf(browsedFrom) ?? savedPlace(storedContact?.contact)
-  // Kept apart, so that a corrected address leads back to the place that was chosen.
-  const [writtenPlace, setWrittenPlace] = useState<DeliveryPlace | null>(null)
-  const place = writtenPlace ?? plannedPlace
-  const [fittedCity, setFittedCity] = useState((answers.contact?.address && answers.fittedCity) || '')
+  const plannedPlace = chosenPlace ?? placeOf(browsedFrom)
   const [time, setTime] = useState(answers.time ?? '')
   const timeField = useRef<HTMLInputElement>(null)
   const [typedContact, setContact] = useState<CheckoutContact>()
   const [choice, setChoice] = useState<PaymentChoice>({ method: 'mpesa', mpesaPhone: '' })
   const knownContact = storedContact?.contact ?? NO_CONTACT
-  const contact = typedContact ?? completeContact(answers.contact ?? NO_CONTACT, knownContact)
+  const contact =
+    typedContact ??
+    completeContact(
+      answers.contact ?? NO_CONTACT,
+      plannedPlace?.city ? contactAt(plannedPlace, cityOf(knownContact), knownContact) : knownContact,
+    )
+  // Worked out anew each time, so that the fee follows the address whichever way a step is left.
+  const place = destination(plannedPlace, contact)
   // Most pay from the phone that they have just given.
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
   useEffect(
-    () => keepAnswers(userId, { method, place: writtenPlace ?? chosenPlace, time, fittedCity }),
-    [userId, method, writtenPlace, chosenPlace, time, fittedCity],
+    () => keepAnswers(userId, { method, place: chosenPlace, time }),
+    [userId, method, chosenPlace, time],
   )
 
   const unplanned = {
@@ -118,12 +120,14 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const keepChoice = ({ method, mpesaPhone }: PaymentChoice) =>
     setChoice({ method, mpesaPhone: mpesaPhone === contact.phone ? '' : mpesaPhone })
 
-  function goToContact() {
-    if (isDelivery && place && place.city !== fittedCity && !contactQuery.isLoading) {
-      setContact(contactIn(place.city, contact))
-      setFittedCity(place.city)
+  function choosePlace(chosen: DeliveryPlace) {
+    setChosenPlace(chosen)
+    const fitting = contactAt(chosen, place, contact)
+    if (fitting !== contact) {
+      setContact(fitting)
+      keepAnswers(userId, { contact: fitting })
     }
-    goTo('shipping')
+    closeLaterSteps()
   }
 
   return (
@@ -202,7 +206,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                   size="lg"
                   disabled={!canOrder || (isDelivery && !place)}
                   // A date without its time has no value, and would be ordered for now.
-                  onClick={() => timeField.current?.reportValidity() !== false && goToContact()}
+                  onClick={() => timeField.current?.reportValidity() !== false && goTo('shipping')}
                 >
                   Continue to Shipping
                 </Button>
@@ -219,15 +223,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                 }}
               />
               {isDelivery ? (
-                <DeliveryLocation
-                  place={place}
-                  onChange={(chosen) => {
-                    setChosenPlace(chosen)
-                    setWrittenPlace(null)
-                    closeLaterSteps()
-                  }}
-                  isCalculating={pricing.isLoading}
-                />
+                <DeliveryLocation place={place} onChange={choosePlace} isCalculating={pricing.isLoading} />
               ) : (
                 pickupStores.length > 0 && (
                   <Notice title="Store Pickup">
@@ -252,7 +248,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
           )}
           {step === 'shipping' && (
             <ContactStep
-              contact={contact}
+              contact={isDelivery ? { ...contact, city: contact.city || place?.city || '' } : contact}
               isDelivery={isDelivery}
               userId={userId}
               signedInAs={storedContact?.signedInAs}
@@ -260,11 +256,6 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
               onBack={goBack}
               onContinue={(typed) => {
                 setContact(typed)
-                const written = isDelivery ? placeOfAddress(plannedPlace, typed) : place
-                if (written && written !== place) {
-                  setWrittenPlace(written)
-                  setFittedCity(written.city)
-                }
                 goTo('payment')
               }}
             />
@@ -304,7 +295,12 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
                 </Button>
               }
             >
-              <OrderReview order={order} stores={quote?.stores ?? []} mpesaPhone={mpesaPhone} />
+              <OrderReview
+                order={order}
+                place={isDelivery ? place : null}
+                stores={quote?.stores ?? []}
+                mpesaPhone={mpesaPhone}
+              />
               {payment.error && !payment.isUnconfirmed && payment.wasFor(order) && (
                 <Notice tone="danger" title="Order Failed">
                   {payment.error}

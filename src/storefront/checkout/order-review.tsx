@@ -1,19 +1,22 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import type { MultiStoreOrderRequest, StoreQuote } from '../orders/checkout-types'
-import { PAYMENT_LABELS } from './checkout-rules'
+import { type DeliveryPlace, PAYMENT_LABELS } from './checkout-rules'
 
 interface OrderReviewProps {
   order: MultiStoreOrderRequest
+  /** For which the delivery fee is: the address may be in a town that we don't know. */
+  place: DeliveryPlace | null
   stores: StoreQuote[]
   mpesaPhone: string
 }
 
-export function OrderReview({ order, stores, mpesaPhone }: OrderReviewProps) {
+export function OrderReview({ order, place, stores, mpesaPhone }: OrderReviewProps) {
   const { contact } = order
   const isDelivery = order.fulfillment_method === 'delivery'
   const facts = {
     Fulfillment: [
       isDelivery ? 'Delivery' : 'Pickup',
+      place && `The fee is for ${place.name}`,
       order.scheduled_for && formatStoreDateTime(`${order.scheduled_for}Z`, 'UTC'),
       ...(isDelivery
         ? []

@@ -21,7 +21,7 @@ export function OrderSection({ title, children }: { title: string; children: Rea
 }
 
 export function OrderFacts({ order }: { order: ShopOrderView }) {
-  const status = orderStatusStyle(order.status)
+  const status = orderStatusStyle(order)
   const payment = paymentStatusStyle(order.paymentStatus)
   const facts = {
     'Order Status': <Badge tone={status.tone}>{status.label}</Badge>,

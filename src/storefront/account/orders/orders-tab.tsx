@@ -25,7 +25,7 @@ interface OrderEntryProps {
 }
 
 function OrderEntry({ order, pictureOf, opensAt }: OrderEntryProps) {
-  const { label, tone } = orderStatusStyle(order.status)
+  const { label, tone } = orderStatusStyle(order)
   const more = order.items.length - TILES_PER_ORDER
   return (
     <li className="rounded-xl border border-line p-4 sm:p-5">

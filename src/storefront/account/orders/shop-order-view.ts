@@ -22,8 +22,13 @@ const PAYMENT_STATUS_STYLES: Record<string, StatusStyle> = {
   partially_refunded: { label: 'Partially refunded', tone: 'brand' },
 }
 
-export const orderStatusStyle = (status: string): StatusStyle =>
-  ORDER_STATUS_STYLES[status] ?? { label: 'Pending', tone: 'neutral' }
+export const orderStatusStyle = ({
+  status,
+  pickup,
+}: Pick<ShopOrderView, 'status' | 'pickup'>): StatusStyle =>
+  pickup && status === 'shipped'
+    ? { label: 'Ready for Pickup', tone: 'brand' }
+    : (ORDER_STATUS_STYLES[status] ?? { label: 'Pending', tone: 'neutral' })
 
 export const paymentStatusStyle = (status: string): StatusStyle =>
   PAYMENT_STATUS_STYLES[status] ?? { label: 'Unknown', tone: 'neutral' }
