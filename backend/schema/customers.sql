@@ -213,7 +213,9 @@ language sql stable set search_path = public as $$
     from ranks
   )
   select id, r, f, m, app.rfm_segment(r, f, m, total), days, purchases, spent from scores
-  where purchases > 0 or not exists (select from b2b_buyer_accounts a where a.store_id = store and a.customer_id = scores.id)
+  where purchases > 0 or id not in (
+    select customer_id from b2b_buyer_accounts where store_id = store
+    union all select customer_id from b2b_buyer_users where store_id = store)
 $$;
 
 /** In the order of the customer list, so that both are cut at the same customer by the row limit. */

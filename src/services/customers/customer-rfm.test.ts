@@ -78,7 +78,10 @@ test('who buys only wholesale is in no segment, and moves nobody else to another
   const { id } = await shopWith(20)
   const before = await rfm.getCustomersWithRfm(id)
   await backend.database.query(
-    'insert into b2b_buyer_accounts (store_id, customer_id) select store_id, id from customers where store_id = $1',
+    `with a as (insert into b2b_buyer_accounts (store_id, customer_id)
+       select $1, id from customers where store_id = $1 order by name limit 1 returning id, customer_id)
+     insert into b2b_buyer_users (store_id, buyer_account_id, customer_id, role)
+     select $1, a.id, c.id, 'buyer' from a join customers c on c.store_id = $1 and c.id <> a.customer_id`,
     [id],
   )
   const buyers = await rfm.getCustomersWithRfm(id)
