@@ -591,8 +591,8 @@ comment on function find_payments is '{{
 }[]}';
 
 /**
- * The sales that a payment may have been for: recorded as paid in cash, at least in part, with no more than it has brought,
- * and rung up around the time that it came.
+ * The sales that a payment may have been for: recorded as paid in cash, at least in part, and rung up around the time that it
+ * came. First those that it pays exactly, then the nearest in time: the customer may have paid too much, or the rest in cash.
  */
 create function find_sales_to_tie(p_store_id uuid, p_payment_id uuid) returns table (
   id uuid, created_at timestamptz, processed_by_name text, cash numeric
@@ -605,8 +605,8 @@ begin
   from app.received_payments r
   join sales s on s.store_id = r.store_id and s.created_at between r.received_at - interval '1 day' and r.received_at + interval '1 day'
   cross join lateral (select app.cash_part(s) as cash) c
-  where r.id = p_payment_id and r.store_id = p_store_id and c.cash > 0 and c.cash <= r.amount
-  order by c.cash desc, s.created_at desc limit 50;
+  where r.id = p_payment_id and r.store_id = p_store_id and c.cash > 0
+  order by c.cash = r.amount desc, abs(extract(epoch from s.created_at - r.received_at)) limit 50;
 end $$;
 select app.callable('find_sales_to_tie');
 comment on function find_sales_to_tie is '{{ id: string; created_at: string; processed_by_name: string | null; cash: number }[]}';
@@ -681,9 +681,6 @@ begin
   cash := app.cash_part(sale);
   if p_outcome = 'tied' then
     if cash = 0 then raise exception 'This sale is already paid. Give the payment back.'; end if;
-    if payment.amount < cash then
-      raise exception 'The payment of % is smaller than the total of %.', payment.amount, cash;
-    end if;
   elsif exists (select from refunds where store_id = p_store_id and provider = app.method_of(payment.provider)
     and reference = coalesce(payment.receipt, payment.reference)) then
     raise exception 'A return of this sale was refunded through this payment, so it stays with the sale.';

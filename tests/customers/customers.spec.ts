@@ -1,5 +1,6 @@
 import type { Route } from '@playwright/test'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { scan } from '../support/scanner.ts'
 import { openTill, sellForCash, shelve } from '../support/shop.ts'
 
 test('a customer is added with a custom field, buys, and is deleted and restored', async ({ page }) => {
@@ -24,7 +25,11 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await page.getByRole('button', { name: 'Add Customer' }).click()
   await dialog.getByPlaceholder('Enter customer name').fill('Nia Otieno')
   await dialog.getByPlaceholder('Enter email address').fill('nia@mail.test')
-  await dialog.getByPlaceholder('Enter phone number').fill('0712000000')
+  const phone = dialog.getByPlaceholder('Enter phone number')
+  await phone.focus()
+  await scan(page, '6001000000009')
+  await expect(phone).toHaveValue('')
+  await phone.fill('0712000000')
   await expect(dialog.getByLabel('Roast')).toBeVisible()
   const add = dialog.getByRole('button', { name: 'Add Customer' })
   await add.click()

@@ -431,13 +431,13 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await summary(page).getByRole('button', { name: 'Cash', exact: true }).click()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('1500.00')
   await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeDisabled()
-  // Once the cart is another, the payment can be picked again.
+  // It counts on once the cart is another.
   await scan(page, CODE)
   await page.getByRole('button', { name: 'One less: Lamp' }).first().click()
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
-  await summary(page).getByRole('button', { name: 'M-Pesa (Till/Paybill)' }).click()
-  await summary(page).getByRole('button', { name: 'QK6' }).click()
   await expect(page.getByText('KSh 500.00 is missing.')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeDisabled()
+  await summary(page).getByRole('button', { name: 'M-Pesa (Till/Paybill)' }).click()
   await summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' }).click()
   await expect(page.getByText('Till/Paybill 600100 · Amount KSh 500.00')).toBeVisible()
   await pay({ ...paid, TransAmount: '500' })

@@ -42,6 +42,8 @@ export interface KeptSale {
   paid?: TenderedSale
   /** The till no longer waits for these, but the customer may pay one after all. */
   givenUp?: OpenPayment[]
+  /** The payments that the customer has made. They count however the cart changes. */
+  receivedIds?: string[]
 }
 
 /** The sale that has to be finished or left before anything in the cart can change. */

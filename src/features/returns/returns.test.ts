@@ -1318,6 +1318,15 @@ test('lists find by customer, reason, sale and total, and only for those who han
   await sell([{ variant_id: await stock('Stove', 1000), quantity: 1 }], 1100)
   for (const amount of ['1,100.00', '1.100,00', '1100,0'])
     expect(await findSalesToReturn(id, amount)).toMatchObject({ total: 1, rows: [{ total: 1100 }] })
+  const phone = await stock('Phone', 200, ['R58M-1', 'R58M-2'])
+  const sellPhone = (code: string) =>
+    sell(
+      [{ variant_id: phone, quantity: 1, scanned_barcodes: [code], item: { scannedBarcodes: [code] } }],
+      220,
+    )
+  const phoneSale = await sellPhone('R58M-1')
+  await sellPhone('R58M-2')
+  expect(await findSalesToReturn(id, 'r58m-1')).toMatchObject({ total: 1, rows: [{ id: phoneSale }] })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')

@@ -347,7 +347,10 @@ test('a sale that was recorded as cash gets the payment that came for it, also i
   actAs(backend, shop.token)
   await backend.database.query(`update stores set currency = 'KES' where id = $1`, [shop.id])
   const [small, right, second] = [await pay(9, 'QS1'), await pay(10, 'QS2'), await pay(10, 'QS3')]
-  expect(await resolve(small, 'tied', saleId)).toMatch(/smaller than the total/)
+  // The customer paid the rest in cash.
+  expect(await resolve(small, 'tied', saleId)).toBe('done')
+  expect(await booksOf(saleId)).toMatchObject({ 1001: 1, 1002: 9 })
+  expect(await resolve(small)).toBe('done')
   expect(await resolve(right, 'tied', saleId)).toBe('done')
   expect(await resolve(right, 'tied', saleId)).toBe('done')
   expect(await resolve(second, 'tied', saleId)).toMatch(/already paid/)

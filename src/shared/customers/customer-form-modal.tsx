@@ -109,6 +109,8 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
           label="Phone"
           required
           placeholder="Enter phone number"
+          // A scanned code is no phone number.
+          data-scanner-input="true"
         />
         <TextareaField
           {...field}

@@ -248,7 +248,7 @@ export async function buildReceiptPdf(receipt: ReceiptData): Promise<Blob> {
   out.down(5)
   await writeCentred(
     out,
-    formatReceiptTime(receipt.saleTimestamp ?? new Date(serverNow()), receipt.storeDetails?.timeZone),
+    formatReceiptTime(receipt.saleTimestamp ?? new Date(serverNow()), receipt.storeDetails),
     { size: 9 },
   )
   out.down(10)

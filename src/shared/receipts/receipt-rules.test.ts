@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { maskPhoneNumber, paymentMethodLabel, pseudoBarcodePattern } from '@/shared/receipts/receipt-rules'
+import {
+  formatReceiptTime,
+  maskPhoneNumber,
+  paymentMethodLabel,
+  pseudoBarcodePattern,
+} from '@/shared/receipts/receipt-rules'
 
 test.each([
   ['+254 712 345 678', '2547***678'],
@@ -20,4 +25,13 @@ test.each([
 test('the bars follow the characters', () => {
   // Their codes end in 8, 9 and 5.
   expect(pseudoBarcodePattern('01-')).toBe('| |  |  ')
+})
+
+test.each([
+  ['Kenya', '03/12/2025, 00:03:22'],
+  ['United States of America', '12/03/2025, 00:03:22'],
+  ['US', '12/03/2025, 00:03:22'],
+  [undefined, '03/12/2025, 00:03:22'],
+])('a receipt from %s has its date as people read it there', (country, shown) => {
+  expect(formatReceiptTime('2025-12-03T05:03:22Z', { timeZone: 'America/New_York', country })).toBe(shown)
 })

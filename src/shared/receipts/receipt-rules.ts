@@ -72,12 +72,22 @@ const RECEIPT_TIME: Intl.DateTimeFormatOptions = {
   hourCycle: 'h23',
 }
 
-/** "25/12/2025, 14:03:22", in the store's zone if it has a valid one, else in that of the device. */
-export function formatReceiptTime(time: string | Date, timeZone?: string): string {
+/** Stores name their country themselves. */
+const MONTH_FIRST = /^(USA?$|United States)/i
+
+/**
+ * "25/12/2025, 14:03:22", or with the month first where people read it so. In the store's zone if it has a valid one, else in
+ * that of the device.
+ */
+export function formatReceiptTime(
+  time: string | Date,
+  { timeZone, country }: { timeZone?: string; country?: string | null } = {},
+): string {
+  const locale = MONTH_FIRST.test(country ?? '') ? 'en-US' : 'en-KE'
   try {
-    return new Date(time).toLocaleString('en-KE', { ...RECEIPT_TIME, timeZone })
+    return new Date(time).toLocaleString(locale, { ...RECEIPT_TIME, timeZone })
   } catch {
-    return new Date(time).toLocaleString('en-KE', RECEIPT_TIME)
+    return new Date(time).toLocaleString(locale, RECEIPT_TIME)
   }
 }
 

@@ -32,7 +32,7 @@ export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
   if (received.length === 0) return null
   const next =
     missing > 0
-      ? `${formatPrice(missing)} is missing. Ask the customer to pay the rest, not in cash. If they pay the whole sum in cash, press “Don’t use” and give this payment back.`
+      ? `${formatPrice(missing)} is missing. Ask the customer to pay the rest, not in cash. If they have only cash, press “Don’t use” and record the whole sale as cash. A manager then presses “Find its sale” beside this payment under Unclaimed Payments, or gives it back if the whole sum was paid in cash.`
       : missing < 0
         ? `The customer paid ${formatPrice(-missing)} too much. Complete the sale, and give that back the way it came, not in cash.`
         : 'Click "Complete" to finish the sale.'

@@ -168,7 +168,7 @@ export function useTender(input: TenderInput) {
   })
 
   /** Cash pays a sale whole. With the rest alone in the drawer, that would miss what has been paid. */
-  const isPartlyPaid = method === 'cash' && till.received.length > 0
+  const isPartlyPaid = method === 'cash' && (till.received.length > 0 || till.isUnsure)
   const c2bWaiting = stage.step === 'till' && !isReceived
   const isWaiting = stage.step === 'asking' || stage.step === 'awaited' || c2bWaiting
   const isCompleteDisabled =

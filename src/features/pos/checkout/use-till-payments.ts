@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { roundToCents } from '@/foundation/money/money'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
@@ -11,6 +11,7 @@ import {
   sumOf,
   type TillPayment,
 } from '@/services/checkout/till-payments'
+import { useSaleMemory } from '../cart-memory'
 
 const LOOK_AGAIN_MS = 5000
 const NONE: TillPayment[] = []
@@ -26,11 +27,18 @@ interface Wait {
 
 /** The money that has come for this checkout, and the payments without a sale that the cashier may pick for it. */
 export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait) {
-  const { data = NONE, refetch } = useStoreQuery(
-    ['till-payments', checkoutKey],
-    (storeId) => getTillPayments(storeId, checkoutKey),
-    { enabled, staleTime: 0, refetchInterval: LOOK_AGAIN_MS },
-  )
+  const memory = useSaleMemory()
+  /** What this customer had paid before the page was opened, maybe for the cart as it was then. It still counts. */
+  const [earlierIds, setEarlierIds] = useState(() => memory.recall().receivedIds ?? [])
+  const {
+    data = NONE,
+    isLoading,
+    refetch,
+  } = useStoreQuery(['till-payments', checkoutKey], (storeId) => getTillPayments(storeId, checkoutKey), {
+    enabled,
+    staleTime: 0,
+    refetchInterval: LOOK_AGAIN_MS,
+  })
   useEffect(() => {
     return pendingId ? watchPendingC2bPayment(pendingId, () => void refetch()) : undefined
   }, [pendingId, refetch])
@@ -41,6 +49,19 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
   })
 
   const received = receivedOf(data)
+  /** Takes along what came before the cart was changed, which has freed it. */
+  const follow = useEffectEvent((payments: TillPayment[]) => {
+    const missingIds = earlierIds.filter((id) => !payments.some((payment) => payment.id === id))
+    for (const { id, is_own } of payments) {
+      if (!is_own && earlierIds.includes(id)) picking.mutate({ paymentId: id, checkoutKey })
+    }
+    setEarlierIds(missingIds)
+    memory.keep({ receivedIds: [...receivedOf(payments).map(({ id }) => id), ...missingIds] })
+  })
+  useEffect(() => {
+    if (data !== NONE) follow(data)
+  }, [data])
+
   const sum = sumOf(received)
   const isFitting = ({ amount }: TillPayment) => amount === total - sum
   return {
@@ -53,6 +74,8 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
       .filter((payment) => !payment.is_own)
       .toSorted((one, other) => Number(isFitting(other)) - Number(isFitting(one))),
     isPicking: picking.isPending,
+    /** Something may have been received that isn't listed yet. */
+    isUnsure: picking.isPending || (isLoading && earlierIds.length > 0),
     pick: ({ id }: TillPayment, onSuccess?: () => void) =>
       picking.mutate({ paymentId: id, checkoutKey }, { onSuccess }),
     release: ({ id }: TillPayment) => picking.mutate({ paymentId: id, checkoutKey, putsBack: true }),

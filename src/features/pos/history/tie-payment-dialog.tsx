@@ -39,7 +39,7 @@ export function TiePaymentDialog({ payment, isSaving, onPick, onElsewhere, onClo
           <>
             <p className="mb-3 text-ink-soft text-sm">
               These sales were recorded as paid in cash. The one that you choose is then paid by this payment
-              instead, also in the books.
+              instead, also in the books. If it came to more, the rest stays cash.
             </p>
             <ul className="flex flex-col gap-1.5">
               {sales.map((sale) => (

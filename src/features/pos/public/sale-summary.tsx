@@ -124,7 +124,12 @@ export function SaleSummary({ sale }: { sale: PublicSale }) {
         description={<span className="break-all">Transaction ID: {sale.id}</span>}
       >
         <dl className="grid grid-cols-2 gap-4 text-sm sm:flex sm:justify-between">
-          <Fact label="Date & Time" value={sale.created_at ? formatReceiptTime(sale.created_at) : 'N/A'} />
+          <Fact
+            label="Date & Time"
+            value={
+              sale.created_at ? formatReceiptTime(sale.created_at, { country: sale.store?.country }) : 'N/A'
+            }
+          />
           <Fact label="Customer" value={sale.is_walk_in ? 'Walk-in Customer' : 'Customer'} />
           <Fact label="Payment Method" value={paymentMethodLabel(sale.payment_method) || 'Unknown'} />
           <Fact label="Total Amount" value={money(sale.total)} />
