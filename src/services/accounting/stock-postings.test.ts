@@ -117,7 +117,7 @@ test('a mistyped delivery that is corrected soon is no loss, and hides none of t
   const change = (stock: object) => products.updateInventoryTracking(variantIds[0] ?? '', stock, shop.id)
   const passMinutes = (minutes: number) =>
     backend.database.query(
-      'update inventory_tracking set arriving_since = arriving_since - $2 * interval \'1 minute\' where store_id = $1',
+      "update inventory_tracking set arriving_since = arriving_since - $2 * interval '1 minute' where store_id = $1",
       [shop.id, minutes],
     )
   await change({ stock_change: 15 })
