@@ -116,6 +116,8 @@ describe('finding columns', () => {
     [['Price', 'RRP'], {}, ['Price']],
     [['RRP', 'Available'], { price: 'RRP' }, ['Available']],
     [['Available', 'On hand'], { stock: 'Available' }, []],
+    [['Cost', 'Price', 'Available'], { cost_price: 'Cost', price: 'Price', stock: 'Available' }, []],
+    [['Cost', 'RRP', 'Available'], { cost_price: 'Cost', price: 'RRP' }, ['Available']],
     [['Cost', 'Price', 'RRP'], { cost_price: 'Cost', price: 'Price' }, []],
   ])(
     'what may be a supplier’s or the store’s leaves the choice, and names the columns: %s',
@@ -132,6 +134,9 @@ describe('finding columns', () => {
     [['Qty on shelf', 'Total qty'], ['4', '4'], ['2', '2'], { stock: 'Qty on shelf' }],
     [['Qty', 'Stock on hand'], ['5', '40'], ['5', '12'], {}, ['stock']],
     [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], {}],
+    [['Manage stock', 'Opening stock'], ['1', '7'], ['1', '4'], { stock: 'Opening stock' }],
+    [['Pcs', 'BP', 'SP'], ['9', '2', '7'], ['5', '1', '4'], { stock: 'Pcs', cost_price: 'BP', price: 'SP' }],
+    [['Pcs', 'Price'], ['9', '7'], ['5', '4'], { price: 'Price' }],
     [
       ['Opening stock', 'Sale price'],
       ['9', '2'],
@@ -422,7 +427,14 @@ describe('checking a mapping', () => {
     expect(blocks(() => true)).toEqual([])
     expect(blocks((sku) => sku === 'M')[0]?.message).toContain('no product with the SKU of row 3 (N).')
     expect(blocks(() => false)[0]?.message).toContain('CRITICAL')
-    const count = file(['SKU', 'Name', 'Counted'], ['', 'PAINTS', ''], ['M', 'Mug', '9'], ['', 'Total', '9'])
+    const total = ['TOTAL', '', '9']
+    const count = file(
+      ['SKU', 'Name', 'Counted'],
+      ['', 'PAINTS', ''],
+      ['M', 'Mug', '9'],
+      ['', 'Total', '9'],
+      total,
+    )
     const countIssues = validateMapping(count, buildInitialMappings(count, []), (sku) => sku === 'M')
     expect(countIssues.filter(isBlocking)).toEqual([])
   })
