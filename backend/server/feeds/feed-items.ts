@@ -276,7 +276,8 @@ interface Doubt {
 
 /** What other prices say about the mark. */
 const EVIDENCE = {
-  '.': { thousands: /\d,\d\d?(?!\d)/, decimals: /\d\.(\d\d?(?!\d)|\d{4})/, fraction: /(?<!\d)0\.\d/ },
+  // In India "1,00,000" is a hundred thousand.
+  '.': { thousands: /\d,\d\d?(?![\d,])/, decimals: /\d\.(\d\d?(?!\d)|\d{4})/, fraction: /(?<!\d)0\.\d/ },
   ',': {
     thousands: /^[^,]*\d\.\d[^,]*$|,\d{3}\.\d/,
     decimals: /\d,(\d\d?(?!\d)|\d{4})|\.\d{3},\d/,

@@ -430,6 +430,7 @@ test.each([
   ['Rs. 1,250.50', '1,200', 1250.5, 1200],
   ['4,50', '1.200', 4.5, 1200],
   ['4,50', '5,000', 4.5, 5],
+  ['1,00,000', '1,200', 100_000, 1200],
   ['4.50', '5.000', 4.5, 5],
 ])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
   const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
