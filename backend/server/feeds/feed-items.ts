@@ -532,6 +532,21 @@ const PARENT_FIELDS = (['name', 'description', 'category', 'brand', 'image', 'ta
   (field) => [field, ...PRODUCT_FIELDS[field].slice(1).map(String), ...(SHARED_NAMES.get(field) ?? [])],
 )
 
+/**
+ * The columns of two different prices: the one that counts, and a "Selling price" beside it, which most likely is the price
+ * that the first is taken for.
+ */
+export function pricesBeside(records: unknown[]): [taken: string, selling: string] | undefined {
+  const headings = headingsOf(records[0])
+  const [taken, selling] = ['price', 'selling_price'].map((name) =>
+    headings.find((heading) => columnOf(heading) === name),
+  )
+  if (!taken || !selling) return undefined
+  const differ = (record: unknown) =>
+    isRecord(record) && line(record[taken]) !== '' && line(record[taken]) !== line(record[selling])
+  return records.slice(0, PRODUCTS_AT_ONCE).some(differ) ? [taken, selling] : undefined
+}
+
 const hasPrice = (columns: Columns) => SELLING_PRICES.some((name) => columns.has(name))
 
 /** The rows of a record: itself, or each of its `variants` on top of it. */

@@ -447,6 +447,15 @@ test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 gr
   expect(await catalogue()).toMatchObject([{ stock: 30 }, { stock: 5, weight_grams: 200 }])
 })
 
+test.each([
+  ['5', 'not the "Selling price"'],
+  ['9', null],
+])('a preview says that a price of %s beside a selling price of 9 counts: %s', async (price, note) => {
+  const { shop, call } = await openStore()
+  feeds.set(shop.id, `SKU,Name,Price,Selling price\nA,Tea,${price},9\n`)
+  expect(await call({ action: 'preview' })).toMatchObject({ note: note && expect.stringContaining(note) })
+})
+
 test('a price of 0 gives away nothing that had a price', async () => {
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,cost price,stock\nA,Tea,10,4,5\nB,Mug,9,4,5\n')
