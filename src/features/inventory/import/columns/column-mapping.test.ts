@@ -4,6 +4,8 @@ import { completeExport } from '@/services/products/files/shop-exports'
 import {
   buildInitialMappings,
   type ColumnMapping,
+  changeMapping,
+  fieldsLeftOpen,
   isBlocking,
   ownFieldsOf,
   validateMapping,
@@ -175,6 +177,16 @@ describe('finding columns', () => {
     const mappings = buildInitialMappings(file(headers, first, second), [])
     expect(taken(mappings)).toEqual(expected)
     expect(mappings.flatMap((one) => (one.candidates ? one.targetField : []))).toEqual(open)
+  })
+
+  test('what is left open is named until a column is chosen', () => {
+    const count = file(['SKU', 'Shop stock', 'Store stock', 'Price', 'RRP'], ['A', '5', '6', '8', '9'])
+    const mappings = buildInitialMappings(count, [])
+    expect(fieldsLeftOpen(mappings)).toEqual([
+      'Price ("Price")',
+      'Stock Quantity ("Shop stock", "Store stock")',
+    ])
+    expect(fieldsLeftOpen(changeMapping(mappings, 'stock', 'Shop stock', count))).toEqual(['Price ("Price")'])
   })
 
   // Each would replace a number or text that the goods have.

@@ -497,6 +497,13 @@ export function buildInitialMappings(
   ]
 }
 
+/** The fields for which the merchant has chosen none of the columns that may be meant. */
+export const fieldsLeftOpen = (mappings: readonly ColumnMapping[]): string[] =>
+  mappings.flatMap(({ label, sourceField, candidates, invoiced }) => {
+    const columns = candidates ?? (invoiced ? [invoiced] : [])
+    return sourceField || columns.length === 0 ? [] : `${label} ("${columns.join('", "')}")`
+  })
+
 export function changeMapping(
   mappings: readonly ColumnMapping[],
   target: ImportTarget,

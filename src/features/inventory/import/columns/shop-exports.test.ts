@@ -330,7 +330,12 @@ test.each<[string, string[], string[], string[], object]>([
 })
 
 test('stocks below 0 take the answer for all, and the sums in the last line are no product', () => {
-  const lines = ['Code,Name,Category,Cost,Price,Stock', 'A,Tee,Bags,4,9,-3', 'B,Cap,Bags,4,9,7', 'TOTAL,,,8,18,4']
+  const lines = [
+    'Code,Name,Category,Cost,Price,Stock',
+    'A,Tee,Bags,4,9,-3',
+    'B,Cap,Bags,4,9,7',
+    'TOTAL,,,8,18,4',
+  ]
   const unanswered = open(lines)
   expect(unanswered.missing).toEqual({ categories: [], uncounted: 1 })
   expect(unanswered.rows[0]).toContain('stock quantity (below 0)')
