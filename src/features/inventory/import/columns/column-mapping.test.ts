@@ -52,6 +52,7 @@ describe('finding columns', () => {
     [['BP', 'SP'], { cost_price: 'BP', price: 'SP' }],
     [['Unit', 'B.P', 'S.P.'], { cost_price: 'B.P', price: 'S.P.' }],
     [['Unit', 'Buy price', 'Sell price'], { cost_price: 'Buy price', price: 'Sell price' }],
+    [['Buying Kshs', 'Selling Kshs'], { cost_price: 'Buying Kshs', price: 'Selling Kshs' }],
     [['Unit', 'Dealer price'], {}],
     [['Drug name', 'Strength'], { name: 'Drug name', variant_name: 'Strength' }],
     [

@@ -121,13 +121,17 @@ const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
 const KNOWN_BY_PART = new Set<ImportField>(['price', 'cost_price', 'stock', 'sku', 'barcode', 'variant_name'])
 const NAME_PART = /^ (selling|sell|retail|buying|buy|wholesale|supply|trade|count|code|variation) $/
 
+/** "Buying Kshs" */
+const IN_SHILLINGS = /^( (?:buy|buying|sell|selling) )(?:ksh|kes|ush|ugx|tsh|tzs) $/
+
 /** Whether a heading that isn't one of a field's names means it all the same, as it has all words of one. */
 function resembles(field: ImportField, header: string, synonym: string): boolean {
   const [words, name] = [headerWords(header), headerWords(synonym)]
   if (!words.trim()) return false
   const owners = EXACT_NAMES.get(words)
   if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
-  const isPart = KNOWN_BY_PART.has(field) && NAME_PART.test(words) && name.includes(words)
+  const part = words.replace(IN_SHILLINGS, '$1')
+  const isPart = KNOWN_BY_PART.has(field) && NAME_PART.test(part) && name.includes(part)
   if (!isPart && !words.includes(name)) return false
   if (field === 'price' && COST.test(words)) return false
   if ((field === 'price' || field === 'cost_price') && OTHER_AMOUNT.test(words)) return false
