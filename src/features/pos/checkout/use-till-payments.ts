@@ -11,7 +11,7 @@ import {
   sumOf,
   type TillPayment,
 } from '@/services/checkout/till-payments'
-import { useSaleMemory } from '../cart-memory'
+import { paidEarlier, useSaleMemory } from '../cart-memory'
 
 const LOOK_AGAIN_MS = 5000
 const NONE: TillPayment[] = []
@@ -29,7 +29,7 @@ interface Wait {
 export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait) {
   const memory = useSaleMemory()
   /** What this customer had paid before the page was opened, maybe for the cart as it was then. It still counts. */
-  const [earlierIds, setEarlierIds] = useState(() => memory.recall().receivedIds ?? [])
+  const [earlierIds, setEarlierIds] = useState(() => paidEarlier(memory.recall()))
   const {
     data = NONE,
     isLoading,
@@ -56,7 +56,12 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
       if (!is_own && earlierIds.includes(id)) picking.mutate({ paymentId: id, checkoutKey })
     }
     setEarlierIds(missingIds)
-    memory.keep({ receivedIds: [...receivedOf(payments).map(({ id }) => id), ...missingIds] })
+    memory.keep({
+      received: {
+        ids: [...receivedOf(payments).map(({ id }) => id), ...missingIds],
+        variantIds: memory.recall().cart.map(({ variant_id }) => variant_id),
+      },
+    })
   })
   useEffect(() => {
     if (data !== NONE) follow(data)
