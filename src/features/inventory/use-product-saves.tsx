@@ -3,6 +3,7 @@ import { calledOff } from '@/foundation/backend/error-toast'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
+import { describeTakenCode } from '@/services/products/barcode-units'
 import { findCodeOwners } from '@/services/products/product-lookup'
 import type { InventoryItem, ProductDetail, VariantFields } from '@/services/products/product-records'
 import { DuplicateSkuError, UnclearCountError } from '@/services/products/product-service'
@@ -61,7 +62,10 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   const { askCounts, recountDialog } = useRecount()
   const { confirm, dialog } = useConfirmDialog()
 
-  /** Points out barcodes that another product has: at the till, each scan would bring up the question which one it is. */
+  /**
+   * Points out barcodes that another product has: at the till, each scan would bring up the question which one it is. No
+   * two units can have the same.
+   */
   async function checkCodes(
     variants: readonly Partial<VariantFields>[],
     storeId: string,
@@ -69,6 +73,13 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   ): Promise<void> {
     const owners = await findCodeOwners(newCodes(variants), storeId, productId)
     if (owners.length === 0) return
+    const takenUnit = owners.find(
+      ({ status, barcode }) => status && variants.some((one) => one.scannedBarcodes?.includes(barcode)),
+    )
+    if (takenUnit) {
+      const isInStock = takenUnit.status === 'available'
+      throw new Error(describeTakenCode(takenUnit.barcode, isInStock ? takenUnit : undefined))
+    }
     const examples = owners.slice(0, 3).map(({ barcode, name, sku }) => `${barcode} of ${name} (${sku})`)
     const isSure = await confirm({
       title: 'Another product has this barcode',

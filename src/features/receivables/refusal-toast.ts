@@ -9,6 +9,10 @@ export const refusalToast =
   (title: string) =>
   (error: Error): ToastRequest => {
     const { code, message } = normalizeBackendError(error)
-    const reason = message.replace('insufficient_stock:', 'Not enough stock:')
+    // Invoiced goods stay in the stock until they are paid, so a count misses those that the customer has.
+    const reason = message.replace(
+      /^insufficient_stock: (.*)$/,
+      'Not enough stock: $1. If a count took off what the customer has, add it to the stock again first.',
+    )
     return { title, description: code && REFUSALS.includes(code) ? reason : undefined }
   }

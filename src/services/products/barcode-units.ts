@@ -79,7 +79,13 @@ export async function refreshCatalogAfterBarcodeChange(storeId: string): Promise
 
 /** Why a sold unit's code is refused, and what to do: sales and returns know the unit by it. */
 const SOLD_UNIT_ADVICE =
-  'It may be kept for an online order that nobody packs yet: leave it as it is then. If it was sold and has come back, record its return or the refund of its online order first. One that you bought back needs a label with a new code.'
+  'It may be kept for an online order that nobody packs yet: leave it as it is then. If it was sold and has come back, record its return or the refund of its online order first. If its customer was given another one by mistake, exchange it for that one under Returns. One that you bought back needs a label with a new code.'
+
+/** `holder` has the unit in stock; without one it has left. */
+export const describeTakenCode = (barcode: string, holder?: { name: string; sku: string }) =>
+  holder
+    ? `${barcode} is in stock as ${holder.name} (${holder.sku}). If that is wrong, remove it there first.`
+    : `Barcode ${barcode} already exists in inventory. ${SOLD_UNIT_ADVICE}`
 
 /** Registers one more unit of a variant under its own code. */
 export async function addUnitBarcode(
@@ -102,12 +108,7 @@ export async function addUnitBarcode(
     const holder = owners.find(
       ({ variant_id, scannedBarcodes }) => variant_id !== variantId && scannedBarcodes?.includes(barcode),
     )
-    if (holder) {
-      throw new Error(
-        `${barcode} is in stock as ${holder.name} (${holder.sku}). If that is wrong, remove it there first.`,
-      )
-    }
-    throw new Error(`Barcode ${barcode} already exists in inventory. ${SOLD_UNIT_ADVICE}`)
+    throw new Error(describeTakenCode(barcode, holder))
   }
   if (error) throw new PostgrestError(error)
   await refreshCatalogAfterBarcodeChange(storeId)

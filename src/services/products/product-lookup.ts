@@ -35,6 +35,8 @@ export interface CodeOwner {
   barcode: string
   name: string
   sku: string
+  /** Of the single unit that has it. */
+  status?: string
 }
 
 /** The variants of other products, deleted ones apart, that have one of these barcodes, be it on a single unit. */
@@ -55,15 +57,16 @@ export async function findCodeOwners(
   const units = await readInBatches(barcodes, (batch) =>
     backendClient
       .from('barcode_inventory')
-      .select('barcode, variant:product_variants(sku, product_id, product:products(name))')
+      .select('barcode, status, variant:product_variants(sku, product_id, product:products(name))')
       .eq('store_id', storeId)
       .in('barcode', batch),
   )
-  const unitOwners = units.flatMap(({ barcode, variant }) =>
-    variant ? { barcode, name: variant.product?.name ?? '', ...variant } : [],
+  const unitOwners = units.flatMap(({ barcode, status, variant }) =>
+    variant ? { barcode, status, name: variant.product?.name ?? '', ...variant } : [],
   )
-  return [...shared, ...unitOwners].flatMap(({ barcode, name, sku, product_id }) =>
-    product_id === productId ? [] : { barcode: barcode ?? '', name, sku },
+  return [...shared.map((owner) => ({ ...owner, status: undefined })), ...unitOwners].flatMap(
+    ({ barcode, name, sku, status, product_id }) =>
+      product_id === productId ? [] : { barcode: barcode ?? '', name, sku, status },
   )
 }
 

@@ -20,7 +20,11 @@ export function UnitPicker({ variantId, ...select }: UnitPickerProps) {
       multiple
       placeholder="Which unit?"
       searchPlaceholder="Scan or search…"
-      emptyText={units.isError ? 'Could not load the units.' : 'None in stock with this code.'}
+      emptyText={
+        units.isError
+          ? 'Could not load the units.'
+          : 'None in stock with this code. If a stock take removed it, scan it in again first.'
+      }
       options={(units.data ?? []).map((code) => ({ value: code, label: code }))}
       loading={units.isFetching}
     />

@@ -256,3 +256,18 @@ test('a barcode that another product has is pointed out, and kept only if that i
     expect(await count()).toBe(products)
   }
 })
+
+test('the code of a single unit can’t be given to another product’s, and the reason says what to do', async () => {
+  const coded = { ...MUG, tracking_mode: 'barcode' as const }
+  await act(() => saves.handleAddProduct({ ...coded, _scannedBarcodes: ['IMEI-1', 'IMEI-2'] }))
+  await backend.database.query(`update barcode_inventory set status = 'sold' where barcode = 'IMEI-1'`)
+  takeToasts()
+  for (const [code, advice] of [
+    ['IMEI-1', 'One that you bought back needs a label with a new code.'],
+    ['IMEI-2', 'IMEI-2 is in stock as Mug (MUG). If that is wrong, remove it there first.'],
+  ]) {
+    const used = { ...coded, sku: 'USED', _scannedBarcodes: [code ?? ''] }
+    await act(() => expect(saves.handleAddProduct(used)).rejects.toThrow())
+    expect(takeToasts()).toMatchObject([{ description: expect.stringContaining(advice ?? '') }])
+  }
+})
