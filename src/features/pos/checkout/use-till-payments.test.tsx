@@ -22,8 +22,8 @@ vi.mock('@/services/checkout/till-payments', async (importOriginal) => ({
     return [payment as TillPayment]
   },
   async pickPayment(_: string, { checkoutKey, putsBack }: { checkoutKey: string; putsBack?: boolean }) {
-    // The cashier has left before this is answered.
-    if (putsBack) return new Promise(() => {})
+    // The cashier leaves before this is answered.
+    if (putsBack) await new Promise(() => {})
     backend.owner = checkoutKey
   },
 }))
