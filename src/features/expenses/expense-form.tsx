@@ -139,7 +139,12 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
         label="Status"
         options={STATUSES.filter(({ value }) => value !== 'approved' || expense?.status === value)}
         disabled={isPaid}
-        hint={isPaid && 'Paid expenses cannot be reverted to pending.'}
+        hint={
+          isPaid
+            ? 'Paid expenses cannot be reverted to pending.'
+            : form.watch('status') !== 'paid' &&
+              'Have you paid it already? Choose “Paid”: only then it counts in your profit and books.'
+        }
       />
       <TextField
         form={form}
