@@ -116,6 +116,12 @@ describe('finding columns', () => {
     [['Price', 'RRP'], {}, ['Price']],
     [['RRP', 'Available'], { price: 'RRP' }, ['Available']],
     [['Available', 'On hand'], { stock: 'Available' }, []],
+    [
+      ['Available', 'Cost', 'Selling price'],
+      { stock: 'Available', cost_price: 'Cost', price: 'Selling price' },
+      [],
+    ],
+    [['Available', 'Cost', 'RRP'], { cost_price: 'Cost', price: 'RRP' }, ['Available']],
     [['Cost', 'Price', 'RRP'], { cost_price: 'Cost', price: 'Price' }, []],
   ])(
     'what may be a supplier’s or the store’s leaves the choice, and names the columns: %s',

@@ -397,12 +397,15 @@ export function buildInitialMappings(
   }
   // Without these it brings no new goods.
   const isOfChanges = headers.length > 2 && !(name && price)
+  const sells = Boolean(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price))))
   const isInvoice =
     category === undefined &&
-    !(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price)))) &&
+    !sells &&
     INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
   const isSuppliers = headers.some((header) => SUPPLIERS_PRICE.test(headerWords(header)))
-  const isOwnStock = headers.some((header) => OWN_STOCK.test(headerWords(header)))
+  const isOwnStock =
+    headers.some((header) => OWN_STOCK.test(headerWords(header))) ||
+    (sells && !headers.some((header) => RECOMMENDED.test(headerWords(header))))
   /** Beside the recommended price, one that the store may pay. */
   const mayBeCost =
     !matchOf('cost_price') &&
