@@ -138,6 +138,7 @@ create function app.account_for_words(name text) returns text language sql immut
     when name ~* '^((cost|purchase)s? of )?(goods|inventory|merchandise|stock)( (purchase|supplier)s?| for (re)?sale| to (re)?sell)?$'
       then '3001'
     when app.pays_owners(name) then '3001'
+    when name ~* '^((bank|business) )?loan (re)?payments?$' then '2201'
     -- The store may have given the account the name that its country has for the tax.
     when name ~* '^sales tax payable$' then '2101'
     when name ~* '\mcontract(or)?s?\M' and name ~* '\mlabou?r\M' then '6013'
@@ -445,8 +446,10 @@ create trigger follow_prepaid after update of deleted_at, budget_type on campaig
 
 /**
  * What the ledger is to know of a variant's new stock. A fall is written off; a rise that stays within what was taken off
- * since the last delivery takes it back, and a larger one is a delivery. A lower count on the day of a delivery corrects
- * that first: it was mistyped, or not all of it arrived whole.
+ * since the last delivery takes it back, and a larger one is a delivery, also one by one. A lower count within an hour of it
+ * corrects that first: it was mistyped, or not all of it arrived whole. Later in the day it may be what a bakery throws
+ * away. Nobody throws away what has a code of its own, and the first counts of new products are often corrected, so for
+ * these the hour is a day.
  */
 create function app.stock_change(variant product_variants, before integer, after integer, is_count boolean default false)
 returns jsonb language plpgsql set search_path = public as $$
@@ -456,26 +459,37 @@ declare
   tracked inventory_tracking;
   -- As many of the units as count for a delivery, or less of one.
   arrived integer := 0;
+  is_coded boolean := variant.tracking_mode is not distinct from 'barcode';
+  is_step boolean := units = 1 and is_count and not is_coded;
 begin
   if units = 0 then return '[]'; end if;
   select * into tracked from inventory_tracking where variant_id = variant.id for no key update;
   if tracked.delivered_on is distinct from today then
+    -- Where all was sold or thrown away on the day on which it came, nothing can be found again.
+    if is_count and before = 0 and tracked.delivered > 0 and not is_coded then tracked.written_off := 0; end if;
     tracked.delivered := 0;
+    tracked.arriving := 0;
+    tracked.found_singly := 0;
     if is_count and units < 0 then tracked.undelivered := 0; end if;
   end if;
+  if tracked.arriving_since < app.now() - interval '1 hour' then tracked.arriving := 0; end if;
   if units > tracked.written_off + tracked.undelivered then
-    arrived := units;
+    arrived := units + case when is_step then tracked.found_singly else 0 end;
     tracked.written_off := 0;
     tracked.undelivered := 0;
   else
     if units > 0 then arrived := greatest(0, units - tracked.written_off);
-    elsif is_count then arrived := -least(-units, tracked.delivered);
+    elsif is_count then
+      arrived := -least(-units, case when is_coded
+        or app.store_day(variant.store_id, variant.created_at) = today then tracked.delivered else tracked.arriving end);
     end if;
     tracked.written_off := tracked.written_off - (units - arrived);
     tracked.undelivered := tracked.undelivered - arrived;
   end if;
   update inventory_tracking set written_off = tracked.written_off, undelivered = tracked.undelivered,
-    delivered = tracked.delivered + arrived, delivered_on = today
+    found_singly = case when is_step then tracked.found_singly + units - arrived else 0 end,
+    delivered = tracked.delivered + arrived, delivered_on = today, arriving = greatest(0, tracked.arriving + arrived),
+    arriving_since = case when tracked.arriving = 0 and arrived > 0 then app.now() else arriving_since end
   where variant_id = variant.id;
   return (select jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),
@@ -517,7 +531,8 @@ begin
   if before = 0 then
     arrived := units;
     -- Opening stock counts as delivered today, and what counts took off before had no worth that could come back.
-    update inventory_tracking set delivered = stock, delivered_on = today, written_off = 0, undelivered = 0, missing_codes = '{}'
+    update inventory_tracking set delivered = stock, delivered_on = today, arriving = stock, arriving_since = app.now(),
+      written_off = 0, undelivered = 0, missing_codes = '{}'
     where variant_id = variant.id;
   elsif before + difference = 0 then
     arrived := units;

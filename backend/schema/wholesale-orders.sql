@@ -1279,7 +1279,9 @@ begin
   select * into invoice from b2b_invoices where online_order_id = p_online_order_id for no key update;
   perform app.require((select buyer_store_id from b2b_buyer_accounts where id = invoice.buyer_account_id), 'manage_sourcing');
   if invoice.status in ('paid', 'void') then raise exception 'This invoice is %.', invoice.status; end if;
-  if invoice.payment_claimed_at is not null then return; end if;
+  if invoice.payment_claimed_at is not null then
+    raise exception 'This invoice is already marked as paid. If that was not you, a colleague may have paid it as well.';
+  end if;
   update b2b_invoices set payment_claimed_at = now() where id = invoice.id;
   perform app.enqueue('wholesale.payment-claimed', jsonb_build_object('invoiceId', invoice.id), app.now(), null, invoice.store_id);
 end $$;

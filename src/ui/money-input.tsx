@@ -1,6 +1,6 @@
 import { cn } from '@/ui/cn'
 import { Input, type InputProps } from '@/ui/input'
-import { parseMoney } from '@/ui/money-text'
+import { unreadAmount } from '@/ui/money-text'
 
 export interface MoneyInputProps
   extends Omit<InputProps, 'value' | 'type' | 'inputMode' | 'leading' | 'onChange'> {
@@ -14,10 +14,9 @@ export interface MoneyInputProps
 }
 
 export function MoneyInput({ digits, currency, value, className, ...rest }: MoneyInputProps) {
-  const unreadable = value.trim() !== '' && parseMoney(value, digits) === null
   return (
     <Input
-      aria-invalid={unreadable || undefined}
+      aria-invalid={unreadAmount(value, digits) ? true : undefined}
       placeholder={(0).toFixed(digits)}
       autoComplete="off"
       {...rest}

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { moneyText, parseMoney } from '@/ui/money-text'
 
 test.each<[string, number, number | null]>([
@@ -38,6 +38,20 @@ test.each<[string, number, number | null]>([
   ['', 2, null],
 ])('reads %j with %i decimals as %j', (text, digits, amount) => {
   expect(parseMoney(text, digits)).toBe(amount)
+})
+
+test('takes no decimals for thousands in a browser that writes them after a comma', async () => {
+  vi.resetModules()
+  const locale = vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5')
+  const abroad = await import('@/ui/money-text')
+  locale.mockRestore()
+  const read = (text: string, digits: number) => abroad.parseMoney(text, digits)
+  // Finer than a price may be, so it is asked about.
+  expect(read('12,500', 2)).toBeNull()
+  expect(read('7,125', 3)).toBe(7.125)
+  expect(read('1,250', 0)).toBe(1250)
+  expect(read('1,250.00', 2)).toBe(1250)
+  expect(read('1.250,00', 2)).toBe(1250)
 })
 
 test.each<[number | null, number, string]>([

@@ -28,18 +28,27 @@ export function parseMoney(text: string, digits: number): number | null {
   return sign && value !== 0 ? -value : value
 }
 
+/** Whether this browser writes 1.5 as "1,5". To its user "12,500" is twelve and a half: dinars have three decimals. */
+export const isCommaDecimal = (1.5).toLocaleString().includes(',')
+
 /**
- * Where the decimals begin, or -1: a lone comma before three digits, or a sign that comes twice, parts thousands. So does
- * a lone point where there are no decimals, as in a count of "1.250".
+ * Where the decimals begin, or -1: a sign that comes twice parts thousands, and so does a lone comma before three digits,
+ * unless this browser begins decimals with it. So does either sign where there are no decimals, as in a count of "1.250".
  */
 function decimalPoint(amount: string, digits: number): number {
   const last = Math.max(amount.lastIndexOf('.'), amount.lastIndexOf(','))
   const sign = amount[last]
   if (sign === undefined || amount.indexOf(sign) !== last) return -1
   const isLone = !/[.,]/.test(amount.slice(0, last))
-  const maySeparateThousands = isLone && (sign === ',' || digits === 0)
+  const maySeparateThousands = isLone && (digits === 0 || (sign === ',' && !isCommaDecimal))
   return maySeparateThousands && /^[1-9]\d{0,2}[.,]\d{3}$/.test(amount) ? -1 : last
 }
+
+/** How to write a typed amount that can't be read. Undefined for one that can, and for none. */
+export const unreadAmount = (text: string, digits: number) =>
+  text.trim() && parseMoney(text, digits) === null
+    ? `Write “${text.trim()}” as a plain number, such as 1250 or 12.50`
+    : undefined
 
 /** An amount as the text that a `MoneyInput` starts from. */
 export function moneyText(amount: number | null | undefined, digits: number): string {

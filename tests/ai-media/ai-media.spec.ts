@@ -2,6 +2,9 @@ import { openMediaGenerator } from '../../backend/testing/media-generator.ts'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
 import { shelve } from '../support/shop.ts'
 
+// One test at a time can stand in for a provider; the other would only keep a worker waiting.
+test.describe.configure({ mode: 'default' })
+
 test('pictures for three products, of which one fails, and banners for a collection', async ({
   page,
   standInFor,

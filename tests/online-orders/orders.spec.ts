@@ -338,6 +338,7 @@ test('a reply begun in one conversation survives a look into another', async ({ 
       { id: randomUUID(), store_id: store.id, customer_name: 'Cy' },
     ])
     .throwOnError()
+  await page.clock.install()
   await signIn(page, store, '/ecommerce?section=messaging')
   const composer = page.getByPlaceholder('Type your message...')
   await page.getByRole('button', { name: /\bBo\b/ }).click()
@@ -352,6 +353,8 @@ test('a reply begun in one conversation survives a look into another', async ({ 
     .from('ecommerce_messages')
     .insert({ store_id: store.id, thread_id: bo, sender_type: 'customer', message_content: 'Well?' })
     .throwOnError()
+  // The bell looks for news once a minute.
+  await page.clock.fastForward('01:00')
   await page.getByRole('button', { name: /^Notifications/ }).click()
   await page
     .getByRole('dialog')

@@ -158,7 +158,8 @@ export function testEveryPage(mode: DeploymentMode): void {
       const examples = await demoExamples()
       const deletions = surface === 'the storefront' ? SHOPPER_DELETIONS : DELETIONS
       const visit = startTour(page, mode === 'marketplace' ? deletions : undefined)
-      await tour(page, (routes) => visit(routes, examples), mode)
+      // Outside a step, each call to the page goes through all calls before it.
+      await test.step('tour', () => tour(page, (routes) => visit(routes, examples), mode))
     })
   }
 }

@@ -45,7 +45,6 @@ test('a marketplace goes from its first operator to its first payout', async ({ 
   const program = await openInstallation('marketplace')
   installation = program
   const providers = await openProviders()
-  await standInFor(['paystack'], providers)
 
   await test.step('the first operator is appointed', async () => {
     await join(await openBrowser(browser), founder)
@@ -127,6 +126,8 @@ test('a marketplace goes from its first operator to its first payout', async ({ 
   })
 
   await test.step('a shopper buys the product', async () => {
+    // Only now: others wait for the provider meanwhile.
+    await standInFor(['paystack'], providers)
     await payInWindow(shopper, providers)
     await shopper.goto(onHost('shop', '/products'))
     await shopper

@@ -1,9 +1,7 @@
-import { reserveProviderPorts } from './provider-relay.ts'
 import { openServerPool } from './servers.ts'
 
 /** Runs the built program for the end-to-end tests; returns the teardown. */
 export default async function setUp(): Promise<() => Promise<void>> {
-  await reserveProviderPorts()
   process.env.OUTBOUND_LOOPBACK = 'on'
   process.env.MPESA_SENDERS = '127.0.0.1 ::1'
   return openServerPool()

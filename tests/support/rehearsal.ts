@@ -36,7 +36,7 @@ export async function openRehearsal() {
   /** Answers a page until it is closed. */
   async function attach(page: Page) {
     const refusedRequests = new Set<string>()
-    let pendingRequests = 0
+    const pendingAnswers = new Set<Promise<void>>()
 
     async function answer(route: Route): Promise<void> {
       const request = route.request()
@@ -72,12 +72,19 @@ export async function openRehearsal() {
 
     await page.routeWebSocket(/./, () => {})
     await page.route(isBackend, async (route) => {
-      pendingRequests += 1
       // The page may be gone before its answer comes.
-      await answer(route).catch(() => {})
-      pendingRequests -= 1
+      const answered = answer(route).catch(() => {})
+      pendingAnswers.add(answered)
+      await answered
+      pendingAnswers.delete(answered)
     })
-    return { refused: refusedRequests, isBusy: () => pendingRequests > 0 }
+    /** Waits for the answers that are due, and returns whether there were any. */
+    async function finishAnswers(): Promise<boolean> {
+      const isBusy = pendingAnswers.size > 0
+      while (pendingAnswers.size > 0) await Promise.all(pendingAnswers)
+      return isBusy
+    }
+    return { refused: refusedRequests, finishAnswers }
   }
 
   return { client: backend.client, attach, close: backend.close }

@@ -5,6 +5,7 @@ import { OAUTH_APPS } from '../../backend/testing/oauth.ts'
 import { openStandIn } from '../../backend/testing/stand-in.ts'
 import { type RunningServer, startServer } from '../../scripts/server-process.ts'
 import type { DeploymentMode } from '../../src/foundation/deployment/deployment-flags.ts'
+import { reserveProviderPorts } from './provider-relay.ts'
 
 export const PLATFORM_KEYS = {
   GEMINI_KEY: 'media-e2e',
@@ -22,23 +23,35 @@ const CARD_KEYS = {
 /** An embedded database answers one request at a time, and would hold up more workers than this. */
 const WORKERS_PER_SERVER = 2
 
+interface PooledServer {
+  address: string
+  folder: string
+  /** The settings with the addresses where it looks for providers. */
+  providers: Record<string, string>
+}
+
 /** In the test runner's own process: the servers of each deployment mode, started when a worker first asks for one. */
 export async function openServerPool(): Promise<() => Promise<void>> {
   const root = mkdtempSync(join(tmpdir(), 'merovant-e2e-'))
-  const servers = new Map<string, Promise<RunningServer>>()
-  async function serverFor(mode: string, group = '0') {
+  const programs: RunningServer[] = []
+  const servers = new Map<string, Promise<PooledServer>>()
+  async function start(mode: string, folder: string): Promise<PooledServer> {
+    const providers = await reserveProviderPorts()
+    const program = await startServer(folder, {
+      ...OAUTH_APPS,
+      ...PLATFORM_KEYS,
+      ...(mode === 'marketplace' && CARD_KEYS),
+      ...providers,
+      DEPLOYMENT_MODE: mode,
+    })
+    programs.push(program)
+    return { address: program.address, folder, providers }
+  }
+  function serverFor(mode: string, group = '0') {
     const name = `${mode}-${group}`
-    const folder = join(root, name)
-    const server =
-      servers.get(name) ??
-      startServer(folder, {
-        ...OAUTH_APPS,
-        ...PLATFORM_KEYS,
-        ...(mode === 'marketplace' && CARD_KEYS),
-        DEPLOYMENT_MODE: mode,
-      })
+    const server = servers.get(name) ?? start(mode, join(root, name))
     servers.set(name, server)
-    return { address: (await server).address, folder }
+    return server
   }
   // This one builds the client for all of them.
   const standard = await serverFor('standard')
@@ -46,18 +59,19 @@ export async function openServerPool(): Promise<() => Promise<void>> {
   Object.assign(process.env, { E2E_POOL: pool.url, E2E_ADDRESS: standard.address, E2E_DATA: standard.folder })
   return async () => {
     await pool.close()
-    await Promise.allSettled([...servers.values()].map(async (server) => (await server).stop()))
+    await Promise.allSettled(servers.values())
+    await Promise.all(programs.map((program) => program.stop()))
     rmSync(root, { recursive: true, force: true })
   }
 }
 
-/** In a worker: points `E2E_ADDRESS` and `E2E_DATA`, and so every helper, at its server of this mode. */
+/** In a worker: points the environment, and so every helper, at its server of this mode. */
 export async function selectServer(mode: DeploymentMode): Promise<string> {
   const group = Math.floor(Number(process.env.TEST_PARALLEL_INDEX) / WORKERS_PER_SERVER)
   const response = await fetch(`${process.env.E2E_POOL}/${mode}/${group}`)
   if (!response.ok) throw new Error(`The ${mode} server did not start; see the output above.`)
-  const { address, folder }: { address: string; folder: string } = await response.json()
-  Object.assign(process.env, { E2E_ADDRESS: address, E2E_DATA: folder })
+  const { address, folder, providers }: PooledServer = await response.json()
+  Object.assign(process.env, { E2E_ADDRESS: address, E2E_DATA: folder, ...providers })
   return address
 }
 

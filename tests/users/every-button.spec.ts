@@ -53,23 +53,26 @@ const test = base.extend<object, { rehearsal: Rehearsal }>({
 
 test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
+/** Runs in the page: whether it has its heading and waits for nothing, once it has been painted and has nothing to do. */
+async function isComplete(): Promise<boolean> {
+  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  // What a link or a tab leads to is rendered in pieces, with other work between them.
+  await new Promise((idle) => requestIdleCallback(idle, { timeout: 1000 }))
+  return document.querySelector('h1') !== null && !document.querySelector('main [aria-busy=true]')
+}
+
 /** Opens what the menu and the pages offer this person, and presses whatever is there. Returns what was refused. */
 async function refusedTo(rehearsal: Rehearsal, page: Page, role: DemoPerson, only = ''): Promise<string[]> {
-  const { refused, isBusy } = await rehearsal.attach(page)
+  const { refused, finishAnswers } = await rehearsal.attach(page)
   await standInForPrintDialog(page)
   page.on('dialog', (dialog) => dialog.accept())
   await signIn(page, role, '/profile', rehearsal.client())
 
-  async function isSettled() {
-    await page.evaluate(() => new Promise((painted) => requestAnimationFrame(() => setTimeout(painted))))
-    return (
-      !isBusy() &&
-      (await page.locator('h1').count()) > 0 &&
-      !(await page.locator('main [aria-busy=true]').count())
-    )
-  }
   async function settle() {
-    for (let quiet = 0; quiet < 2; ) quiet = (await isSettled().catch(unlessLoading)) ? quiet + 1 : 0
+    for (let quiet = 0; quiet < 2; ) {
+      const complete = await page.evaluate(isComplete).catch(unlessLoading)
+      quiet = !(await finishAnswers()) && complete ? quiet + 1 : 0
+    }
   }
   const pages = (await menuPaths(page)).filter((path) => path.startsWith(only))
   const pressed: string[] = []
@@ -89,7 +92,9 @@ async function refusedTo(rehearsal: Rehearsal, page: Page, role: DemoPerson, onl
 for (const role of STANDARD_ROLES) {
   test(`whatever ${role} is offered on any page is not refused`, async ({ page, rehearsal }) => {
     test.setTimeout(900_000)
-    expect(await refusedTo(rehearsal, page, role)).toEqual([])
+    // Outside a step, each call to the page goes through all calls before it.
+    const refused = await test.step('press everything', () => refusedTo(rehearsal, page, role))
+    expect(refused).toEqual([])
   })
 }
 

@@ -11,6 +11,7 @@ import {
   isRowKind,
   SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
+import { isNoPieceCount } from '../../../src/services/products/files/loose-number.ts'
 import { withoutCode } from '../../../src/services/products/files/without-code.ts'
 import { rowsAtBasePrice } from '../../../src/services/products/online-price.ts'
 import {
@@ -80,10 +81,14 @@ const text = (value: unknown): string =>
 const first = (value: unknown): unknown => (Array.isArray(value) ? value[0] : value)
 const line = (value: unknown) => text(first(value) ?? '').slice(0, 500)
 
+/** Without the dot of "Ksh.900" and "Rs. 500", which is no decimal point. */
+const amountLine = (value: unknown) => line(value).replace(/^([^\d.,]*\p{L})\.\s*(?=\d)/u, '$1 ')
+
 /** Reads "19.90", "19,90", "1,299.00 USD" and "€1.299,00". */
 function amount(feedValue: unknown, most = 1e12): number {
   const digits =
-    /^[^\d.,(-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(line(feedValue))?.[1]?.replaceAll(' ', '') ?? 'none'
+    /^[^\d.,(-]{0,6}(\d[\d., ]*|\.\d+)[^\d]{0,8}$/.exec(amountLine(feedValue))?.[1]?.replaceAll(' ', '') ??
+    'none'
   const hasDecimalComma = /,(\d{1,2}|\d{4,})$|^0,|\..*,/.test(digits)
   const value = Number(
     hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
@@ -91,12 +96,17 @@ function amount(feedValue: unknown, most = 1e12): number {
   if (Number.isNaN(value)) refuse('is not a number of 0 or more')
   return value < most ? value : refuse('is too large')
 }
-const count = (value: unknown) => (/^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value, 1e9)))
+function count(value: unknown): number {
+  if (isNoPieceCount(line(value))) refuse('is not a number of pieces')
+  return /^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value, 1e9))
+}
 
 const GRAMS: Record<string, number> = { kg: 1000, lb: 453.592, oz: 28.3495 }
-function grams(value: unknown): number {
+function grams(value: unknown): number | undefined {
   const unit = /kg|lb|oz/.exec(line(value).toLowerCase())?.[0] ?? ''
-  return count(Math.round(amount(value, 1e9) * (GRAMS[unit] ?? 1)))
+  const weight = amount(value, 1e9) * (GRAMS[unit] ?? 1)
+  // Without a unit, "0.4" is most likely of kilograms.
+  return weight > 0 && weight < 0.5 ? undefined : count(Math.round(weight))
 }
 
 const isTrue = (value: unknown) =>
@@ -244,6 +254,11 @@ const PRICES = [
 const SELLING_PRICES = ['price', ...VARIANT_FIELDS.price.slice(1), ...(SHARED_NAMES.get('price') ?? [])].map(
   String,
 )
+const COUNTS = [
+  ...['stock', ...VARIANT_FIELDS.stock.slice(1), ...(SHARED_NAMES.get('stock') ?? [])],
+  ...['threshold', ...VARIANT_FIELDS.threshold.slice(1), ...(SHARED_NAMES.get('threshold') ?? [])],
+  ...AVAILABILITY_NAMES,
+].map(String)
 const SALE_PRICES = new Set<string>([
   'online_sale_price',
   ...PRODUCT_FIELDS.online_sale_price.slice(1).map(String),
@@ -255,6 +270,8 @@ interface Doubt {
   /** What stands before three digits, as in "1.250". */
   mark: '.' | ','
   means: 'thousands' | 'decimals' | 'unclear'
+  /** Prices such as "4,50" say how counts are written, too. */
+  hasDecimalComma?: boolean
 }
 
 /** What other prices say about the mark. */
@@ -293,11 +310,11 @@ async function doubtIn(
     const cells = isRecord(record) ? record : {}
     const headings = Object.keys(cells)
     for (const heading of headings) {
-      const value = cells[heading]
       if (!SELLING_PRICES.includes(columnAmong(headings, heading))) continue
-      if (typeof value === 'number') return ofPrograms
-      if (typeof value !== 'string') continue
-      if (evidence.thousands.test(value)) return { mark, means: 'thousands' }
+      if (typeof cells[heading] === 'number') return ofPrograms
+      if (typeof cells[heading] !== 'string') continue
+      const value = amountLine(cells[heading])
+      if (evidence.thousands.test(value)) return { mark, means: 'thousands', hasDecimalComma: mark === '.' }
       if (evidence.decimals.test(value)) return { mark, means: 'decimals' }
       hasFraction ||= evidence.fraction.test(value)
       hasWholePrice ||= /^[^\d.,]*[1-9]\d*[^\d.,]*$/.test(value)
@@ -332,7 +349,7 @@ function settlePrices(columns: Columns, { mark, means }: Doubt): DoubtfulPrice |
   for (const name of PRICES) {
     const value = columns.get(name)
     if (typeof value !== 'string') continue
-    const price = line(value)
+    const price = amountLine(value)
     const doubtful = doubtfulPrice(price, mark)
     if (means === 'unclear') {
       if (doubtful) refuse(doubtful.reason)
@@ -345,6 +362,15 @@ function settlePrices(columns: Columns, { mark, means }: Doubt): DoubtfulPrice |
       columns.set(name, price.replaceAll('.', '').replace(',', '.'))
   }
   return sellingPrice
+}
+
+/** Beside decimal commas, a stock of "1.200" is one of 1200, and "5,000" one of 5. */
+function settleCounts(columns: Columns, { hasDecimalComma }: Doubt) {
+  for (const name of hasDecimalComma ? COUNTS : []) {
+    const value = columns.get(name)
+    if (typeof value === 'string' && /^[\d.]+(,\d+)?(?![\d.,])/.test(value.trim()))
+      columns.set(name, value.replace(/(?<=\d)\.(?=\d{3}(?!\d))/g, '').replace(/(?<=\d),(?=\d)/, '.'))
+  }
 }
 
 /** Takes out the prices that name another currency than the store's, and returns that currency. */
@@ -647,6 +673,7 @@ export async function readRecords(
         if (!sku) refuse('The SKU is missing.')
         if (skus.has(sku)) refuse('This SKU is in the feed more than once.')
         const doubtful = settlePrices(columns, doubt)
+        settleCounts(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
         const item = {
           ...itemOf(columns, row, sku, countsAvailable),

@@ -409,6 +409,43 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
+test('a list that only numbers its lines changes nothing once these have moved', async () => {
+  const { sync, catalogue } = await openStore()
+  const goods = async () => (await catalogue()).map(({ sku, name, price }) => `${sku} ${name} ${price}`)
+  await sync('Item No.,Name,Price\n1,Mug,9\n2,Pot,20\n3,Tea,5\n')
+  await sync('Item No.,Name,Price\n1,Mug,9\n2,Teapot,21\n3,Mug,5\n4,Urn,90\n')
+  const before = ['1 Mug 9', '2 Teapot 21', '3 Mug 5', '4 Urn 90']
+  expect(await goods()).toEqual(before)
+  expect(await sync('Item No.,Name,Price\n1,Jug,7\n2,Mug,9\n3,Teapot,21\n4,Mug,5\n5,Urn,90\n')).toMatchObject(
+    {
+      status: 'failed',
+      error: expect.stringContaining('2 was another product than "Mug"'),
+    },
+  )
+  expect(await goods()).toEqual(before)
+})
+
+test.each([
+  ['Ksh.900', '10', 900, 10],
+  ['Rs. 1,250.50', '1,200', 1250.5, 1200],
+  ['4,50', '1.200', 4.5, 1200],
+  ['4,50', '5,000', 4.5, 5],
+  ['4.50', '5.000', 4.5, 5],
+])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
+  const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
+  const [[item] = []] = (await readRecords(records, 'KES', true)).products
+  expect([item?.variant.price, item?.variant.stock]).toEqual(expected)
+})
+
+test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 grams', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,stock,weight\nA,Eggs,9,30,60\nB,Tea,5,4,200\n')
+  expect(await sync('sku,name,price,stock,weight\nA,Eggs,9,2 dozen,60\nB,Tea,5,5,0.4\n')).toMatchObject({
+    errors: [{ sku: 'A', reason: 'stock is not a number of pieces.' }],
+  })
+  expect(await catalogue()).toMatchObject([{ stock: 30 }, { stock: 5, weight_grams: 200 }])
+})
+
 test('a price of 0 gives away nothing that had a price', async () => {
   const { sync, catalogue } = await openStore()
   await sync('sku,name,price,cost price,stock\nA,Tea,10,4,5\nB,Mug,9,4,5\n')

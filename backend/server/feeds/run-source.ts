@@ -4,7 +4,7 @@ import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
 import { currencyOf } from '../store-currency.ts'
-import { CUT_ROW, type Feed, readRecords, type Values } from './feed-items.ts'
+import { CUT_ROW, type Feed, type FeedItem, readRecords, type Values } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
 import { importFeed, type LinkStock, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
@@ -174,6 +174,32 @@ async function adoptSkus({ database }: Backend, source: Source, feed: Feed) {
   }
 }
 
+/**
+ * Some lists only number their lines. Once one is added above others, each product would get the name, price and stock of
+ * its neighbour.
+ */
+async function refuseMovedLines({ database }: Backend, source: Source, { products, errors }: Feed) {
+  const items = products.flat()
+  const lineCount = items.length + errors.length
+  if (!items.every(({ sku }) => /^[1-9]\d*$/.test(sku) && Number(sku) <= lineCount)) return
+  const importedNames = await database.query<{ sku: string; name: string }>(
+    `select v.sku, app.last_import_of(p.id, $2) ->> 'name' as name
+     from product_variants v join products p on p.id = v.product_id
+     where v.store_id = $1 and v.deleted_at is null and app.last_import_of(p.id, $2) ->> 'name' is not null
+       and v.sku in (select jsonb_array_elements_text($3::text::jsonb))`,
+    [source.store_id, source.id, JSON.stringify(items.map(({ sku }) => sku))],
+  )
+  const nameOf = new Map(importedNames.map(({ sku, name }) => [sku, name.toLowerCase()]))
+  const nameIn = ({ product }: FeedItem) => String(product.name ?? '').toLowerCase()
+  const renamedItems = items.filter((item) => (nameOf.get(item.sku) ?? nameIn(item)) !== nameIn(item))
+  const freedNames = new Set(renamedItems.map(({ sku }) => nameOf.get(sku)))
+  const moved = renamedItems.find((item) => freedNames.has(nameIn(item)))
+  if (moved)
+    throw brokenFeed(
+      `The feed only numbers its lines, and these have moved: ${moved.sku} was another product than "${moved.product.name}". Nothing was changed. Give each product a code that it keeps, in a column called "SKU".`,
+    )
+}
+
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
 export async function runImport(
   backend: Backend,
@@ -193,6 +219,7 @@ export async function runImport(
     if (!total) throw brokenFeed('The feed holds no products.')
     if (isFeed) await adoptSkus(backend, source, feed)
     if (isFeed) await requireColumns(backend, source.store_id, feed)
+    if (isFeed) await refuseMovedLines(backend, source, feed)
     await dropCutRow(backend, source, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally, linkShopStock)

@@ -28,6 +28,7 @@ interface Expense {
   amount: number
   method: string
   isPaid: boolean
+  wasPaidAtOnce: boolean
   isDeleted: boolean
   deletedOn?: number
   account: string
@@ -80,7 +81,7 @@ export async function openExpenses(month: Month): Promise<Business> {
 
   /** Brings what the books have of an expense to what is due, on the day on which it counts. */
   function book(expense: Expense, previous = expense) {
-    const { account, amount, isPaid, isDeleted, date, counted } = expense
+    const { account, amount, isPaid, wasPaidAtOnce, isDeleted, date, counted } = expense
     const due = isPaid && !isDeleted ? amount : 0
     const count = (on: string, sum: number, day: number) => {
       // Recurring expenses go to the account for all others, too.
@@ -90,7 +91,12 @@ export async function openExpenses(month: Month): Promise<Business> {
     if (expense.booked === undefined) {
       if (!isPaid) return
       expense.booked = previous.isPaid ? openDay(date) : month.day
-    } else if (expense.booked === previous.date && openDay(previous.date) !== openDay(date)) {
+    } else if (
+      date !== previous.date &&
+      openDay(expense.booked) !== openDay(date) &&
+      // One that was entered for a closed period counts on its own date once that is an open one.
+      (expense.booked === previous.date || (wasPaidAtOnce && openDay(date) === date))
+    ) {
       for (const on of Object.keys(counted)) count(on, 0, openDay(expense.booked))
       expense.booked = openDay(date)
     }
@@ -111,7 +117,8 @@ export async function openExpenses(month: Month): Promise<Business> {
     await withRetries(month, () => createExpense(storeId, { ...fields, status: isPaid ? 'paid' : 'pending' }))
     const { id, amount, payment_method: method } = fields
     const { account } = category
-    const expense = { id, amount, method, isPaid, isDeleted: false, account, date, counted: {}, spent: {} }
+    const state = { isPaid, wasPaidAtOnce: isPaid, isDeleted: false }
+    const expense = { id, amount, method, ...state, account, date, counted: {}, spent: {} }
     expenses.push(expense)
     count(expense, 1)
     settle(expense)

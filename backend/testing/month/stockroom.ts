@@ -36,10 +36,12 @@ export async function openStockroom(month: Month): Promise<Business> {
    * Up to as many units count as found again, and more as delivered. What a count takes off on the day of a delivery had not
    * all arrived. Units with codes of their own are found again by these alone, and here none is.
    */
-  function change(article: Article, units: number) {
+  function change(article: Article, units: number, shownStock = 0) {
     if (units === 0) return
     const shelf = shelves.get(article) ?? { missing: 0, undelivered: 0, delivered: 0, day: month.day }
     if (shelf.day !== month.day) {
+      // Nothing is found again where all that had come on that day was gone.
+      if (shownStock === 0 && shelf.delivered > 0 && !article.isCoded) shelf.missing = 0
       shelf.delivered = 0
       if (units < 0) shelf.undelivered = 0
     }
@@ -75,8 +77,13 @@ export async function openStockroom(month: Month): Promise<Business> {
   }
   for (const article of articles) change(article, OPENING_STOCK)
 
+  /** Less than the tally while an unpaid order holds some. */
+  const readStock = async ({ variantId }: Article) =>
+    (await query<{ stock: number }>(month, SHOWN_STOCK, variantId))[0]?.stock ?? 0
+
   async function receiveGoods() {
     const article = random.pick(articles)
+    const shownStock = await readStock(article)
     const units = random.between(5, 30)
     const delivery = article.isCoded
       ? { tracking_mode: 'barcode' as const, scannedBarcodes: barcodes(units) }
@@ -91,7 +98,7 @@ export async function openStockroom(month: Month): Promise<Business> {
         key,
       ),
     )
-    change(article, units)
+    change(article, units, shownStock)
     return true
   }
 
@@ -107,11 +114,10 @@ export async function openStockroom(month: Month): Promise<Business> {
         await withRetries(month, () => removeUnitBarcode(unit.id, storeId))
         change(article, -1)
       } else {
-        // Less than the tally while an unpaid order holds some.
-        const [shownVariant] = await query<{ stock: number }>(month, SHOWN_STOCK, article.variantId)
-        const countedStock = { stock: (shownVariant?.stock ?? 0) + difference }
+        const shownStock = await readStock(article)
+        const countedStock = { stock: shownStock + difference }
         await withRetries(month, () => updateInventoryTracking(article.variantId, countedStock, storeId))
-        change(article, difference)
+        change(article, difference, shownStock)
       }
     }
     return true

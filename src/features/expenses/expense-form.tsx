@@ -10,6 +10,7 @@ import {
   type Expense,
   type ExpenseInput,
   getExpense,
+  payExpense,
   updateExpense,
 } from '@/services/expenses/expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
@@ -24,6 +25,7 @@ import { moneyText } from '@/ui/money-text'
 import { useNotify } from '@/ui/use-notify'
 import { AMOUNT_LIMIT, INVALID_AMOUNT } from './amount-limit'
 import { CategoryField } from './categories/category-field'
+import { explainPayment } from './explain-payment'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
 import { ONE_OFF_PAYMENT_METHODS, toOptions } from './payment-methods'
 import { useExpenseScope } from './use-expense-scope'
@@ -63,7 +65,8 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
     mutationFn: async (storeId, values: ExpenseInput) => {
       if (!expense) return createExpense(storeId, { ...values, id })
       const readAgain = async () => (await getExpense(storeId, id)) ?? expense
-      return updateExpense(storeId, { ...(await mergedEdits(values, expense, readAgain)), id })
+      const changes = { ...(await mergedEdits(values, expense, readAgain)), id }
+      return changes.status === 'paid' ? payExpense(storeId, changes) : updateExpense(storeId, changes)
     },
     invalidates: EXPENSES_AND_BOOKS,
     // Otherwise it would look lost, and be entered again.
@@ -73,7 +76,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
         title: 'Expense saved',
         description: `It is dated ${formatStoreDate(date)}, and the current filters hide it.`,
       },
-    errorToast: `Failed to ${expense ? 'update' : 'add'} expense. Please try again.`,
+    errorToast: explainPayment(`Failed to ${expense ? 'update' : 'add'} expense. Please try again.`),
   })
 
   const method = expense?.payment_method || 'Bank Transfer'

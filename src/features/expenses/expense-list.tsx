@@ -7,8 +7,8 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   deleteExpense,
   type ListedExpense,
+  payExpense,
   restoreExpense,
-  updateExpenseStatus,
 } from '@/services/expenses/expense-service'
 import { RestoreButton } from '@/shared/deleted/recently-deleted'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -19,6 +19,7 @@ import { ON_TABLETS } from '@/ui/on-tablets'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { ExpenseForm } from './expense-form'
+import { explainPayment } from './explain-payment'
 import { EXPENSES_AND_BOOKS } from './outdated-queries'
 
 const categoryOf = (expense: ListedExpense) => expense.category_name ?? 'Uncategorized'
@@ -29,10 +30,10 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const [editedExpense, setEditedExpense] = useState<ListedExpense | null>(null)
   const mayChange = usePermissions().mayDo('change_expenses')
 
-  const changeStatus = useStoreMutation({
-    mutationFn: updateExpenseStatus,
+  const pay = useStoreMutation({
+    mutationFn: payExpense,
     invalidates: EXPENSES_AND_BOOKS,
-    errorToast: 'Failed to update expense status. Please try again.',
+    errorToast: explainPayment('Failed to update expense status. Please try again.'),
   })
   const remove = useStoreMutation({
     mutationFn: deleteExpense,
@@ -52,7 +53,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
       message: `${description || 'The expense'} will be paid in your books, and cannot go back to pending.`,
       confirmLabel: 'Mark as paid',
     })
-    if (isPaid) changeStatus.mutate({ id, status: 'paid' })
+    if (isPaid) pay.mutate({ id })
   }
 
   const statusChip = (expense: ListedExpense) => {
@@ -65,7 +66,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
         title="Mark as paid"
         aria-label={`${status}: mark as paid`}
         className="focus-ring tap rounded-full hover:opacity-75 disabled:opacity-50"
-        disabled={changeStatus.pendingInput?.id === id}
+        disabled={pay.pendingInput?.id === id}
         onClick={() => askToPay(expense)}
       >
         {chip}

@@ -5,6 +5,29 @@ function utf16In([first, second]: Uint8Array): string | undefined {
   return undefined
 }
 
+/** What spreadsheets save in these languages, where it isn't UTF-8. */
+const CODE_PAGES: Record<string, string> = {
+  ar: 'windows-1256',
+  el: 'windows-1253',
+  he: 'windows-1255',
+  ja: 'shift_jis',
+  ko: 'euc-kr',
+  th: 'windows-874',
+  tr: 'windows-1254',
+  zh: 'gb18030',
+}
+
+/** A text in the code page of the browser's language, if that has one and the text is valid in it. */
+function decodeLocalText(buffer: ArrayBuffer): string | undefined {
+  const [language = ''] = new Intl.NumberFormat().resolvedOptions().locale.split('-')
+  const codePage = CODE_PAGES[language]
+  try {
+    return codePage && new TextDecoder(codePage, { fatal: true }).decode(buffer)
+  } catch {
+    return undefined
+  }
+}
+
 /** Which alphabet a text is in that was read as Western European. */
 function codePageOf(text: string): string {
   const accents = text.match(/[À-ÿ]/g)?.length ?? 0
@@ -23,6 +46,8 @@ export function decodeText(buffer: ArrayBuffer): string {
     return new TextDecoder('utf-8', { fatal: true }).decode(buffer)
   } catch {
     // Accents in an old Windows encoding are no valid UTF-8.
+    const localText = decodeLocalText(buffer)
+    if (localText) return localText
     const text = new TextDecoder('windows-1252').decode(buffer)
     const codePage = codePageOf(text)
     return codePage === 'windows-1252' ? text : new TextDecoder(codePage).decode(buffer)

@@ -1,5 +1,15 @@
+import { isCommaDecimal } from '@/ui/money-text'
+import { toast } from '@/ui/toast'
+
 /** Without it, spreadsheets read "Crème" in a CSV file as "CrÃ¨me", and write that back. */
 const BYTE_ORDER_MARK = '\uFEFF'
+
+/** Programs read these files too, so they have the same form everywhere. */
+const SPREADSHEET_HINT = {
+  title: 'To open the file in a spreadsheet, import it as English text',
+  description:
+    'Its columns are separated by commas, and its numbers have a decimal point: after a double click, 8.99 may be August 1999.',
+}
 
 /** Downloads a file. */
 export function saveFile(file: File): void {
@@ -10,4 +20,5 @@ export function saveFile(file: File): void {
   link.download = file.name
   link.click()
   URL.revokeObjectURL(address)
+  if (isCsv && isCommaDecimal) toast(SPREADSHEET_HINT)
 }

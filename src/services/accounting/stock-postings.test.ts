@@ -75,6 +75,60 @@ test('a count that was entered too high and is corrected on the same day is no l
   expect(await ledger()).toEqual([300, -300, 0])
 })
 
+test('what a bakery throws away at night is a cost, also if as much is baked the next morning, but a corrected delivery is none', async () => {
+  const { variantIds } = await addLamp({ stock: 0 })
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  const count = (stock: number) => products.updateInventoryTracking(variantIds[0] ?? '', { stock }, shop.id)
+  const passHours = () =>
+    backend.database.query(
+      `update inventory_tracking set arriving_since = arriving_since - interval '9 hours' where store_id = $1`,
+      [shop.id],
+    )
+  await count(30)
+  await count(3)
+  expect(await ledger()).toEqual([30, -30, 0])
+  await passHours()
+  await count(0)
+  expect(await ledger()).toEqual([0, -30, 30])
+  // Somebody had looked at the wrong shelf.
+  await count(1)
+  await count(0)
+  expect(await ledger()).toEqual([0, -30, 30])
+
+  await endDay()
+  await count(3)
+  expect(await ledger()).toEqual([30, -60, 30])
+  // Only what came last can have been mistyped.
+  await passHours()
+  await count(7)
+  await count(2)
+  expect(await ledger()).toEqual([20, -60, 40])
+})
+
+test('a delivery that is entered piece by piece finds nothing again', async () => {
+  const { variantIds } = await addLamp({ stock: 10 })
+  await endDay()
+  const change = (stock: object) => products.updateInventoryTracking(variantIds[0] ?? '', stock, shop.id)
+  const add = async (pieces: number) => {
+    for (let piece = 0; piece < pieces; piece += 1) await change({ stock_change: 1 })
+    return ledger()
+  }
+  // Mistyped, and corrected at once.
+  await change({ stock: 4 })
+  await change({ stock: 10 })
+  expect(await add(1)).toEqual([110, -110, 0])
+  await endDay()
+  await change({ stock: 9 })
+  await endDay()
+  expect(await add(2)).toEqual([110, -110, 0])
+  // More than were lost, so none of them was found.
+  expect(await add(1)).toEqual([120, -140, 20])
+  expect(await add(1)).toEqual([130, -150, 20])
+})
+
 test('a product that is deleted on the day on which it was entered is no loss, also if it comes back later', async () => {
   const { productId } = await addLamp({ stock: 10 })
   await products.deleteProduct(productId, shop.id)

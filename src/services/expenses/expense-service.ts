@@ -117,27 +117,46 @@ export async function createExpense(
   return withCategoryName(unwrap(response, 'Error creating expense:'))
 }
 
-export async function updateExpense(
+type ExpenseChanges = Partial<ExpenseInput> & { id: string }
+
+/** Null if it has been removed, or has none of the `statuses`. */
+async function changeExpense(
   storeId: string,
-  { id, ...changes }: Partial<ExpenseInput> & { id: string },
-): Promise<Expense> {
+  { id, ...changes }: ExpenseChanges,
+  statuses = ['pending', 'approved', 'paid'],
+) {
   await setStoreContext(storeId)
-  const expense = unwrap(
+  return unwrap(
     await backendClient
       .from('expenses')
       .update(changes)
       .match({ id, store_id: storeId })
+      .in('status', statuses)
       .is('deleted_at', null)
       .select(WITH_CATEGORY)
       .maybeSingle(),
     `Error updating expense with ID ${id}:`,
   )
+}
+
+export async function updateExpense(storeId: string, changes: ExpenseChanges): Promise<Expense> {
+  const expense = await changeExpense(storeId, changes)
   if (!expense) throw new Error('This expense could not be changed — it may have been removed.')
   return withCategoryName(expense)
 }
 
-export const updateExpenseStatus = (storeId: string, { id, status }: Pick<Expense, 'id' | 'status'>) =>
-  updateExpense(storeId, { id, status })
+export class AlreadyPaidError extends Error {}
+
+/** Marks an expense as paid, with other changes or none. Whoever pays the bill a second time hears of the first. */
+export async function payExpense(storeId: string, changes: ExpenseChanges): Promise<Expense> {
+  const expense = await changeExpense(storeId, { ...changes, status: 'paid' }, ['pending', 'approved'])
+  if (expense) return withCategoryName(expense)
+  if ((await getExpense(storeId, changes.id))?.status !== 'paid')
+    throw new Error('This expense could not be changed — it may have been removed.')
+  throw new AlreadyPaidError(
+    'If that was not you, a colleague may have paid the bill as well. Check before money goes out twice.',
+  )
+}
 
 export async function deleteExpense(storeId: string, id: string): Promise<void> {
   const { ok } = await softDeleteRow('expenses', id, storeId)

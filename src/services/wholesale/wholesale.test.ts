@@ -693,6 +693,9 @@ test('a pay-now order has its one invoice from the start, and only the supplier 
   expect(await buying.listMyWholesalePurchaseOrders(buyer.id)).toMatchObject([{ total: 255 }])
   const [payable] = await buying.listMyWholesalePayables(buyer.id)
   await buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')
+  await expect(buying.markWholesaleDirectOrderPaid(buyer.id, payable?.online_order_id ?? '')).rejects.toThrow(
+    'already marked as paid',
+  )
   await expect(
     orders.recordWholesaleInvoicePayment(buyer.id, {
       invoiceId: payable?.id ?? '',
@@ -949,6 +952,12 @@ test('a cashier can’t move a buyer’s credit to another store by changing the
   expect(await linked()).toEqual([{ id: buyer.id }])
   await readdress(seller.token).throwOnError()
   expect(await linked()).toEqual([{ id: other.id }])
+  expect(await buyers.buysFromOwnStore(seller.id, customer)).toBe(true)
+  await backend.database.query('update customers set email = $2 where id = $1', [
+    customer,
+    'accounts@cafe.test',
+  ])
+  expect(await buyers.buysFromOwnStore(seller.id, customer)).toBe(false)
 })
 
 test('an owner of several stores buys with the oldest', async () => {

@@ -15,6 +15,7 @@ import { DateInput, type DateInputProps } from '@/ui/date-input'
 import { Field, type FieldProps, MarksRequired } from '@/ui/field'
 import { Input, type InputProps } from '@/ui/input'
 import { MoneyInput, type MoneyInputProps } from '@/ui/money-input'
+import { unreadAmount } from '@/ui/money-text'
 import { NumberInput, type NumberInputProps } from '@/ui/number-input'
 import { RadioGroup, type RadioGroupProps } from '@/ui/radio-group'
 import { SearchableSelect, type SearchableSelectProps } from '@/ui/searchable-select'
@@ -176,8 +177,10 @@ export function MoneyField<Values extends FieldValues, Output>(
 ) {
   const { field, control, value, change, onBlur } = useField<Values, Output, string, object>(props)
   const symbol = use(CurrencyContext)?.currencySymbol
+  // Most schemas say of such a text that there is no amount.
+  const unread = field.error && unreadAmount(value ?? '', props.digits ?? 2)
   return (
-    <Field {...field}>
+    <Field {...field} error={unread || field.error}>
       <MoneyInput
         digits={2}
         currency={symbol}

@@ -106,6 +106,10 @@ test('shows errors on submit, focuses the first on screen, and clears one when i
   expect(document.activeElement).toBe(input('Price 0'))
   expect(save).not.toHaveBeenCalled()
 
+  await fill('Price 0', '1.200')
+  await submit()
+  expect(errors()).toEqual(['Write “1.200” as a plain number, such as 1250 or 12.50', 'How many?'])
+
   await fill('Price 0', '1,200.50')
   await fill('Quantity 1', '3')
   await submit()

@@ -15,11 +15,11 @@ export function revaluedStockNote(loss: number | undefined, formatPrice: (amount
         ]
       : [
           'lowered',
-          'a count had been entered too high or a list imported by mistake on an earlier day, or a cost price mistyped',
+          'a count had been entered too high or a list imported by mistake and was corrected an hour later or more, or a cost price mistyped',
           'loss',
           'Owners Capital',
           'Inventory Adjustments',
-          ' Where new goods only replaced lost ones, or goods were thrown away on the day on which they came, that loss is missing: enter the reverse with their cost.',
+          ' Where new goods only replaced lost ones, that loss is missing: enter the reverse with their cost.',
         ]
   return `This includes ${formatPrice(Math.abs(loss))} by which counts, deleted products and new cost prices ${raised} the value of your stock (Inventory Adjustments). Where ${mistake}, that is no ${income}: add a journal entry that debits ${debit} and credits ${credit} with it.${replaced} What was sold at a mistyped cost price keeps it in Cost of Goods Sold: correct that against Owners Capital too.`
 }

@@ -47,6 +47,14 @@ function hintFor(category = '') {
       </>
     )
   }
+  if (/\bloans?\b/i.test(category)) {
+    return (
+      <>
+        <strong>What you pay back of a loan</strong> is no cost, only its interest is. Record the first in a
+        category named “Loan Repayment”, the interest in another.
+      </>
+    )
+  }
   if (!/\b(owners?|drawings)\b|^(personal|private)( use| expenses?)?$/i.test(category)) return null
   return (
     <>

@@ -78,7 +78,7 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             label="Stock Quantity"
             hint={
               product &&
-              'A lower count is booked as a loss, but on the day of a delivery as less delivered; a higher one as found again, or delivered if it is more than was lost.'
+              'A lower count is booked as a loss, but within an hour of a delivery as less delivered; a higher one as found again, or delivered if it is more than was lost.'
             }
             required
             min={0}

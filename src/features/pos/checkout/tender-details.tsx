@@ -6,7 +6,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { MoneyInput } from '@/ui/money-input'
-import { moneyText } from '@/ui/money-text'
+import { moneyText, unreadAmount } from '@/ui/money-text'
 import { Notice } from '@/ui/notice'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { isTouch } from '../focus'
@@ -25,7 +25,7 @@ function CashDetails({ checkout }: { checkout: Checkout }) {
   }, [isCashExact, cashAmount])
   return (
     <div className="flex flex-col gap-2">
-      <Field label="Cash Amount">
+      <Field label="Cash Amount" error={unreadAmount(cashAmount, 2)}>
         <MoneyInput
           ref={field}
           autoFocus={!isTouch()}

@@ -95,7 +95,7 @@ function TaxSettingsForm({ stored, onReload }: { stored: TaxSettings; onReload: 
               form={form}
               name="default_tax_rate"
               label="Default Tax Rate (%)"
-              hint="Fallback rate when no specific tax configuration is found"
+              hint="For all goods, unless Avalara is connected: food or books can’t have a lower rate of their own"
               min={0}
               max={100}
               step={0.01}

@@ -39,6 +39,14 @@ export function decimalMarkOf(cells: Iterable<string>): { mark: DecimalMark } | 
   return unclear !== undefined && (marks.size === 0 || otherMarks.length > 0) ? { unclear } : { mark }
 }
 
+/** "8.99" in a German spreadsheet is August 1999, and saved as "Aug 99" or "Aug. 99". */
+const AS_MONTH =
+  /^\s*(?:jan|feb|m[aä]r|mrz|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[czs])\p{L}{0,6}[.\s-]{1,2}\d\d\s*$/iu
+
+/** Whether a stock is counted otherwise than in pieces: "2 dozen" is not 2, and "500 g" not 500. */
+export const isNoPieceCount = (text: string) =>
+  /\d\s*(doz(ens?)?|dzn?|dutzend|dtzd|douzaines?|docenas?|gross|g|gr|grams?|ml)\b/i.test(text)
+
 /** Accountants write negative numbers in brackets: "(12.50)". */
 const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
 
@@ -47,6 +55,7 @@ const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
  * where the number can be read in two ways.
  */
 export function parseLooseNumber(value: unknown, decimalMark: DecimalMark = '.'): number {
+  if (AS_MONTH.test(String(value))) return Number.NaN
   const digits = withoutUnit(value)
   const ownMark = markIn(digits)
   const mark = ownMark === 'unclear' || !ownMark ? decimalMark : ownMark

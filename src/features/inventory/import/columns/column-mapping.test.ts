@@ -111,6 +111,12 @@ describe('finding columns', () => {
     [['Qty', 'Price', 'Amount'], {}, ['Price', 'Qty']],
     [['Qty', 'Unit price', 'Total'], {}, ['Unit price', 'Qty']],
     [['Stock', 'Your price', 'RRP'], { price: 'RRP' }, ['Stock']],
+    // A delivery note and price lists.
+    [['Qty', 'Unit price'], {}, ['Unit price', 'Qty']],
+    [['Price', 'RRP'], {}, ['Price']],
+    [['RRP', 'Available'], { price: 'RRP' }, ['Available']],
+    [['Available', 'On hand'], { stock: 'Available' }, []],
+    [['Cost', 'Price', 'RRP'], { cost_price: 'Cost', price: 'Price' }, []],
   ])(
     'what may be a supplier’s or the store’s leaves the choice, and names the columns: %s',
     (headers, ...of) => {
@@ -119,6 +125,52 @@ describe('finding columns', () => {
       expect([others, mappings.flatMap(({ invoiced }) => invoiced ?? [])]).toEqual(of)
     },
   )
+
+  test.each<[string[], string[], string[], Record<string, string>, string[]?]>([
+    // Several numbers may be the stock.
+    [['Qty on shelf', 'Qty in back', 'Total qty'], ['4', '6', '10'], ['2', '3', '5'], {}, ['stock']],
+    [['Qty on shelf', 'Total qty'], ['4', '4'], ['2', '2'], { stock: 'Qty on shelf' }],
+    [['Qty', 'Stock on hand'], ['5', '40'], ['5', '12'], {}, ['stock']],
+    [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], {}],
+    [
+      ['Opening stock', 'Sale price'],
+      ['9', '2'],
+      ['5', '1'],
+      { stock: 'Opening stock', price: 'Sale price', online_sale_price: 'Sale price' },
+    ],
+    // What the store pays.
+    [['Unit price', 'Selling price'], ['8', '10'], ['7', '9'], { price: 'Selling price' }],
+    [['Price', 'Retail price'], ['8', '10'], ['7', '9'], {}],
+    [['Price', 'Msrp price'], ['8', ''], ['7', ''], { price: 'Price' }],
+    [['Price Nairobi', 'Price Mombasa'], ['8', '10'], ['7', '9'], {}, ['price']],
+    [['Wholesale KES', 'Retail KES'], ['8', '10'], ['7', '9'], {}],
+    [
+      ['Wholesale price KES', 'Retail price KES'],
+      ['8', '10'],
+      ['7', '9'],
+      { cost_price: 'Wholesale price KES', price: 'Retail price KES' },
+    ],
+    [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
+    [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],
+    [['Cost ex GST', 'Cost inc GST'], ['10', '11'], ['20', '22'], {}, ['cost_price']],
+    // Names, and not the codes or line numbers beside them.
+    [
+      ['Article', 'Description'],
+      ['LG-60371', 'Fire engine'],
+      ['UNO-W2', 'Card game'],
+      { description: 'Description' },
+    ],
+    [['Item', 'Product name'], ['1', 'Cable'], ['2', 'Socket'], { name: 'Product name' }],
+    [['Item'], ['7UP 500 ml'], ['WD-40'], { name: 'Item' }],
+    // Most likely kilograms.
+    [['Weight'], ['50'], ['1.8'], {}],
+    [['Weight'], ['50'], ['250'], { weight_grams: 'Weight' }],
+    [['Weight (kg)'], ['50'], ['1.8'], { weight_grams: 'Weight (kg)' }],
+  ])('%j with %j and %j leave open what isn’t certain', (headers, first, second, expected, open = []) => {
+    const mappings = buildInitialMappings(file(headers, first, second), [])
+    expect(taken(mappings)).toEqual(expected)
+    expect(mappings.flatMap((one) => (one.candidates ? one.targetField : []))).toEqual(open)
+  })
 
   // Each would replace a number or text that the goods have.
   test.each([
@@ -137,6 +189,7 @@ describe('finding columns', () => {
       'Ancien prix',
       'Previous price',
     ],
+    ...['Stock item', 'Purchases', 'Cost per kg', 'Weight in stock'],
     ...['Category description', 'Tax class', 'Parent company', 'Pack Size', 'Customer reference', 'Notes'],
   ])('a column "%s" is proposed for nothing', (header) => {
     expect(taken(buildInitialMappings(file(['SKU', header], ['A', '5']), []))).toEqual({ sku: 'SKU' })
@@ -369,6 +422,9 @@ describe('checking a mapping', () => {
     expect(blocks(() => true)).toEqual([])
     expect(blocks((sku) => sku === 'M')[0]?.message).toContain('no product with the SKU of row 3 (N).')
     expect(blocks(() => false)[0]?.message).toContain('CRITICAL')
+    const count = file(['SKU', 'Name', 'Counted'], ['', 'PAINTS', ''], ['M', 'Mug', '9'], ['', 'Total', '9'])
+    const countIssues = validateMapping(count, buildInitialMappings(count, []), (sku) => sku === 'M')
+    expect(countIssues.filter(isBlocking)).toEqual([])
   })
 
   test('the first ten rows are looked at cell by cell', () => {

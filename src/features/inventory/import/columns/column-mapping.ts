@@ -31,6 +31,8 @@ export interface ColumnMapping {
   isGuess?: boolean
   /** The column that fits, unless the file is a supplier's, as it seems. */
   invoiced?: string
+  /** Columns with different numbers that all may be meant. */
+  candidates?: string[]
 }
 
 export interface ImportIssue {
@@ -63,21 +65,24 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 
 /** What the store itself pays. */
 const COST =
-  / (buy|buying|cost|purchase|supplier|vendor|dealer|trade|landed|your|ek|einkauf|einkaufspreis|ihr|achat|revient|fournisseur|votre|coste|costo|compra|proveedor|su) /
+  / (buy|buying|cost|purchase|supplier|vendor|dealer|trade|wholesale|landed|your|ek|einkauf|einkaufspreis|ihr|achat|revient|fournisseur|votre|coste|costo|compra|proveedor|su) /
 
 /** What was once paid, many of the goods together, a change, or what stands in an account. */
 const OTHER_AMOUNT =
   / (old|previous?|alt|alter|ancien|anterior|total|value|case|carton|crate|pallet|dozen|box|pack|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
 
+const PER_MEASURE = '(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\\d+)'
+
 /** Words beside a field's name that make a number another one: "Stock status", "Shipping cost", "Minimum order". */
 const OTHER_NUMBER: Partial<Record<ImportField, RegExp>> = {
   stock:
-    / (code|id|alert|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference) $|^ sell $/,
-  price:
-    / (minimum|min|maximum|max|last|competitor|distributor|bulk|member|staff|price (list|level|group|break)|(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\d+)) /,
-  cost_price: / (stock|center|centre|code) /,
+    / (code|id|alert|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|weight|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference|item|name|description) $|^ sell $/,
+  price: new RegExp(
+    ` (minimum|min|maximum|max|last|competitor|distributor|bulk|member|staff|price (list|level|group|break)|${PER_MEASURE}) `,
+  ),
+  cost_price: new RegExp(` (stock|center|centre|code|${PER_MEASURE}) `),
   threshold: / (price|cost|margin|order|purchase|spend|age|value) |^ (amount|count) $/,
-  weight_grams: / (case|carton|pallet|box|pack|price|class|unit|code|tare) /,
+  weight_grams: / (case|carton|pallet|box|pack|price|class|unit|code|tare|stock|total|available) /,
 }
 
 const isNamed = (words: string) => / (name|title|nombre|nom|bezeichnung|designation|libelle) /.test(words)
@@ -108,7 +113,7 @@ const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
 
 /** Parts of these fields' names that may stand for the whole. */
 const KNOWN_BY_PART = new Set<ImportField>(['price', 'cost_price', 'stock', 'sku', 'barcode', 'variant_name'])
-const NAME_PART = /^ (selling|sell|retail|buying|buy|purchase|wholesale|supply|trade|count|code|variation) $/
+const NAME_PART = /^ (selling|sell|retail|buying|buy|wholesale|supply|trade|count|code|variation) $/
 
 /** Whether a heading that isn't one of a field's names means it all the same, as it has all words of one. */
 function resembles(field: ImportField, header: string, synonym: string): boolean {
@@ -161,18 +166,27 @@ const isNormalPrice = (header: string) =>
   )
 
 const QUANTITY = /^ (qty|quantity|menge|quantite|qte|cantidad)( (ordered|invoiced|shipped|delivered))? $/
-/** An invoice or order has a column for each: how many, at how much, and what the line comes to. */
+/** An invoice or order has a column for each: how many, at how much, and what the line comes to or the price of one. */
 const INVOICE = [
   QUANTITY,
   / (price|rate|cost|preis?|einzelpreis?|prix|precio) /,
-  /^ (((line|item|net) )?amount|((line|item|net) )?total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe) $/,
+  /^ (((line|item|net) )?amount|((line|item|net) )?total|total (price|amount)|ext(ended)? (price|amount)|gesamtpreis?|montant( ht)?|importe|unit price|einzelpreis?|prix unitaire|precio unitario) $/,
 ]
 
 /** A supplier's list, whose stock is the supplier's. */
 const SUPPLIERS_PRICE = / (your|ihr|votre) (\p{L}+ )?(price|cost|preis|prix) /u
 
+const RECOMMENDED = / (rrp|msrp|recommended|retail) /
+
+/** What has come and gone since the opening stock, or is left of it. */
+const MOVEMENT =
+  /^ ((qty|quantity|stock) )?(in|out|received|purchase|sale|sold|issued|balance|closing)( (qty|quantity|stock|balance))? $/
+
+/** What is "available" beside it is the store's own stock. */
+const OWN_STOCK = / (on hand|committed|reserved|location) /
+
 /** What the store takes, which no supplier's invoice says. */
-const OWN_PRICE = / (selling|verkaufspreis|venta|vente) /
+const OWN_PRICE = / (selling|sell|sp|s p|s price|verkaufspreis|vk|venta|vente) /
 
 const CELLS_LOOKED_AT = 50
 
@@ -198,6 +212,18 @@ const isShort = (text: string) => text.length <= 80 && !/[<\n]/.test(text)
 
 const isScannable = (text: string) => /^'?(\d{8}|\d{12,14})$/.test(text)
 
+/** "LG-60371" or "12", which "Item" and "Article" may hold beside the names. */
+const isCode = (text: string) => /^\S*\d\S*$/.test(text)
+
+/** "KES 500" and "12 pcs", but not "Dog food 4kg". */
+const isNumber = (text: string) => /^\D{0,8}\d/.test(text) && !Number.isNaN(parseLooseNumber(text))
+
+/** Kilograms or pounds, where neither the column nor its texts name a unit. */
+const areNoGrams = (header: string, texts: readonly string[]) =>
+  !/ (kg|g|gram|lb|oz) /.test(headerWords(header)) &&
+  texts.every((text) => !/\p{L}/u.test(text)) &&
+  texts.some((text) => parseLooseNumber(text) % 1 > 0 && parseLooseNumber(text) < 100)
+
 /** When a book was published says nothing of whether it is sold online. */
 const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 
@@ -205,6 +231,7 @@ const hasYear = (text: string) => /\b(1[5-9]|20)\d\d\b/.test(text)
 function holds(field: ImportField, header: string, texts: readonly string[]): boolean {
   if (texts.length === 0) return true
   if (field === 'is_online_enabled') return !texts.some(hasYear)
+  if (field === 'name') return isNamed(headerWords(header)) || texts.length === 1 || !texts.every(isCode)
   // A supplier's codes would take the place of those that the till scans.
   if (field === 'barcode' && headerWords(header) === ' code ') return texts.some(isScannable)
   if (field === 'category_id') return !texts.every((text) => isRowKind(text) || ITEM_TYPE.test(text))
@@ -215,8 +242,7 @@ function holds(field: ImportField, header: string, texts: readonly string[]): bo
       return texts.every(isMeasure) === (field === 'dimensions_cm')
     return field === 'variant_name' || texts.some(isMeasure)
   }
-  const numbers = texts.filter((text) => !Number.isNaN(parseLooseNumber(text)))
-  return !NUMBER_FIELDS.has(field) || numbers.length >= texts.length / 2
+  return !NUMBER_FIELDS.has(field) || texts.filter(isNumber).length >= texts.length / 2
 }
 
 interface Match {
@@ -265,6 +291,32 @@ function findMatchingHeader(
   // Its rows are then refused one by one, with the text that is no number.
   const remainingHeaders = NUMBER_FIELDS.has(field) ? headers : usableHeaders
   return exactIn(isRequired ? remainingHeaders : remainingHeaders.filter(isFree))
+}
+
+/**
+ * Columns of other numbers that may be meant as much as the found one: "Stock shop" beside "Stock cellar", and the stock
+ * beside a "Qty", which may be what came or is to be ordered.
+ */
+function rivalsOf(
+  field: ImportField,
+  { header, isGuess }: Match,
+  { headers, rows }: ImportFile,
+  samples: readonly string[][],
+): string[] {
+  const isQuantity = field === 'stock' && !isGuess && QUANTITY.test(headerWords(header))
+  if (!(isGuess || isQuantity) || !NUMBER_FIELDS.has(field)) return []
+  const isMeant = (other: string) =>
+    isQuantity
+      ? EXACT_NAMES.get(headerWords(other))?.has(field)
+      : COLUMN_NAMES[field].some((name) => name.length > 2 && resembles(field, other, name))
+  const own = headers.indexOf(header)
+  return headers.filter(
+    (other, column) =>
+      samples[column]?.length &&
+      holds(field, other, samples[column]) &&
+      isMeant(other) &&
+      rows.some((cells) => cells[column]?.trim() !== cells[own]?.trim()),
+  )
 }
 
 /** The first text in a column. */
@@ -326,7 +378,9 @@ export function buildInitialMappings(
   const isNew = (header: string) =>
     headerWords(header).startsWith(' new ') && Boolean(samples[headers.indexOf(header)]?.length)
   const [taxed, taxedOtherwise] = addsTax ? [WITHOUT_TAX, WITH_TAX] : [WITH_TAX, WITHOUT_TAX]
-  const namedPrice = priceAmong(isNew) ?? priceAmong(() => true)
+  // The "Price" or "Unit price" beside a "Selling price" is most likely what the store pays.
+  const ownPrice = priceAmong((header) => OWN_PRICE.test(headerWords(header)))
+  const namedPrice = priceAmong(isNew) ?? (ownPrice?.isGuess ? undefined : ownPrice) ?? priceAmong(() => true)
   const normalPrice =
     (isReduced(namedPrice?.header ?? '') ? priceAmong(isNormalPrice) : undefined) ?? namedPrice
   const priceMatch =
@@ -348,6 +402,12 @@ export function buildInitialMappings(
     !(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price)))) &&
     INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
   const isSuppliers = headers.some((header) => SUPPLIERS_PRICE.test(headerWords(header)))
+  const isOwnStock = headers.some((header) => OWN_STOCK.test(headerWords(header)))
+  /** Beside the recommended price, one that the store may pay. */
+  const mayBeCost =
+    !matchOf('cost_price') &&
+    ![RECOMMENDED, OWN_PRICE].some((names) => names.test(headerWords(price ?? ''))) &&
+    headers.some((header, column) => RECOMMENDED.test(headerWords(header)) && samples[column]?.length)
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -355,12 +415,22 @@ export function buildInitialMappings(
   })
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
-      const { header, isGuess } = matchOf(field.key) ?? {}
+      const match = matchOf(field.key)
+      const { header, isGuess } = match ?? {}
+      const rivals =
+        match && !isNew(match.header)
+          ? rivalsOf(field.key, match, file, samples).filter(
+              (other) =>
+                field.key !== 'price' || !(taxedOtherwise.test(headerWords(other)) || isReduced(other)),
+            )
+          : []
       // It lists what the store has bought, and for how much, or what the supplier has.
       const isInvoiced =
         (isInvoice &&
           (field.key === 'price' || (field.key === 'stock' && QUANTITY.test(headerWords(header ?? ''))))) ||
-        (isSuppliers && field.key === 'stock')
+        (field.key === 'price' && mayBeCost) ||
+        (field.key === 'stock' &&
+          (isSuppliers || (!isOwnStock && / available /.test(headerWords(header ?? '')))))
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && !isGrouped) ||
@@ -379,6 +449,12 @@ export function buildInitialMappings(
           !hasSaleDates &&
           /\bsales\b/i.test(header ?? '')) ||
         isInvoiced ||
+        rivals.length > 0 ||
+        (field.key === 'stock' &&
+          / opening /.test(headerWords(header ?? '')) &&
+          headers.some((one) => MOVEMENT.test(headerWords(one)))) ||
+        (field.key === 'weight_grams' &&
+          areNoGrams(header ?? '', samples[headers.indexOf(header ?? '')] ?? [])) ||
         // What goods cost for some days is not their price afterwards.
         (field.key === 'price' && hasSaleDates && SALE.test(headerWords(header ?? '')))
       return {
@@ -389,6 +465,7 @@ export function buildInitialMappings(
         dataType: field.dataType,
         ...(isGuess && !isTaken && { isGuess }),
         ...(isInvoiced && { invoiced: header }),
+        ...(header && rivals.length > 0 && { candidates: [header, ...rivals] }),
       }
     }),
     ...customFields.map(
@@ -511,6 +588,10 @@ export function mappingWarnings(
       'These only seem to number the lines, so your next list would mean other products by them. Choose codes that products keep, such as barcodes, or the names if there are none.',
     )
   }
+  const weight = mappings.find(({ targetField }) => targetField === 'weight_grams')?.sourceField ?? ''
+  if (areNoGrams(weight, sampleTexts('weight_grams'))) {
+    warnings.set('weight_grams', 'These weights name no unit, and would be taken for grams.')
+  }
   const pictures = sampleTexts('image')
   if (pictures.length > 0 && pictures.every((cell) => pictureAddressesIn(cell).length === 0)) {
     warnings.set('image', 'This column holds no web addresses, so the pictures would be left out.')
@@ -584,7 +665,11 @@ export function validateMapping(
   /** Only the sizes that name it are goods. */
   const isParent = (cells: readonly string[]) =>
     !textIn(cells, group) && !textIn(cells, price) && parents.has(textIn(cells, sku))
-  const newRows = rows.flatMap((cells, index) => (isKnownSku(cells[sku] ?? '') ? [] : index + 1))
+  // Headings and totals between the goods have none.
+  const codedCount = rows.filter((cells) => textIn(cells, sku)).length
+  const newRows = rows.flatMap((cells, index) =>
+    (codedCount > 0 && !textIn(cells, sku)) || isKnownSku(cells[sku] ?? '') ? [] : index + 1,
+  )
   const isUpdate = rows.length > 0 && newRows.length === 0
   /** The merchant has given one answer for all rows. */
   const isAnswered = (field: ImportTarget) =>
@@ -598,7 +683,7 @@ export function validateMapping(
     )
   }
   // Most likely a count or price list, which needs no more columns without them.
-  if (issues.length > 0 && newRows.length < rows.length) {
+  if (issues.length > 0 && newRows.length < codedCount) {
     const names = newRows.slice(0, 5).map((row) => {
       const code = textIn(rows[row - 1] ?? [], sku)
       return `row ${shownRowNumber(file, row)}${code && ` (${code})`}`

@@ -436,7 +436,7 @@ test('sizes are grouped by the columns that the merchant chooses for their names
       (field) => now.mappings.find(({ targetField }) => targetField === field)?.sampleValue,
     )
   }
-  expect(choose('variant_name', 'Storage')).toEqual([undefined, '128 GB', 'Phone'])
+  expect(choose('variant_name', 'Storage')).toEqual([undefined, '128 GB', undefined])
   expect(choose('name', 'Description')).toEqual(['Phone', '128 GB', undefined])
   expect(choose('name', 'Item')).toEqual([undefined, '128 GB', 'Phone'])
   expect(choose('name', 'Description')).toEqual(['Phone', '128 GB', undefined])

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { decimalMarkOf, parseLooseNumber } from '@/services/products/files/loose-number'
 import { categoryFinder } from '../columns/category-names.ts'
@@ -37,6 +37,9 @@ test.each([
   ['KSh 1, 200', 1200],
   ['12 .50', 12.5],
   ['10, 12', Number.NaN],
+  ['Aug 99', Number.NaN],
+  ['Mrz. 25', Number.NaN],
+  ['MAD 25', 25],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)
@@ -148,6 +151,18 @@ test.each([
   expect(await readTextFile(new Blob([new Uint8Array(bytes)]))).toBe(text)
 })
 
+test('a file from a Japanese spreadsheet, in a browser of that language', async () => {
+  const { prototype } = Intl.NumberFormat
+  const locale = vi.spyOn(prototype, 'resolvedOptions').mockReturnValue({
+    ...new Intl.NumberFormat().resolvedOptions(),
+    locale: 'ja-JP',
+  })
+  const decode = (bytes: number[]) => readTextFile(new Blob([new Uint8Array(bytes)]))
+  const texts = [await decode([0x90, 0xf7, 0x92, 0x83, 0x2c, 0x31]), await decode([0x47, 0x72, 0xfc, 0x6e])]
+  locale.mockRestore()
+  expect(texts).toEqual(['煎茶,1', 'Grün'])
+})
+
 const CATEGORIES = [
   'Electronics',
   'Smartphones',
@@ -229,6 +244,8 @@ test.each([
   [{ SKU: '6.162E+12' }, 'SKU (6.162E+12 is in scientific notation and has lost its last digits)'],
   [{ Barcode: '111, 222,abc' }, 'barcode (abc is no code)'],
   [{ Stock: 'few' }, 'stock quantity (invalid number)'],
+  [{ Stock: '2 dozen' }, 'stock quantity (invalid number)'],
+  [{ Stock: '500 g' }, 'stock quantity (invalid number)'],
   [{ Stock: '1.5' }, 'stock quantity (not a whole number)'],
   [{ Stock: '-2' }, 'stock quantity (below 0)'],
   [{ 'Online Price': 'ask' }, 'online price (invalid number)'],
@@ -238,6 +255,7 @@ test.each([
 
 test('an unreadable weight is not written over a stored one', () => {
   expect(read({ Weight: 'kg' }).given.has('weight_grams')).toBe(false)
+  expect(read({ 'Weight (grams)': '0.4' }).given.has('weight_grams')).toBe(false)
 })
 
 test('corrections take the place of cells, also where no column is mapped', () => {

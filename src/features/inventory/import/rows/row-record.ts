@@ -1,7 +1,7 @@
 import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { asScanned, BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
-import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { isNoPieceCount, parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
@@ -200,7 +200,10 @@ function readCell(
   if (isCustomTarget(target)) {
     if (text) record.custom[customFieldName(target)] = isNumber ? String(number) : text
   } else if (target === 'weight_grams') {
-    if (text) record.weight_grams = gramsIn(number, text, isFixed ? '' : header)
+    const grams = text ? gramsIn(number, text, isFixed ? '' : header) : undefined
+    // Without a unit, "0.4" is most likely of kilograms.
+    if (grams === 0 && number > 0) givenTargets.delete(target)
+    else if (text) record.weight_grams = grams
   } else if (isNumberField(target)) {
     if (text || ZERO_WHEN_EMPTY.has(target)) record[target] = number
   } else if (target === 'is_online_enabled') {
@@ -281,7 +284,9 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       const isFixed = fix !== undefined && !(isNumber && fix && Number.isNaN(parseLooseNumber(fix)))
       const text = isFixed ? fix : (cells[column] ?? '').trim()
       if (text) givenTargets.add(target)
-      const number = isNumber && text ? parseLooseNumber(text, isFixed ? '.' : decimalMark) : 0
+      const isUnclear = (target === 'stock' || target === 'threshold') && isNoPieceCount(text)
+      const readNumber = () => (isUnclear ? Number.NaN : parseLooseNumber(text, isFixed ? '.' : decimalMark))
+      const number = isNumber && text ? readNumber() : 0
       if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
         // An invalid weight is ignored instead of clearing the stored one.
         if (target === 'weight_grams') givenTargets.delete(target)

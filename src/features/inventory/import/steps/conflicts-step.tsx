@@ -114,7 +114,8 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           tone="warning"
           title={`${formatCount(countedConflicts, 'stock quantity', 'stock quantities')} would change`}
         >
-          The file doesn’t know what was sold or delivered after it was saved. To keep today’s quantities, go
+          The file’s quantities replace today’s and aren’t added to them, as those of a delivery should be.
+          Nor does the file know what was sold or delivered after it was saved. To keep today’s quantities, go
           back and choose no column for Stock Quantity.
         </Notice>
       )}

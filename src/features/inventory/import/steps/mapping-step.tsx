@@ -99,33 +99,37 @@ export function MappingStep({ importing, categories }: MappingStepProps) {
       <OpenQuestions importing={importing} categories={categories} />
       <Issues issues={issues} />
       <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2 lg:grid-cols-3">
-        {mappings.map(({ targetField, sourceField, label, required, sampleValue, isGuess, invoiced }) => (
-          <Field
-            key={targetField}
-            label={label}
-            required={required}
-            hint={
-              sourceField ? (
-                <>
-                  {sampleValue && <span className="block truncate">{`Sample: ${sampleValue}`}</span>}
-                  {isGuess && <span className="block">Guessed from the column's name. Please check.</span>}
-                  {warnings?.has(targetField) && (
-                    <span className="block text-warning-ink">{warnings.get(targetField)}</span>
-                  )}
-                </>
-              ) : (
-                invoiced &&
-                `This may be a supplier's invoice or price list. If it lists your stock and selling prices, choose "${invoiced}".`
-              )
-            }
-          >
-            <Select
-              options={options}
-              value={sourceField}
-              onValueChange={(header) => importing.mapColumn(targetField, header)}
-            />
-          </Field>
-        ))}
+        {mappings.map(
+          ({ targetField, sourceField, label, required, sampleValue, isGuess, invoiced, candidates }) => (
+            <Field
+              key={targetField}
+              label={label}
+              required={required}
+              hint={
+                sourceField ? (
+                  <>
+                    {sampleValue && <span className="block truncate">{`Sample: ${sampleValue}`}</span>}
+                    {isGuess && <span className="block">Guessed from the column's name. Please check.</span>}
+                    {warnings?.has(targetField) && (
+                      <span className="block text-warning-ink">{warnings.get(targetField)}</span>
+                    )}
+                  </>
+                ) : candidates ? (
+                  `Choose which is meant: ${candidates.join(', ')}.`
+                ) : (
+                  invoiced &&
+                  `This may be a supplier's invoice or price list. If it lists your stock and selling prices, choose "${invoiced}".`
+                )
+              }
+            >
+              <Select
+                options={options}
+                value={sourceField}
+                onValueChange={(header) => importing.mapColumn(targetField, header)}
+              />
+            </Field>
+          ),
+        )}
       </div>
       {isMapped('barcode') && <BarcodeHelp />}
       <p className="text-ink-faint text-xs">

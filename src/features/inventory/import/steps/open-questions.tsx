@@ -42,6 +42,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
   }))
   const isWithout = (target: string) =>
     !mappings.some(({ targetField, sampleValue }) => targetField === target && sampleValue)
+  const counts = mappings.find((one) => one.targetField === 'stock' && !one.sourceField)?.candidates
   const names = gaps.categories.filter(Boolean)
   const remainder = names.length > NAMES_SHOWN ? ` and ${names.length - NAMES_SHOWN} more` : ''
   if (!unclear && !unclearDate && gaps.categories.length === 0 && gaps.uncounted === 0) return null
@@ -102,7 +103,11 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
         <Field
           label="Starting stock of products without a count"
           required={isWithout('stock')}
-          hint={`${formatCount(gaps.uncounted, 'row has', 'rows have')} none. Tills sell only what is in stock: write 0 if you count before you sell.`}
+          hint={
+            counts
+              ? 'The file has several counts. Choose the right one for Stock Quantity below, or write one number for all products here.'
+              : `${formatCount(gaps.uncounted, 'row has', 'rows have')} none. Tills sell only what is in stock: write 0 if you count before you sell.`
+          }
         >
           <NumberInput
             min={0}
