@@ -25,8 +25,11 @@ function Units({ variantId }: { variantId: string }) {
 
 test('a unit whose answer was lost is in stock, and scanning it again says so', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const variant = { sku: 'PHONE', price: 9, tracking_mode: 'barcode' }
-  const { variantIds } = await createProductWithAllVariants({ name: 'Phone' }, [variant], shop.id)
+  const { variantIds } = await createProductWithAllVariants(
+    { name: 'Phone' },
+    [{ sku: 'PHONE', price: 9, tracking_mode: 'barcode' }],
+    shop.id,
+  )
   const client = new QueryClient({ defaultOptions: { queries: { retry: false } } })
   await render(
     <QueryClientProvider client={client}>
@@ -49,6 +52,6 @@ test('a unit whose answer was lost is in stock, and scanning it again says so', 
   expect(await scan('A', (method) => method === 'POST')).toEqual(['Success'])
   expect(await scan('B', () => true)).toEqual(['Could not add B'])
   expect(await scan('B', () => false)).toEqual(['Success'])
-  expect(scanner.units.map(({ barcode }) => barcode).sort()).toEqual(['A', 'B'])
+  await expect.poll(() => scanner.units.map(({ barcode }) => barcode).sort()).toEqual(['A', 'B'])
   expect(await scan('B', () => false)).toEqual(['Duplicate Barcode'])
 })
