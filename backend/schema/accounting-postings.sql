@@ -470,7 +470,8 @@ begin
     tracked.delivered := 0;
     tracked.arriving := 0;
     tracked.found_singly := 0;
-    if is_count and units < 0 then tracked.undelivered := 0; end if;
+    -- A delivery that was mistyped and corrected would pass what is lost and replaced later for found again.
+    if is_count then tracked.undelivered := 0; end if;
   end if;
   if tracked.arriving_since < app.now() - interval '1 hour' then tracked.arriving := 0; end if;
   if units > tracked.written_off + tracked.undelivered then
@@ -489,7 +490,7 @@ begin
   update inventory_tracking set written_off = tracked.written_off, undelivered = tracked.undelivered,
     found_singly = case when is_step then tracked.found_singly + units - arrived else 0 end,
     delivered = tracked.delivered + arrived, delivered_on = today, arriving = greatest(0, tracked.arriving + arrived),
-    arriving_since = case when tracked.arriving = 0 and arrived > 0 then app.now() else arriving_since end
+    arriving_since = case when arrived > 0 then app.now() else arriving_since end
   where variant_id = variant.id;
   return (select jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),

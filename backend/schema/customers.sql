@@ -183,8 +183,9 @@ language sql immutable as $$
 $$;
 
 /**
- * Scores every customer of a store, affiliated shoppers included, against the others. It authorises nobody: call it
- * from a `security definer` procedure that has, and once a request, since one customer costs as much as all.
+ * Scores the customers of a store, affiliated shoppers included, against each other. Wholesale orders don't count, so
+ * who buys only wholesale has no segment. It authorises nobody: call it from a `security definer` procedure that has,
+ * and once a request, since one customer costs as much as all.
  */
 create function app.customer_rfm(store uuid, env text default 'production')
 returns table (customer_id uuid, r_score integer, f_score integer, m_score integer, rfm_segment text,
@@ -212,6 +213,9 @@ language sql stable set search_path = public as $$
     from ranks
   )
   select id, r, f, m, app.rfm_segment(r, f, m, total), days, purchases, spent from scores
+  where purchases > 0 or id not in (
+    select customer_id from b2b_buyer_accounts where store_id = store
+    union all select customer_id from b2b_buyer_users where store_id = store)
 $$;
 
 /** In the order of the customer list, so that both are cut at the same customer by the row limit. */

@@ -43,7 +43,7 @@ export async function openStockroom(month: Month): Promise<Business> {
       // Nothing is found again where all that had come on that day was gone.
       if (shownStock === 0 && shelf.delivered > 0 && !article.isCoded) shelf.missing = 0
       shelf.delivered = 0
-      if (units < 0) shelf.undelivered = 0
+      shelf.undelivered = 0
     }
     const isNew = units > shelf.missing + shelf.undelivered
     if (isNew) Object.assign(shelf, { missing: 0, undelivered: 0 })

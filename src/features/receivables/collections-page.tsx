@@ -1,13 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChartColumn, HandCoins, Plus, Settings, Tags } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { type CollectionSummary, collectionSummaryQuery } from '@/services/receivables/receivables-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { useTabParam } from '@/shared/lists/use-tab-param'
-import { Button } from '@/ui/button'
+import { Button, buttonStyles } from '@/ui/button'
+import { Notice } from '@/ui/notice'
 import { PageHeader } from '@/ui/page-header'
 import { PageSkeleton } from '@/ui/page-skeleton'
 import { StatCard, StatGrid } from '@/ui/stat-card'
@@ -34,7 +37,9 @@ export default function CollectionsPage() {
   const [tab, setTab] = useTabParam(TABS)
   const [adding, setAdding] = useState<'collection' | 'type' | null>(null)
   const close = () => setAdding(null)
-  const mayChange = usePermissions().mayDo('change_receivables')
+  const { mayDo, mayOpen } = usePermissions()
+  const mayChange = mayDo('change_receivables')
+  const sellsWholesale = useB2BEnabled() && mayOpen('/b2b/invoices')
   const addButton = mayChange && (
     <Button variant="primary" icon={<Plus />} onClick={() => setAdding('collection')}>
       <span>
@@ -67,6 +72,17 @@ export default function CollectionsPage() {
             }
           />
           {tab === 'collections' && <Figures summary={summary} />}
+          {sellsWholesale && (
+            <Notice
+              action={
+                <Link to="/b2b/invoices" className={buttonStyles({ size: 'sm' })}>
+                  Wholesale invoices
+                </Link>
+              }
+            >
+              What wholesale buyers owe isn’t counted on this page.
+            </Notice>
+          )}
           <Tabs label="Collections" items={TABS} value={tab} onValueChange={setTab}>
             <TabPanel value="collections">
               <CollectionsTab addButton={addButton} />

@@ -74,6 +74,27 @@ test('the distribution and the recommendations cover every customer', async () =
   expect(Object.values(await advice.countFollowUpsByPriority(id)).reduce((a, b) => a + b)).toBe(20)
 })
 
+test('who buys only wholesale is in no segment, and moves nobody else to another', async () => {
+  const { id } = await shopWith(20)
+  const before = await rfm.getCustomersWithRfm(id)
+  await backend.database.query(
+    `with a as (insert into b2b_buyer_accounts (store_id, customer_id)
+       select $1, id from customers where store_id = $1 order by name limit 1 returning id, customer_id)
+     insert into b2b_buyer_users (store_id, buyer_account_id, customer_id, role)
+     select $1, a.id, c.id, 'buyer' from a join customers c on c.store_id = $1 and c.id <> a.customer_id`,
+    [id],
+  )
+  const buyers = await rfm.getCustomersWithRfm(id)
+  const segments = (customers: typeof before) => customers.map((customer) => customer.rfm_segment)
+  expect(segments(before)).not.toContain(undefined)
+  expect(segments(buyers)).toEqual(
+    before.map((customer) => (customer.total_purchases > 0 ? customer.rfm_segment : undefined)),
+  )
+  expect((await rfm.getRfmSegmentDistribution(id)).totalCustomers).toBe(
+    buyers.filter((customer) => customer.total_purchases > 0).length,
+  )
+})
+
 test('another tenant gets no scores', async () => {
   const [shop, stranger] = [await shopWith(8), await shopWith(9)]
   for (const procedure of ['get_customer_rfm', 'customer_segment_figures'] as const) {

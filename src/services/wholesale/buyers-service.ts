@@ -33,6 +33,16 @@ export async function listBuyerAccounts(storeId: string) {
   return unwrap(await rows.order('created_at', NEWEST_FIRST).limit(DEFAULT_QUERY_CAP))
 }
 
+/** Whether the customer has a store on the platform that orders on their account. */
+export async function buysFromOwnStore(storeId: string, customerId: string): Promise<boolean> {
+  await setStoreContext(storeId)
+  const accounts = backendClient
+    .from('b2b_buyer_accounts')
+    .select('id')
+    .match({ customer_id: customerId, ...inStore(storeId) })
+  return unwrap(await accounts.not('buyer_store_id', 'is', null)).length > 0
+}
+
 export async function createBuyerAccount(
   storeId: string,
   input: Omit<NewRow<'b2b_buyer_accounts'>, 'store_id'>,

@@ -952,6 +952,12 @@ test('a cashier can’t move a buyer’s credit to another store by changing the
   expect(await linked()).toEqual([{ id: buyer.id }])
   await readdress(seller.token).throwOnError()
   expect(await linked()).toEqual([{ id: other.id }])
+  expect(await buyers.buysFromOwnStore(seller.id, customer)).toBe(true)
+  await backend.database.query('update customers set email = $2 where id = $1', [
+    customer,
+    'accounts@cafe.test',
+  ])
+  expect(await buyers.buysFromOwnStore(seller.id, customer)).toBe(false)
 })
 
 test('an owner of several stores buys with the oldest', async () => {

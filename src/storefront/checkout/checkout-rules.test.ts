@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import type { StoreQuote } from '../orders/checkout-types'
-import { chooseName, cityOf, completeContact, contactAt, destination, storeNotices } from './checkout-rules'
+import {
+  chooseName,
+  cityOf,
+  completeContact,
+  contactAt,
+  destination,
+  knownContactAt,
+  storeNotices,
+} from './checkout-rules'
 
 test('a name that is only the start of the email address is passed over', () => {
   expect(chooseName('amina@shop.test', ['amina', ' ', 'Amina Ali'])).toBe('Amina Ali')
@@ -32,6 +40,16 @@ test('an address is not taken along to another city', () => {
   const unaddressed = { fullName: 'A', address: '', city: '', postalCode: '' }
   expect(contactAt(mombasa, nairobi, contact)).toMatchObject(unaddressed)
   expect(contactAt(here, mombasa, { ...contact, city: 'Mombasa' })).toMatchObject(unaddressed)
+})
+
+test.each([
+  [here, null, ''],
+  [nairobi, here, ''],
+  [undefined, nairobi, ''],
+  [undefined, here, 'Mombasa'],
+  [undefined, null, 'Mombasa'],
+])('the address of an account in Mombasa, for an order to another place %#', (chosen, browsedFrom, city) => {
+  expect(knownContactAt(chosen, browsedFrom, { ...contact, city: 'Mombasa' }).city).toBe(city)
 })
 
 test('what a guest typed is completed by the account, but addresses are not mixed', () => {

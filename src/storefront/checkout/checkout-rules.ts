@@ -73,6 +73,16 @@ export function contactAt(
   return isThere || !contact.city ? contact : { ...contact, address: '', city: '', postalCode: '' }
 }
 
+/** What the account knows, without an address in another city than the order's. Browsing from somewhere chooses none. */
+export function knownContactAt(
+  chosen: DeliveryPlace | undefined,
+  browsedFrom: DeliveryPlace | null,
+  known: CheckoutContact,
+): CheckoutContact {
+  const place = chosen ?? (browsedFrom?.city ? browsedFrom : null)
+  return place ? contactAt(place, cityOf(known), known) : known
+}
+
 export interface CheckoutAnswers {
   method: FulfillmentMethod
   place?: DeliveryPlace

@@ -15,7 +15,7 @@ import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopperLocation } from '../location/use-shopper-location'
 import type { CheckoutContact } from '../orders/checkout-types'
-import { cityOf, completeContact, contactAt, type DeliveryPlace, destination } from './checkout-rules'
+import { completeContact, contactAt, type DeliveryPlace, destination, knownContactAt } from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
 import { DeliveryLocation } from './delivery-location'
@@ -69,7 +69,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const [method, setMethod] = useState(answers.method ?? 'delivery')
   const browsedFrom = useShopperLocation()
   const [chosenPlace, setChosenPlace] = useState(answers.place)
-  const plannedPlace = chosenPlace ?? placeOf(browsedFrom)
+  const browsedPlace = placeOf(browsedFrom)
   const [time, setTime] = useState(answers.time ?? '')
   const timeField = useRef<HTMLInputElement>(null)
   const [typedContact, setContact] = useState<CheckoutContact>()
@@ -77,12 +77,9 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const knownContact = storedContact?.contact ?? NO_CONTACT
   const contact =
     typedContact ??
-    completeContact(
-      answers.contact ?? NO_CONTACT,
-      plannedPlace?.city ? contactAt(plannedPlace, cityOf(knownContact), knownContact) : knownContact,
-    )
+    completeContact(answers.contact ?? NO_CONTACT, knownContactAt(chosenPlace, browsedPlace, knownContact))
   // Worked out anew each time, so that the fee follows the address whichever way a step is left.
-  const place = destination(plannedPlace, contact)
+  const place = destination(chosenPlace ?? browsedPlace, contact)
   // Most pay from the phone that they have just given.
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'

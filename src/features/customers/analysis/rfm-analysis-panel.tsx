@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lightbulb, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreId } from '@/foundation/store/use-store'
 import { formatCount } from '@/foundation/text/plural'
@@ -102,6 +103,7 @@ function Share({ percentage }: RfmSegmentShare) {
 export function RfmAnalysisPanel() {
   const { formatPrice } = useCurrency()
   const query = useQuery(rfmDistributionQuery(useStoreId()))
+  const sellsWholesale = useB2BEnabled()
   const [openedSegment, setOpenedSegment] = useState<RfmSegment>()
   const badge = ({ name }: RfmSegmentShare) => <SegmentBadge segment={name} />
   return (
@@ -115,7 +117,9 @@ export function RfmAnalysisPanel() {
         <div className="flex flex-col gap-4">
           <PanelHeading
             title="RFM Analysis"
-            description="Customer segmentation based on Recency, Frequency, and Monetary value"
+            description={`Customer segmentation based on Recency, Frequency, and Monetary value${
+              sellsWholesale ? '. Who buys only wholesale is left out.' : ''
+            }`}
             action={
               <Button icon={<RefreshCw />} busy={query.isFetching} onClick={() => query.refetch()}>
                 Refresh

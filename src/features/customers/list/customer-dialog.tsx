@@ -4,12 +4,26 @@ import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import type { CustomerWithRfm } from '@/services/customers/customer-rfm'
 import { createCustomer, getCustomer, updateCustomer } from '@/services/customers/customers-service'
+import { buysFromOwnStore } from '@/services/wholesale/buyers-service'
 import { useCustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { CustomerFormModal, type CustomerFormValues } from '@/shared/customers/customer-form-modal'
 import { mergedEdits } from '@/shared/forms/merged-edits'
+import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 
 export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithRfm; onClose: () => void }) {
-  const customFields = useCustomFieldsForm('customers', useStoreId())
+  const storeId = useStoreId()
+  const customFields = useCustomFieldsForm('customers', storeId)
+  const { confirm, dialog } = useConfirmDialog()
+  /** A wholesale buyer's own store is found by the address. */
+  const isAddressMeant = async ({ email }: CustomerFormValues) =>
+    !customer?.email ||
+    email.toLowerCase() === customer.email.toLowerCase() ||
+    !(await buysFromOwnStore(storeId, customer.id)) ||
+    confirm({
+      title: 'Change a wholesale buyer’s email address?',
+      message: `${customer.name} orders from its own store, which is known to you by ${customer.email}. With another address that store no longer sees its orders and invoices, and can’t order from you.`,
+      confirmLabel: 'Change address',
+    })
   const save = useStoreMutation({
     /** Resolves to the reasons why custom fields were refused. */
     mutationFn: async (storeId, { id, ...values }: CustomerFormValues & { id: string }) => {
@@ -38,17 +52,21 @@ export function CustomerDialog({ customer, onClose }: { customer?: CustomerWithR
   })
 
   return (
-    <CustomerFormModal
-      customer={customer}
-      customFieldProps={customFields.panelProps(customer?.id)}
-      onClose={onClose}
-      onSubmit={async (values) => {
-        if (!customer && Object.keys(await customFields.validate()).length > 0) return false
-        return save.mutateAsync(values).catch((cause: unknown) => {
-          const failure = `Failed to ${customer ? 'update' : 'add'} customer. Please try again.`
-          throw new Error(missingRecordReason(cause) ?? failure, { cause })
-        })
-      }}
-    />
+    <>
+      <CustomerFormModal
+        customer={customer}
+        customFieldProps={customFields.panelProps(customer?.id)}
+        onClose={onClose}
+        onSubmit={async (values) => {
+          if (!customer && Object.keys(await customFields.validate()).length > 0) return false
+          if (!(await isAddressMeant(values))) return false
+          return save.mutateAsync(values).catch((cause: unknown) => {
+            const failure = `Failed to ${customer ? 'update' : 'add'} customer. Please try again.`
+            throw new Error(missingRecordReason(cause) ?? failure, { cause })
+          })
+        }}
+      />
+      {dialog}
+    </>
   )
 }

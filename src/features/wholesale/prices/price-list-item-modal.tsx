@@ -4,6 +4,8 @@ import { useFieldArray } from 'react-hook-form'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
+import { useStoreQuery } from '@/foundation/store/use-store-query'
+import { getTaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
 import { listPriceListItems, upsertPriceListItem } from '@/services/wholesale/prices-service'
 import { WHOLESALE_KEY } from '@/services/wholesale/wholesale-scope'
 import { ControlField, MoneyField, NumberField } from '@/shared/forms/fields'
@@ -66,6 +68,8 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
   const { formatPrice } = useCurrency()
   const { confirm, dialog } = useConfirmDialog()
   const [seenItem, setSeenItem] = useState<B2BPriceListItem>()
+  const taxes = useStoreQuery(['tax-settings'], getTaxSettings).data ?? null
+  const taxRate = usualTaxRate(taxes)
   const save = useStoreMutation({
     mutationFn: async (storeId, typed: z.output<typeof schema>) => {
       const readAgain = async () => {
@@ -126,6 +130,13 @@ export function PriceListItemModal({ listId, items, onClose }: PriceListItemModa
         <NumberField form={form} name="moq" label="MOQ" min={1} digits={0} />
         <NumberField form={form} name="pack_size" label="Pack size" min={1} digits={0} />
       </div>
+      {taxRate > 0 && (
+        <p className="text-ink-soft text-xs">
+          {taxes?.prices_include_tax
+            ? `Enter prices with tax: ${taxRate}% is included, as in your other prices.`
+            : `Enter prices without tax: ${taxRate}% is added to orders.`}
+        </p>
+      )}
       <div className="flex items-start justify-between gap-3">
         <div>
           <h3 className="font-medium text-sm">Tier breaks (optional)</h3>
