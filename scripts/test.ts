@@ -1,9 +1,6 @@
 // npm test: everything that has to hold before a change goes in.
 // npm test -- AREA...: the static checks, and the tests whose path names one of the areas.
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { findAreaTests } from './area-tests.ts'
 import { type PostgresServer, startPostgres } from './postgres.ts'
 import { testWorkers } from './test-workers.ts'
@@ -21,15 +18,6 @@ interface Step {
 
 const bin = (name: string, ...rest: string[]) => [`node_modules/.bin/${name}`, ...rest]
 const script = (name: string, ...rest: string[]) => [process.execPath, 'scripts/run.mjs', name, ...rest]
-/** The modules as Vitest's first run has compiled them, for its second. */
-const compiledModules = mkdtempSync(join(tmpdir(), 'merovant-modules-'))
-process.once('exit', () => rmSync(compiledModules, { recursive: true, force: true }))
-const vitest = bin(
-  'vitest',
-  'run',
-  '--experimental.fsModuleCache',
-  `--experimental.fsModuleCachePath=${compiledModules}`,
-)
 const SUMMARY = /^ *(Test Files|Tests|\d+ (passed|failed|flaky|skipped|did not run)\b).*$/gm
 
 const runningPrograms = new Set<ChildProcess>()
@@ -124,7 +112,7 @@ try {
   ])
   server = await startPostgres()
   await runInParallel([
-    ...testsOf({ name: 'tests', command: vitest }, /\.test\./),
+    ...testsOf({ name: 'tests', command: bin('vitest', 'run') }, /\.test\./),
     // Roles belong to the whole server, so nothing else may be making them there meanwhile.
     { name: 'check of the schema', command: script('check-schema'), env: { DATABASE_URL: server.url } },
   ])
@@ -132,7 +120,7 @@ try {
     testsOf(
       {
         name: 'tests of the backend on a PostgreSQL server',
-        command: vitest,
+        command: bin('vitest', 'run'),
         env: { TEST_DATABASE_URL: server.url },
       },
       /backend.*\.test\./,
