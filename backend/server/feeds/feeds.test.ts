@@ -430,6 +430,7 @@ test.each([
   ['Rs. 1,250.50', '1,200', 1250.5, 1200],
   ['4,50', '1.200', 4.5, 1200],
   ['4,50', '5,000', 4.5, 5],
+  ['1,00,000', '1,200', 100_000, 1200],
   ['4.50', '5.000', 4.5, 5],
 ])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
   const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
@@ -444,6 +445,15 @@ test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 gr
     errors: [{ sku: 'A', reason: 'stock is not a number of pieces.' }],
   })
   expect(await catalogue()).toMatchObject([{ stock: 30 }, { stock: 5, weight_grams: 200 }])
+})
+
+test.each([
+  ['5', 'not the "Selling price"'],
+  ['9', null],
+])('a preview says that a price of %s beside a selling price of 9 counts: %s', async (price, note) => {
+  const { shop, call } = await openStore()
+  feeds.set(shop.id, `SKU,Name,Price,Selling price\nA,Tea,${price},9\n`)
+  expect(await call({ action: 'preview' })).toMatchObject({ note: note && expect.stringContaining(note) })
 })
 
 test('a price of 0 gives away nothing that had a price', async () => {
