@@ -202,8 +202,9 @@ function BulkEditor({ storeId, items, categories, subcategories }: BulkEditorPro
           within the last hour or the product was added today: then it corrects their delivery. They take a
           higher one for goods found again, or delivered if they are more than were lost. Lost goods that new
           ones only replace are therefore missing among your costs: debit Inventory Adjustments and credit
-          Owners Capital with their cost, say once a month. Goods that went to another of your stores, and
-          deliveries that were corrected later, are no loss: enter the reverse.
+          Owners Capital with their cost, say once a month. Goods that went to another of your stores,
+          deliveries that were corrected later, and what you miscounted on the day of a delivery and put right
+          on another are no loss: enter the reverse.
         </p>
       </div>
       {dialog}
