@@ -100,7 +100,7 @@ export function useZodForm<Input extends FieldValues, Output>({
     const waiting = root.querySelector<HTMLInputElement>('input[data-waits-for]')
     if (waiting) {
       toastError(
-        `Not saved: press “${waiting.dataset.waitsFor}” for “${waiting.value}” first, or empty its box`,
+        `Not saved: press “${waiting.dataset.waitsFor}” for “${waiting.value.trim()}” first, or empty its box`,
       )
       return waiting.focus()
     }
