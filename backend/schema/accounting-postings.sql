@@ -465,12 +465,13 @@ begin
   if units = 0 then return '[]'; end if;
   select * into tracked from inventory_tracking where variant_id = variant.id for no key update;
   if tracked.delivered_on is distinct from today then
-    -- Where all was sold or thrown away on the day on which it came, nothing can be found again.
-    if is_count and before = 0 and tracked.delivered > 0 and not is_coded then tracked.written_off := 0; end if;
+    -- What went on the day of a delivery was thrown away, and can't be found again later.
+    if is_count and tracked.delivered > 0 and not is_coded then tracked.written_off := 0; end if;
     tracked.delivered := 0;
     tracked.arriving := 0;
     tracked.found_singly := 0;
-    if is_count and units < 0 then tracked.undelivered := 0; end if;
+    -- A delivery that was mistyped and corrected would pass what is lost and replaced later for found again.
+    if is_count then tracked.undelivered := 0; end if;
   end if;
   if tracked.arriving_since < app.now() - interval '1 hour' then tracked.arriving := 0; end if;
   if units > tracked.written_off + tracked.undelivered then
@@ -489,7 +490,7 @@ begin
   update inventory_tracking set written_off = tracked.written_off, undelivered = tracked.undelivered,
     found_singly = case when is_step then tracked.found_singly + units - arrived else 0 end,
     delivered = tracked.delivered + arrived, delivered_on = today, arriving = greatest(0, tracked.arriving + arrived),
-    arriving_since = case when tracked.arriving = 0 and arrived > 0 then app.now() else arriving_since end
+    arriving_since = case when arrived > 0 then app.now() else arriving_since end
   where variant_id = variant.id;
   return (select jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,
     'variant_name', variant.name, 'product_name', (select name from products where id = variant.product_id),

@@ -223,7 +223,7 @@ begin
     barcode, barcode_type, gtin, mpn, condition, weight_grams, dimensions_cm, image, created_at)
   select id, store, product_id, sku, name, variant_attributes, is_default, coalesce(price, 0), coalesce(cost_price, 0),
     barcode, coalesce(barcode_type, 'CODE128'), gtin, mpn, condition, weight_grams, dimensions_cm, image,
-    now() + ordinality * interval '1 microsecond'
+    app.now() + ordinality * interval '1 microsecond'
   from jsonb_populate_recordset(null::product_variants, new_variants) with ordinality;
   select jsonb_object_agg(v.id, v.cost_price) into old_costs
   from jsonb_array_elements(changed_variants) change join product_variants v on v.id = (change ->> 'id')::uuid;

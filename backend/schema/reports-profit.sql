@@ -71,16 +71,16 @@ comment on function report_product_profit is '{{
   average_selling_price: number; average_cost_price: number
 }[]>}';
 
-/** The last twelve months, so up to 13 calendar months. */
+/** This month and the twelve before it, all from their first day. */
 create function report_monthly_profit(p_store_id uuid, p_channel text) returns jsonb
 language plpgsql stable security definer set search_path = public
 set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' set enable_sort = off as $$
 declare
   zone text := app.store_time_zone(p_store_id);
-  began timestamp := (now() at time zone zone) - interval '12 months';
+  began timestamp := date_trunc('month', now() at time zone zone) - interval '12 months';
   -- Finding a line's month among these is much cheaper than converting its time to the zone.
   months timestamptz[] := array(
-    select (date_trunc('month', began) + make_interval(months => n)) at time zone zone from generate_series(0, 12) n);
+    select (began + make_interval(months => n)) at time zone zone from generate_series(0, 12) n);
 begin
   perform app.require(p_store_id, 'view_reports');
   return (

@@ -276,7 +276,8 @@ interface Doubt {
 
 /** What other prices say about the mark. */
 const EVIDENCE = {
-  '.': { thousands: /\d,\d\d?(?!\d)/, decimals: /\d\.(\d\d?(?!\d)|\d{4})/, fraction: /(?<!\d)0\.\d/ },
+  // In India "1,00,000" is a hundred thousand.
+  '.': { thousands: /\d,\d\d?(?![\d,])/, decimals: /\d\.(\d\d?(?!\d)|\d{4})/, fraction: /(?<!\d)0\.\d/ },
   ',': {
     thousands: /^[^,]*\d\.\d[^,]*$|,\d{3}\.\d/,
     decimals: /\d,(\d\d?(?!\d)|\d{4})|\.\d{3},\d/,
@@ -530,6 +531,21 @@ function joinOptions(columns: Columns, names: Columns) {
 const PARENT_FIELDS = (['name', 'description', 'category', 'brand', 'image', 'tags'] as const).flatMap(
   (field) => [field, ...PRODUCT_FIELDS[field].slice(1).map(String), ...(SHARED_NAMES.get(field) ?? [])],
 )
+
+/**
+ * The columns of two different prices: the one that counts, and a "Selling price" beside it, which most likely is the price
+ * that the first is taken for.
+ */
+export function pricesBeside(records: unknown[]): [taken: string, selling: string] | undefined {
+  const headings = headingsOf(records[0])
+  const [taken, selling] = ['price', 'selling_price'].map((name) =>
+    headings.find((heading) => columnOf(heading) === name),
+  )
+  if (!taken || !selling) return undefined
+  const differ = (record: unknown) =>
+    isRecord(record) && line(record[taken]) !== '' && line(record[taken]) !== line(record[selling])
+  return records.slice(0, PRODUCTS_AT_ONCE).some(differ) ? [taken, selling] : undefined
+}
 
 const hasPrice = (columns: Columns) => SELLING_PRICES.some((name) => columns.has(name))
 

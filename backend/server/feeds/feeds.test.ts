@@ -80,6 +80,22 @@ test('a code that a spreadsheet has shortened takes the place of none, and a boo
   ])
 })
 
+test('stock that a feed brought is corrected on the same day without a loss', async () => {
+  const { shop, owner, sync, rows, catalogue } = await openStore()
+  await sync('sku,name,price,cost price,stock\nA,Tea,5,2,100\n')
+  const [{ variant_id = '' } = {}] = (await catalogue()) as { variant_id: string }[]
+  await owner
+    .rpc('change_variant_stock', { p_store_id: shop.id, p_variant_id: variant_id, p_changes: { stock: 10 } })
+    .throwOnError()
+  expect(
+    await rows(`select account_code, balance from chart_of_accounts
+      where store_id = $1 and balance <> 0 order by account_code`),
+  ).toEqual([
+    { account_code: '1201', balance: 20 },
+    { account_code: '3001', balance: 20 },
+  ])
+})
+
 test('on its schedule a feed changes the price, and leaves a name that was edited here', async () => {
   const { shop, sync, rows, catalogue } = await openStore()
   await rows('update categories set active = false where store_id = $1')
@@ -120,22 +136,6 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
   expect(await restocked()).toEqual([{ sku: 'B' }])
   expect(await rows('select total_debit from journal_entries where store_id = $1')).toEqual([
     { total_debit: 20 },
-  ])
-})
-
-test('stock that a feed brought is corrected on the same day without a loss', async () => {
-  const { shop, owner, sync, rows, catalogue } = await openStore()
-  await sync('sku,name,price,cost price,stock\nA,Tea,5,2,100\n')
-  const [{ variant_id = '' } = {}] = (await catalogue()) as { variant_id: string }[]
-  await owner
-    .rpc('change_variant_stock', { p_store_id: shop.id, p_variant_id: variant_id, p_changes: { stock: 10 } })
-    .throwOnError()
-  expect(
-    await rows(`select account_code, balance from chart_of_accounts
-      where store_id = $1 and balance <> 0 order by account_code`),
-  ).toEqual([
-    { account_code: '1201', balance: 20 },
-    { account_code: '3001', balance: 20 },
   ])
 })
 
@@ -430,6 +430,7 @@ test.each([
   ['Rs. 1,250.50', '1,200', 1250.5, 1200],
   ['4,50', '1.200', 4.5, 1200],
   ['4,50', '5,000', 4.5, 5],
+  ['1,00,000', '1,200', 100_000, 1200],
   ['4.50', '5.000', 4.5, 5],
 ])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
   const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
@@ -444,6 +445,15 @@ test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 gr
     errors: [{ sku: 'A', reason: 'stock is not a number of pieces.' }],
   })
   expect(await catalogue()).toMatchObject([{ stock: 30 }, { stock: 5, weight_grams: 200 }])
+})
+
+test.each([
+  ['5', 'not the "Selling price"'],
+  ['9', null],
+])('a preview says that a price of %s beside a selling price of 9 counts: %s', async (price, note) => {
+  const { shop, call } = await openStore()
+  feeds.set(shop.id, `SKU,Name,Price,Selling price\nA,Tea,${price},9\n`)
+  expect(await call({ action: 'preview' })).toMatchObject({ note: note && expect.stringContaining(note) })
 })
 
 test('a price of 0 gives away nothing that had a price', async () => {

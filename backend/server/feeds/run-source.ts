@@ -4,7 +4,7 @@ import { HttpError } from '../edge-function.ts'
 import { logFailure } from '../log.ts'
 import { fetchShopifyCatalogue, linkStock } from '../shopify/catalogue.ts'
 import { currencyOf } from '../store-currency.ts'
-import { CUT_ROW, type Feed, type FeedItem, readRecords, type Values } from './feed-items.ts'
+import { CUT_ROW, type Feed, type FeedItem, pricesBeside, readRecords, type Values } from './feed-items.ts'
 import { fetchFeed } from './fetch-feed.ts'
 import { importFeed, type LinkStock, placesOf, type Tally } from './import-feed.ts'
 import { brokenFeed } from './parse-feed.ts'
@@ -296,19 +296,22 @@ async function readPreview(backend: Backend, source: Source | Previewed, limit: 
       'invalid_request',
       'Your own system sends these products, so there is no feed to preview.',
     )
-  const feed = await readRecords(
+  const records =
     'source_type' in source && kind === 'shopify_pull'
       ? (await fetchShopifyCatalogue(backend, source)).records
-      : await fetchFeed(backend, source.feed_url, source.format),
-    await currencyOf(backend, source.store_id),
-    kind !== 'shopify_pull',
-  )
+      : await fetchFeed(backend, source.feed_url, source.format)
+  const currency = await currencyOf(backend, source.store_id)
+  const feed = await readRecords(records, currency, kind !== 'shopify_pull')
   if (kind !== 'shopify_pull') await requireColumns(backend, source.store_id, feed)
   const { products, errors } = feed
   if (!products.length && errors[0]) throw brokenFeed(`No row could be imported. ${errors[0].reason}`)
   const place = await placesOf(backend, source.store_id, source.field_mapping?.default_category)
+  const prices = pricesBeside(records)
   return {
     summary: { products: products.length, variants: products.flat().length },
+    note: prices
+      ? `Your products would sell for the "${prices[0]}", not the "${prices[1]}". If that is wrong, have the feed’s "${prices[0]}" renamed to "Cost price".`
+      : null,
     products: products.slice(0, limit).map((items) => {
       const product = items[0]?.product ?? {}
       const { name = items[0]?.sku, image = null, brand = null } = product

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CartItem } from '@/services/checkout/cart'
-import { isSoldCart, noteSoldCart, useSaleMemory } from './cart-memory'
+import { isSoldCart, noteSoldCart, paidEarlier, useSaleMemory } from './cart-memory'
 
 vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user: { id: 'kip' } }) }))
 vi.mock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: 'shop' }) }))
@@ -30,4 +30,11 @@ test('a cart that was sold in the tab it was copied from is empty', () => {
   expect(memory.recall().cart).toEqual([])
   memory.keep({ cart, checkoutKey: 'second' })
   expect(memory.recall()).toMatchObject({ cart, checkoutKey: 'second' })
+})
+
+test('a payment follows its customer’s cart, and not the next one’s', () => {
+  const cart = (...variantIds: string[]) => variantIds.map((variant_id) => ({ variant_id }) as CartItem)
+  const received = { ids: ['paid'], variantIds: ['oil', 'sugar'] }
+  expect(paidEarlier({ cart: cart('sugar', 'soap'), received })).toEqual(['paid'])
+  expect(paidEarlier({ cart: cart('soap'), received })).toEqual([])
 })

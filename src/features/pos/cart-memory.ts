@@ -42,12 +42,19 @@ export interface KeptSale {
   paid?: TenderedSale
   /** The till no longer waits for these, but the customer may pay one after all. */
   givenUp?: OpenPayment[]
-  /** The payments that the customer has made. They count however the cart changes. */
-  receivedIds?: string[]
+  /** The payments that the customer has made, and the variants that were in the cart then. */
+  received?: { ids: string[]; variantIds: string[] }
 }
 
 /** The sale that has to be finished or left before anything in the cart can change. */
 export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined => paid ?? awaited?.sale
+
+/**
+ * The payments that came before the cart was changed and still count. Once none of the goods is left that they came for, the
+ * cart is another customer's.
+ */
+export const paidEarlier = ({ cart, received }: KeptSale): string[] =>
+  received && cart.some(({ variant_id }) => received.variantIds.includes(variant_id)) ? received.ids : []
 
 /** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)

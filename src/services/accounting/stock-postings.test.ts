@@ -106,6 +106,43 @@ test('what a bakery throws away at night is a cost, also if as much is baked the
   await count(7)
   await count(2)
   expect(await ledger()).toEqual([20, -60, 40])
+
+  // Some were kept overnight, and fewer are baked than were thrown away.
+  await passHours()
+  await count(12)
+  await passHours()
+  await count(5)
+  await endDay()
+  await count(9)
+  expect(await ledger()).toEqual([90, -200, 110])
+})
+
+test('a mistyped delivery that is corrected soon is no loss, and hides none of the next days', async () => {
+  const { variantIds } = await addLamp({ stock: 0 })
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  const change = (stock: object) => products.updateInventoryTracking(variantIds[0] ?? '', stock, shop.id)
+  const passMinutes = (minutes: number) =>
+    backend.database.query(
+      "update inventory_tracking set arriving_since = arriving_since - $2 * interval '1 minute' where store_id = $1",
+      [shop.id, minutes],
+    )
+  await change({ stock_change: 15 })
+  await passMinutes(50)
+  await change({ stock_change: 150 })
+  await passMinutes(15)
+  await change({ stock: 30 })
+  expect(await ledger()).toEqual([300, -300, 0])
+
+  for (const day of [1, 2]) {
+    await passMinutes(600)
+    await change({ stock_change: -2 })
+    await endDay()
+    await change({ stock_change: 20 })
+    expect(await ledger(), `day ${day}`).toEqual([300 + 180 * day, -300 - 200 * day, 20 * day])
+  }
 })
 
 test('a delivery that is entered piece by piece finds nothing again', async () => {

@@ -361,3 +361,6 @@ export const isRowKind = (text: string) =>
   /^(simple|variable|variation|grouped|external|configurable|virtual|bundle|downloadable|product|variant)\b/i.test(
     text,
   )
+
+/** A list's last line may have its sums, and say so where the goods have their codes. */
+export const isTotal = (sku = '') => /^((grand|sub)[ -]?)?totals?\W*$/i.test(sku.trim())

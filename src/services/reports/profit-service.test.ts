@@ -10,6 +10,7 @@ const { backendClient } = await import('@/foundation/backend/backend-client')
 const { getIncomeStatement } = await import('@/services/accounting/financial-statements')
 const { runPostingTick } = await import('@/services/accounting/posting-queue')
 const { loadProfitAnalysis } = await import('./profit-service')
+const { getStoreDay } = await import('./report-periods')
 
 const ALL = { startDate: '', endDate: '', channel: 'both' } as const
 
@@ -54,6 +55,12 @@ test('each variant is costed on its own in both channels, up to the end of the l
   expect(analysis.monthly).toMatchObject([{ first_day: `${day.slice(0, 8)}01`, revenue: 400, cogs: 480.02 }])
   expect((await loadProfitAnalysis(id, ALL)).summary.total_revenue).toBe(500)
   expect((await loadProfitAnalysis(id, { ...ALL, channel: 'online' })).summary.total_revenue).toBe(200)
+
+  // Last year's same month is whole.
+  const [year, month] = getStoreDay('Africa/Nairobi').split('-')
+  const firstDay = `${Number(year) - 1}-${month}-01`
+  await addPastSale(backend, id, { at: `${firstDay} 00:10+03`, variant: atMargin })
+  expect((await loadProfitAnalysis(id, ALL)).monthly[0]).toMatchObject({ first_day: firstDay, revenue: 100 })
 })
 
 test("after a return and a paid expense, a day's bottom line equals the income statement", async () => {

@@ -17,6 +17,8 @@ export type SourceChanges = Tables['merchant_ingestion_sources']['Update']
 
 export interface IngestionPreview {
   summary: { products: number; variants: number }
+  /** What the merchant should know before importing. */
+  note: string | null
   products: {
     name: string
     image: string | null

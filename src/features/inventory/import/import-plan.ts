@@ -1,4 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
@@ -16,7 +17,7 @@ import {
   VARIANT_FIELDS,
   withoutZeros,
 } from './rows/row-changes'
-import { hasLostDigits, type ImportRow, lostDigits, type RowFixes } from './rows/row-record'
+import { hasLostDigits, type ImportRow, lostDigits, type RowFixes, STOCK_BELOW_ZERO } from './rows/row-record'
 
 export interface PlannedRow extends JoinedRow {
   /** The variant that has the row's SKU. */
@@ -136,6 +137,7 @@ function validateRowForImport(row: Checked): string | null {
       ? `Missing/invalid required field(s): SKU (${lostDigits(sku)})`
       : `Duplicate SKU within this file. ${record.variant_name ? 'Each size needs one of its own, such as its name and size. ' : ''}If this is another batch, add its stock to that in row ${duplicateOf}`
   }
+  if (!existing && isTotal(record.sku)) return 'This line has the sums of the list, and is no product'
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
   if (!existing && !isContinued && !record.name) missingNames.push('name')
@@ -149,7 +151,8 @@ function validateRowForImport(row: Checked): string | null {
     else if (counts(field) && amount <= 0) missingNames.push(label)
   }
   if (!existing && !isContinued && !record.category_id) missingNames.push('category')
-  missingNames.push(...unreadable)
+  const hasStartingStock = !existing && (record.stock ?? 0) >= 0
+  missingNames.push(...unreadable.filter((fault) => !(hasStartingStock && fault === STOCK_BELOW_ZERO)))
   for (const [field, label] of [
     ['barcode', 'barcode'],
     ['gtin', 'GTIN'],

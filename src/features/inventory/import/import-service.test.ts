@@ -569,6 +569,19 @@ describe('a file about goods that are there', () => {
     expect(await misplacedIn('PEN', 'Glue stick', 'Book')).toEqual([])
   })
 
+  test('takes the starting stock for counts below 0 of new goods only', async () => {
+    await service.runImport(await imported([{ 'Stock Quantity': 4 }]))
+    const run = await imported([{ 'Stock Quantity': -3 }, { 'Stock Quantity': -3 }])
+    const { rows } = await reading.readImport(
+      { ...run, file: { ...run.file, stock: 0 } },
+      await reading.readStoreCatalogue(shop.id),
+    )
+    expect(rows).toMatchObject([
+      { problem: expect.stringContaining('below 0') },
+      { problem: null, record: { stock: 0 } },
+    ])
+  })
+
   test('takes what was edited in any row of a product that an export lists', async () => {
     await service.runImport(
       await imported(

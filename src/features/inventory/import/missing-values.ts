@@ -1,3 +1,4 @@
+import { isTotal } from '@/services/products/column-names'
 import { categoryFinder, type NamedCategory } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
 import type { ImportFile, ImportTarget } from './columns/target-fields'
@@ -7,7 +8,7 @@ import { rowReader } from './rows/row-record'
 export interface MissingValues {
   /** What the file calls categories that the store doesn't have; empty for products without one. */
   categories: string[]
-  /** Rows without a stock. */
+  /** Rows without a stock, or with one below 0. */
   uncounted: number
 }
 
@@ -36,11 +37,13 @@ export function missingValues(
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const goods = joinProductRows(file.rows.map((_, index) => readRow(index + 1))).filter(
-    ({ role }) => role === 'goods',
+    ({ role, record }) => role === 'goods' && !isTotal(record.sku),
   )
   const usedCategories = new Set(goods.map(({ record }) => record.category_id ?? ''))
   return {
     categories: [...usedCategories].filter((category) => !categoryIds.has(category)),
-    uncounted: goods.filter(({ record, given }) => !given.has('stock') && !record.scannedBarcodes).length,
+    uncounted: goods.filter(({ record, given }) =>
+      given.has('stock') ? (record.stock ?? 0) < 0 : !record.scannedBarcodes,
+    ).length,
   }
 }

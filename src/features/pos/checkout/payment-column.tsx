@@ -196,7 +196,7 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
               {due === null ? '…' : formatPrice(due)}
             </dd>
           </div>
-          {checkout.selectedPayment !== 'cash' && checkout.received.length > 0 && checkout.missing > 0 && (
+          {checkout.received.length > 0 && checkout.missing > 0 && (
             <div>
               <dt className="text-ink-soft">Still to pay</dt>
               <dd className="font-semibold text-2xl text-danger-ink tracking-tight">
@@ -204,7 +204,7 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
               </dd>
             </div>
           )}
-          {checkout.selectedPayment === 'cash' && Boolean(due) && (
+          {checkout.selectedPayment === 'cash' && checkout.received.length === 0 && Boolean(due) && (
             <div>
               <dt className="text-ink-soft">{change < 0 ? 'Still to pay' : 'Change'}</dt>
               <dd

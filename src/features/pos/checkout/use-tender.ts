@@ -168,7 +168,7 @@ export function useTender(input: TenderInput) {
   })
 
   /** Cash pays a sale whole. With the rest alone in the drawer, that would miss what has been paid. */
-  const isPartlyPaid = method === 'cash' && (till.received.length > 0 || till.isUnsure)
+  const isPartlyPaid = method === 'cash' && till.received.length > 0
   const c2bWaiting = stage.step === 'till' && !isReceived
   const isWaiting = stage.step === 'asking' || stage.step === 'awaited' || c2bWaiting
   const isCompleteDisabled =
@@ -176,8 +176,8 @@ export function useTender(input: TenderInput) {
     (!paidSale &&
       (isWaiting ||
         !isCurrent ||
-        (!isReceived && (usesOwnButton || isPartlyPaid || !isTenderReady(tender, total)))))
-  const canStart = isCurrent && total > 0
+        (!isReceived && (till.isUnsure || usesOwnButton || isPartlyPaid || !isTenderReady(tender, total)))))
+  const canStart = isCurrent && total > 0 && !till.isUnsure
 
   const { startQrPayment, startC2BFlow, takePayment } = usePaymentRequests({
     input,

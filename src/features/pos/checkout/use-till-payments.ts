@@ -11,7 +11,7 @@ import {
   sumOf,
   type TillPayment,
 } from '@/services/checkout/till-payments'
-import { useSaleMemory } from '../cart-memory'
+import { paidEarlier, useSaleMemory } from '../cart-memory'
 
 const LOOK_AGAIN_MS = 5000
 const NONE: TillPayment[] = []
@@ -29,7 +29,7 @@ interface Wait {
 export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait) {
   const memory = useSaleMemory()
   /** What this customer had paid before the page was opened, maybe for the cart as it was then. It still counts. */
-  const [earlierIds, setEarlierIds] = useState(() => memory.recall().receivedIds ?? [])
+  const [earlierIds, setEarlierIds] = useState(() => paidEarlier(memory.recall()))
   const {
     data = NONE,
     isLoading,
@@ -49,14 +49,18 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
   })
 
   const received = receivedOf(data)
+  const remember = (ids: string[]) =>
+    memory.keep({
+      received: { ids, variantIds: memory.recall().cart.map(({ variant_id }) => variant_id) },
+    })
   /** Takes along what came before the cart was changed, which has freed it. */
   const follow = useEffectEvent((payments: TillPayment[]) => {
-    const missingIds = earlierIds.filter((id) => !payments.some((payment) => payment.id === id))
+    const ownIds = receivedOf(payments).map(({ id }) => id)
     for (const { id, is_own } of payments) {
       if (!is_own && earlierIds.includes(id)) picking.mutate({ paymentId: id, checkoutKey })
     }
-    setEarlierIds(missingIds)
-    memory.keep({ receivedIds: [...receivedOf(payments).map(({ id }) => id), ...missingIds] })
+    setEarlierIds(earlierIds.filter((id) => !payments.some((payment) => payment.id === id)))
+    remember([...ownIds, ...earlierIds.filter((id) => !ownIds.includes(id))])
   })
   useEffect(() => {
     if (data !== NONE) follow(data)
@@ -78,6 +82,10 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
     isUnsure: picking.isPending || (isLoading && earlierIds.length > 0),
     pick: ({ id }: TillPayment, onSuccess?: () => void) =>
       picking.mutate({ paymentId: id, checkoutKey }, { onSuccess }),
-    release: ({ id }: TillPayment) => picking.mutate({ paymentId: id, checkoutKey, putsBack: true }),
+    release({ id }: TillPayment) {
+      // The cashier may leave before the answer comes.
+      remember(received.flatMap((payment) => (payment.id === id ? [] : payment.id)))
+      picking.mutate({ paymentId: id, checkoutKey, putsBack: true })
+    },
   }
 }

@@ -61,7 +61,8 @@ export function parseLooseNumber(value: unknown, decimalMark: DecimalMark = '.')
   const mark = ownMark === 'unclear' || !ownMark ? decimalMark : ownMark
   const text =
     mark === '.'
-      ? digits.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
+      ? // In India "1,00,000" is a hundred thousand.
+        digits.replace(/(?<=\d),(?=(?:\d\d,)*\d{3}(?!\d))/g, '')
       : digits.replace(/(?<=\d)\.(?=\d{3}(?!\d))/g, '').replace(',', '.')
   const number = /^[+-]?(?:\d+(?:\.\d+)?|\.\d+)(?:[eE][+-]?\d+)?$/.test(text) ? Number(text) : Number.NaN
   if (!Number.isFinite(number)) return Number.NaN

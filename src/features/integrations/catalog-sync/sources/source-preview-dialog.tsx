@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
+import { Notice } from '@/ui/notice'
 import { type IngestionSource, sourcePreviewQuery } from '../catalog-sync-service'
 import { counted, PreviewList } from './preview-list'
 
@@ -50,6 +51,7 @@ export function SourcePreviewDialog({ storeId, source, onImport, onClose }: Sour
             ? 'Reading the source…'
             : 'No preview available.'}
       </p>
+      {preview?.note && <Notice tone="warning">{preview.note}</Notice>}
       {preview && <PreviewList preview={preview} />}
     </Dialog>
   )

@@ -4,6 +4,8 @@ import { completeExport } from '@/services/products/files/shop-exports'
 import {
   buildInitialMappings,
   type ColumnMapping,
+  changeMapping,
+  fieldsLeftOpen,
   isBlocking,
   ownFieldsOf,
   validateMapping,
@@ -50,6 +52,7 @@ describe('finding columns', () => {
     [['BP', 'SP'], { cost_price: 'BP', price: 'SP' }],
     [['Unit', 'B.P', 'S.P.'], { cost_price: 'B.P', price: 'S.P.' }],
     [['Unit', 'Buy price', 'Sell price'], { cost_price: 'Buy price', price: 'Sell price' }],
+    [['Buying Kshs', 'Selling Kshs'], { cost_price: 'Buying Kshs', price: 'Selling Kshs' }],
     [['Unit', 'Dealer price'], {}],
     [['Drug name', 'Strength'], { name: 'Drug name', variant_name: 'Strength' }],
     [
@@ -116,6 +119,8 @@ describe('finding columns', () => {
     [['Price', 'RRP'], {}, ['Price']],
     [['RRP', 'Available'], { price: 'RRP' }, ['Available']],
     [['Available', 'On hand'], { stock: 'Available' }, []],
+    [['Cost', 'Price', 'Available'], { cost_price: 'Cost', price: 'Price', stock: 'Available' }, []],
+    [['Cost', 'RRP', 'Available'], { cost_price: 'Cost', price: 'RRP' }, ['Available']],
     [['Cost', 'Price', 'RRP'], { cost_price: 'Cost', price: 'Price' }, []],
   ])(
     'what may be a supplier’s or the store’s leaves the choice, and names the columns: %s',
@@ -132,6 +137,9 @@ describe('finding columns', () => {
     [['Qty on shelf', 'Total qty'], ['4', '4'], ['2', '2'], { stock: 'Qty on shelf' }],
     [['Qty', 'Stock on hand'], ['5', '40'], ['5', '12'], {}, ['stock']],
     [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], {}],
+    [['Manage stock', 'Opening stock'], ['1', '7'], ['1', '4'], { stock: 'Opening stock' }],
+    [['Pcs', 'BP', 'SP'], ['9', '2', '7'], ['5', '1', '4'], { stock: 'Pcs', cost_price: 'BP', price: 'SP' }],
+    [['Pcs', 'Price'], ['9', '7'], ['5', '4'], { price: 'Price' }],
     [
       ['Opening stock', 'Sale price'],
       ['9', '2'],
@@ -170,6 +178,16 @@ describe('finding columns', () => {
     const mappings = buildInitialMappings(file(headers, first, second), [])
     expect(taken(mappings)).toEqual(expected)
     expect(mappings.flatMap((one) => (one.candidates ? one.targetField : []))).toEqual(open)
+  })
+
+  test('what is left open is named until a column is chosen', () => {
+    const count = file(['SKU', 'Shop stock', 'Store stock', 'Price', 'RRP'], ['A', '5', '6', '8', '9'])
+    const mappings = buildInitialMappings(count, [])
+    expect(fieldsLeftOpen(mappings)).toEqual([
+      'Price ("Price")',
+      'Stock Quantity ("Shop stock", "Store stock")',
+    ])
+    expect(fieldsLeftOpen(changeMapping(mappings, 'stock', 'Shop stock', count))).toEqual(['Price ("Price")'])
   })
 
   // Each would replace a number or text that the goods have.
@@ -422,7 +440,14 @@ describe('checking a mapping', () => {
     expect(blocks(() => true)).toEqual([])
     expect(blocks((sku) => sku === 'M')[0]?.message).toContain('no product with the SKU of row 3 (N).')
     expect(blocks(() => false)[0]?.message).toContain('CRITICAL')
-    const count = file(['SKU', 'Name', 'Counted'], ['', 'PAINTS', ''], ['M', 'Mug', '9'], ['', 'Total', '9'])
+    const total = ['TOTAL', '', '9']
+    const count = file(
+      ['SKU', 'Name', 'Counted'],
+      ['', 'PAINTS', ''],
+      ['M', 'Mug', '9'],
+      ['', 'Total', '9'],
+      total,
+    )
     const countIssues = validateMapping(count, buildInitialMappings(count, []), (sku) => sku === 'M')
     expect(countIssues.filter(isBlocking)).toEqual([])
   })

@@ -3,7 +3,13 @@ import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { isRoundedCode } from '@/services/products/barcode-types'
-import { COLUMN_NAMES, headerWords, isOptionInFile, isRowKind } from '@/services/products/column-names'
+import {
+  COLUMN_NAMES,
+  headerWords,
+  isOptionInFile,
+  isRowKind,
+  isTotal,
+} from '@/services/products/column-names'
 import { isOwnField } from '@/services/products/files/group-by-name'
 import { parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
@@ -76,7 +82,7 @@ const PER_MEASURE = '(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\\d+)'
 /** Words beside a field's name that make a number another one: "Stock status", "Shipping cost", "Minimum order". */
 const OTHER_NUMBER: Partial<Record<ImportField, RegExp>> = {
   stock:
-    / (code|id|alert|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|weight|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference|item|name|description) $|^ sell $/,
+    / (code|id|alert|manage|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|weight|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference|item|name|description) $|^ sell $/,
   price: new RegExp(
     ` (minimum|min|maximum|max|last|competitor|distributor|bulk|member|staff|price (list|level|group|break)|${PER_MEASURE}) `,
   ),
@@ -115,13 +121,17 @@ const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
 const KNOWN_BY_PART = new Set<ImportField>(['price', 'cost_price', 'stock', 'sku', 'barcode', 'variant_name'])
 const NAME_PART = /^ (selling|sell|retail|buying|buy|wholesale|supply|trade|count|code|variation) $/
 
+/** "Buying Kshs" */
+const IN_SHILLINGS = /^( (?:buy|buying|sell|selling) )(?:ksh|kes|ush|ugx|tsh|tzs) $/
+
 /** Whether a heading that isn't one of a field's names means it all the same, as it has all words of one. */
 function resembles(field: ImportField, header: string, synonym: string): boolean {
   const [words, name] = [headerWords(header), headerWords(synonym)]
   if (!words.trim()) return false
   const owners = EXACT_NAMES.get(words)
   if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
-  const isPart = KNOWN_BY_PART.has(field) && NAME_PART.test(words) && name.includes(words)
+  const part = words.replace(IN_SHILLINGS, '$1')
+  const isPart = KNOWN_BY_PART.has(field) && NAME_PART.test(part) && name.includes(part)
   if (!isPart && !words.includes(name)) return false
   if (field === 'price' && COST.test(words)) return false
   if ((field === 'price' || field === 'cost_price') && OTHER_AMOUNT.test(words)) return false
@@ -181,6 +191,9 @@ const RECOMMENDED = / (rrp|msrp|recommended|retail) /
 /** What has come and gone since the opening stock, or is left of it. */
 const MOVEMENT =
   /^ ((qty|quantity|stock) )?(in|out|received|purchase|sale|sold|issued|balance|closing)( (qty|quantity|stock|balance))? $/
+
+/** The stock in a list kept by hand, and what a pack holds in others. */
+const PIECES = /^ (no of )?(pc|piece) $/
 
 /** What is "available" beside it is the store's own stock. */
 const OWN_STOCK = / (on hand|committed|reserved|location) /
@@ -395,6 +408,8 @@ export function buildInitialMappings(
     if (field === 'sku') return skuMatch
     return (field === 'cost_price' ? among(field, isNew) : undefined) ?? among(field, () => true)
   }
+  /** A supplier's list doesn't say for how much the store sells what it buys. */
+  const isOwnList = Boolean(price && matchOf('cost_price') && !RECOMMENDED.test(headerWords(price)))
   // Without these it brings no new goods.
   const isOfChanges = headers.length > 2 && !(name && price)
   const isInvoice =
@@ -402,7 +417,11 @@ export function buildInitialMappings(
     !(price && (matchOf('cost_price') || OWN_PRICE.test(headerWords(price)))) &&
     INVOICE.every((column) => headers.some((header) => column.test(headerWords(header))))
   const isSuppliers = headers.some((header) => SUPPLIERS_PRICE.test(headerWords(header)))
-  const isOwnStock = headers.some((header) => OWN_STOCK.test(headerWords(header)))
+  const isOwnStock = isOwnList || headers.some((header) => OWN_STOCK.test(headerWords(header)))
+  const pieces = headers.find(
+    (header, column) =>
+      isOwnList && PIECES.test(headerWords(header)) && holds('stock', header, samples[column] ?? []),
+  )
   /** Beside the recommended price, one that the store may pay. */
   const mayBeCost =
     !matchOf('cost_price') &&
@@ -415,7 +434,9 @@ export function buildInitialMappings(
   })
   return [
     ...IMPORT_TARGET_FIELDS.map((field): ColumnMapping => {
-      const match = matchOf(field.key)
+      const match =
+        matchOf(field.key) ??
+        (field.key === 'stock' && pieces ? { header: pieces, isGuess: true } : undefined)
       const { header, isGuess } = match ?? {}
       const rivals =
         match && !isNew(match.header)
@@ -479,6 +500,13 @@ export function buildInitialMappings(
     ),
   ]
 }
+
+/** The fields for which the merchant has chosen none of the columns that may be meant. */
+export const fieldsLeftOpen = (mappings: readonly ColumnMapping[]): string[] =>
+  mappings.flatMap(({ label, sourceField, candidates, invoiced }) => {
+    const columns = candidates ?? (invoiced ? [invoiced] : [])
+    return sourceField || columns.length === 0 ? [] : `${label} ("${columns.join('", "')}")`
+  })
 
 export function changeMapping(
   mappings: readonly ColumnMapping[],
@@ -666,9 +694,10 @@ export function validateMapping(
   const isParent = (cells: readonly string[]) =>
     !textIn(cells, group) && !textIn(cells, price) && parents.has(textIn(cells, sku))
   // Headings and totals between the goods have none.
-  const codedCount = rows.filter((cells) => textIn(cells, sku)).length
+  const isCoded = (cells: readonly string[]) => textIn(cells, sku) !== '' && !isTotal(textIn(cells, sku))
+  const codedCount = rows.filter(isCoded).length
   const newRows = rows.flatMap((cells, index) =>
-    (codedCount > 0 && !textIn(cells, sku)) || isKnownSku(cells[sku] ?? '') ? [] : index + 1,
+    (codedCount > 0 && !isCoded(cells)) || isKnownSku(cells[sku] ?? '') ? [] : index + 1,
   )
   const isUpdate = rows.length > 0 && newRows.length === 0
   /** The merchant has given one answer for all rows. */
@@ -714,7 +743,7 @@ export function validateMapping(
     } else {
       const rowsWithoutCost = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
-        const isGoods = cells[sku]?.trim() && !isKnownSku(cells[sku]) && !isParent(cells)
+        const isGoods = isCoded(cells) && !isKnownSku(textIn(cells, sku)) && !isParent(cells)
         return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : shownRowNumber(file, index + 1)
       })
       if (rowsWithoutCost.length > 0) {

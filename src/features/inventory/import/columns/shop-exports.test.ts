@@ -329,6 +329,21 @@ test.each<[string, string[], string[], string[], object]>([
   expect(rows).toEqual(expected)
 })
 
+test('stocks below 0 take the answer for all, and the sums in the last line are no product', () => {
+  const lines = [
+    'Code,Name,Category,Cost,Price,Stock',
+    'A,Tee,Bags,4,9,-3',
+    'B,Cap,Bags,4,9,7',
+    'TOTAL,,,8,18,4',
+  ]
+  const unanswered = open(lines)
+  expect(unanswered.missing).toEqual({ categories: [], uncounted: 1 })
+  expect(unanswered.rows[0]).toContain('stock quantity (below 0)')
+  const { rows } = open(lines, { stock: 0 })
+  expect(rows.slice(0, 2)).toEqual(['A|Tee||9|4|0||Bags', 'B|Cap||9|4|7||Bags'])
+  expect(rows[2]).toContain('no product')
+})
+
 test('products of unknown categories go where the merchant says, and keep the name as their subcategory', () => {
   const lines = [
     'SKU,Name,Category,Price,Cost,Stock',

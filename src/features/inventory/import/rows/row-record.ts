@@ -247,6 +247,9 @@ function readCell(
   }
 }
 
+/** Old tills sold on when nothing was left. */
+export const STOCK_BELOW_ZERO = 'stock quantity (below 0)'
+
 /** Parses the rows of a file with its current mapping. */
 export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], categories: CategoryFinder) {
   const columns = mappings
@@ -323,6 +326,8 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       if (fault)
         unreadable.push(`${target === 'stock' ? 'stock quantity' : 'low stock threshold'} (${fault})`)
     }
+    // The answer counts for new products only, and these are known later.
+    if (unreadable.includes(STOCK_BELOW_ZERO)) record.stock = file.stock ?? record.stock
     return {
       number,
       shownNumber: shownRowNumber(file, number),

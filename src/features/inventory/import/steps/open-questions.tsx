@@ -106,7 +106,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           hint={
             counts
               ? 'The file has several counts. Choose the right one for Stock Quantity below, or write one number for all products here.'
-              : `${formatCount(gaps.uncounted, 'row has', 'rows have')} none. Tills sell only what is in stock: write 0 if you count before you sell.`
+              : `${formatCount(gaps.uncounted, 'row has', 'rows have')} none${isWithout('stock') ? '' : ', or less than 0'}. Tills sell only what is in stock: write 0 if you count before you sell.`
           }
         >
           <NumberInput

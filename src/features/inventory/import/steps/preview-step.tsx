@@ -11,6 +11,7 @@ import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
+import { fieldsLeftOpen } from '../columns/column-mapping'
 import { IMPORT_TARGET_FIELDS, type ImportTarget } from '../columns/target-fields'
 import { downloadRows } from '../import-errors'
 import {
@@ -279,6 +280,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const onSale = hasSalePrices
     ? rows.flatMap((row) => (staysOnSale(row) ? (row.existing?.name ?? []) : []))
     : []
+  const leftOpen = rows.some(({ existing }) => existing) ? fieldsLeftOpen(importing.state.mappings) : []
   const repeated = namesakes(rows)
   const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
@@ -302,6 +304,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <p className="text-ink-soft text-sm">Review and select which products to import.</p>
       </div>
       <Summary summary={summary} />
+      {leftOpen.length > 0 && (
+        <Notice tone="warning" title="Some numbers of the file are left out">
+          {`You chose no column for ${leftOpen.join(' and ')}, so products that you have keep theirs. To take them from the file, go back and choose one.`}
+        </Notice>
+      )}
       {rows.some(({ losesPrice }) => losesPrice) && (
         <Notice tone="warning">
           Online and sale prices that are not those of all sizes of a product will be left out. If every size

@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { expect, test, vi } from 'vitest'
+import type { CartItem } from '@/services/checkout/cart'
+import type { TillPayment } from '@/services/checkout/till-payments'
+import { click, render } from '@/ui/testing/render'
+import { useSaleMemory } from '../cart-memory'
+import { useTillPayments } from './use-till-payments'
+
+const backend = vi.hoisted(() => ({ answer: () => {}, owner: '' }))
+const answering = new Promise<void>((resolve) => {
+  backend.answer = resolve
+})
+
+vi.mock('@/foundation/auth/use-auth', () => ({ useAuth: () => ({ user: { id: 'kip' } }) }))
+vi.mock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: 'shop' }) }))
+vi.mock('@/services/checkout/till-payments', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  async getTillPayments(_: string, key: string) {
+    await answering
+    const payment = { id: 'paid', amount: 500, is_own: backend.owner === key, received_at: '2026-01-01' }
+    return [payment as TillPayment]
+  },
+  async pickPayment(_: string, { checkoutKey, putsBack }: { checkoutKey: string; putsBack?: boolean }) {
+    // The cashier leaves before this is answered.
+    if (putsBack) await new Promise(() => {})
+    backend.owner = checkoutKey
+  },
+}))
+
+function Till() {
+  const till = useTillPayments({ checkoutKey: 'changed', total: 580, pendingId: null, enabled: true })
+  return (
+    <>
+      <output>{till.isUnsure ? 'unsure' : till.missing}</output>
+      {till.received.map((payment) => (
+        <button key={payment.id} type="button" onClick={() => till.release(payment)}>
+          Don't use
+        </button>
+      ))}
+    </>
+  )
+}
+
+test('a payment follows its cart before more is asked for, until the cashier puts it back', async () => {
+  const memory = useSaleMemory()
+  const cart = [{ variant_id: 'oil' } as CartItem]
+  memory.keep({ cart, received: { ids: ['paid'], variantIds: ['oil'] } })
+  await render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Till />
+    </QueryClientProvider>,
+  )
+  const shown = () => document.querySelector('output')?.textContent
+  expect(shown()).toBe('unsure')
+  backend.answer()
+  await vi.waitFor(() => expect(shown()).toBe('80'), { timeout: 10_000 })
+  expect(memory.recall().received?.ids).toEqual(['paid'])
+  await click('button', "Don't use")
+  expect(memory.recall().received?.ids).toEqual([])
+})
