@@ -175,6 +175,12 @@ test('an exported catalogue comes back unchanged, and edited it changes just tha
     'Major Changes',
   )
   await expectAccessible(page)
+  // On a phone held sideways, the notices above the list take the whole screen.
+  await page.setViewportSize({ width: 667, height: 375 })
+  await dialog(page).getByText('Duplicate Products Found').hover()
+  await page.mouse.wheel(0, 2000)
+  const update = dialog(page).getByRole('button', { name: 'Update', exact: true })
+  await expect(update.first()).toBeInViewport({ ratio: 0.5 })
   await dialog(page).getByRole('button', { name: 'Overwrite All Duplicates' }).click()
   await dialog(page).getByRole('button', { name: 'Continue to Preview' }).click()
   await dialog(page).getByRole('button', { name: 'Import Products' }).click()

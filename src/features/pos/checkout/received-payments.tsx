@@ -45,7 +45,7 @@ export function ReceivedPayments({ checkout }: { checkout: Checkout }) {
             <li key={payment.id} className="flex items-center justify-between gap-2">
               <span className="min-w-0">
                 <span className="block font-medium text-ink tabular-nums">{sum}</span>
-                <span className="block break-all">{source}</span>
+                <span className="wrap-anywhere block">{source}</span>
               </span>
               <Button
                 size="sm"

@@ -16,6 +16,9 @@ const ACTIONS: [ConflictAction, string][] = [
   ['overwrite', 'Update'],
 ]
 
+/** Long names often differ only at their end; whole descriptions would hide the other rows. */
+const VALUE = 'wrap-anywhere line-clamp-6'
+
 interface ConflictCardProps {
   row: PlannedRow
   action: ConflictAction
@@ -78,11 +81,15 @@ function ConflictCard({ row, action, words, onAction }: ConflictCardProps) {
             const empty = field === 'category_id' ? 'No category' : 'N/A'
             return (
               <tr key={field} className="align-top">
-                <th scope="row" className="truncate pr-2 font-normal text-ink-soft">
+                <th scope="row" className="break-words pr-2 font-normal text-ink-soft">
                   {targetLabel(field, words)}:
                 </th>
-                <td className="truncate pr-2 text-ink-soft">{currentValue(row, field, words) || empty}</td>
-                <td className="truncate font-medium text-ink">{newValue(row, field, words) || empty}</td>
+                <td className="pr-2 text-ink-soft">
+                  <span className={VALUE}>{currentValue(row, field, words) || empty}</span>
+                </td>
+                <td className="font-medium text-ink">
+                  <span className={VALUE}>{newValue(row, field, words) || empty}</span>
+                </td>
               </tr>
             )
           })}
@@ -99,7 +106,7 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
   const [countedConflicts, renamedConflicts] = [countChangesOf('stock'), countChangesOf('name')]
   const [misplaced] = useMemo(() => misplacedRows(state.rows), [state.rows])
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-3">
+    <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto">
       <div className="flex items-start gap-2.5">
         <TriangleAlert aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-warning-ink" />
         <div>
@@ -142,7 +149,13 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           Overwrite All Duplicates
         </Button>
       </div>
-      <LongList items={conflicts} label="Products that are there already" rowHeight={130}>
+      <LongList
+        items={conflicts}
+        label="Products that are there already"
+        rowHeight={130}
+        // The notices above fill a phone's screen.
+        className="min-h-40 max-sm:min-h-80"
+      >
         {(row) => (
           <ConflictCard
             row={row}

@@ -32,6 +32,9 @@ import type { ImportState, InventoryImport } from '../use-inventory-import'
 
 const ROWS_TO_SHOW = [5, 10, 20, 50]
 
+/** Sizes of one product often differ only at the end of these, so they are shown whole. */
+const tellsApart = (target: ImportTarget) => target === 'name' || target === 'sku'
+
 function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
   const { total, selected, willImport, updates, kept, willFail, unchanged, pictures, skipped } = summary
   const lines: [boolean, string, string?][] = [
@@ -196,11 +199,14 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
                   <TableCell
                     key={target}
                     className={cn(
-                      'max-w-60 truncate align-top text-ink-soft',
+                      'align-top text-ink-soft',
+                      !tellsApart(target) && 'max-w-60 truncate',
                       changedFields.includes(target) && ['font-medium text-ink', CHANGED_CELL[type]],
                     )}
                   >
-                    {shownValue(row, target, words, importing.state, updates)}
+                    <span className={cn(tellsApart(target) && 'wrap-anywhere block w-max max-w-54')}>
+                      {shownValue(row, target, words, importing.state, updates)}
+                    </span>
                   </TableCell>
                 ))}
               </tr>
