@@ -96,6 +96,14 @@ export function useZodForm<Input extends FieldValues, Output>({
       toastError(`Write “${unread.value}” as a plain number, such as 1250`)
       return setSubmittedForm({ root: unread.parentElement ?? root })
     }
+    // Typed beside a button of its own, such as "Set", which nobody has pressed.
+    const waiting = root.querySelector<HTMLInputElement>('input[data-waits-for]')
+    if (waiting) {
+      toastError(
+        `Not saved: press “${waiting.dataset.waitsFor}” for “${waiting.value.trim()}” first, or empty its box`,
+      )
+      return waiting.focus()
+    }
     isRunning.current = true
     try {
       if (beforeSubmit) {

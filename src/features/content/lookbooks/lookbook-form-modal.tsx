@@ -188,6 +188,7 @@ export function LookbookFormModal({
             hideLabel
             type="url"
             placeholder="Or paste image URL"
+            data-waits-for={imageUrl.trim() ? 'Add image' : undefined}
             className="flex-1"
             onKeyDown={(event) => {
               if (event.key !== 'Enter') return

@@ -108,6 +108,7 @@ export function CategoryField({ value, onValueChange, error, stored, newName, se
             autoFocus
             placeholder="New category name"
             value={newName}
+            data-waits-for={name ? 'Add' : undefined}
             onValueChange={setNewName}
             onKeyDown={onKeyDown}
           />

@@ -40,6 +40,7 @@ function OptionsInput({
       <Input
         placeholder="Type and press Enter or comma..."
         value={newOption}
+        data-waits-for={newOption.trim() ? 'Enter' : undefined}
         onValueChange={setNewOption}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' && event.key !== ',') return

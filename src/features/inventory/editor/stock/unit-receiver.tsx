@@ -64,6 +64,7 @@ export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
           <Input
             {...scanner.fieldProps}
             value={text}
+            data-waits-for={text.trim() ? 'Add' : undefined}
             onValueChange={setText}
             placeholder="Scan or enter barcode"
             autoComplete="off"

@@ -98,24 +98,32 @@ test('a cell takes what is typed, also right after the rows were generated', asy
   expect(rows().map(({ sku }) => sku)).toEqual(['', 'A-1'])
 })
 
-function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
+function BulkBar({ changeMany, save }: Pick<RowActions, 'changeMany'> & { save?: () => void }) {
+  const opened = openedVariants(null)
+  const row = { ...blankVariant(true), key: 'a', sku: 'A', name: 'S', price: 9, cost_price: 5 }
   const bar = useZodForm({
-    schema: variantsSchema({ stored: () => openedVariants(null), countStock: () => 0 }),
-    defaultValues: openedVariants(null),
-    onSubmit: () => {},
+    schema: variantsSchema({ stored: () => opened, countStock: () => 0 }),
+    defaultValues: { ...opened, name: 'Dress', category: 'c', variants: [row] },
+    onSubmit: () => save?.(),
   })
-  return <VariantBulkBar form={bar} selected={new Set(['a'])} changeMany={changeMany} onClear={() => {}} />
+  return (
+    <form onSubmit={bar.submit}>
+      <VariantBulkBar form={bar} selected={new Set(['a'])} changeMany={changeMany} onClear={() => {}} />
+    </form>
+  )
 }
-
-test('a price for all sizes that can’t be read stays in its box, so that nobody takes it for saved', async () => {
-  const changeMany = vi.fn()
-  await render(
+const openBar = (actions: Parameters<typeof BulkBar>[0]) =>
+  render(
     <CurrencyContext
       value={{ currencySymbol: 'KSh' } as Partial<CurrencyContextValue> as CurrencyContextValue}
     >
-      <BulkBar changeMany={changeMany} />
+      <BulkBar {...actions} />
     </CurrencyContext>,
   )
+
+test('a price for all sizes that can’t be read stays in its box, so that nobody takes it for saved', async () => {
+  const changeMany = vi.fn()
+  await openBar({ changeMany })
   const price = find('input', 'Price for the selected variants') as HTMLInputElement
   price.focus()
   await type('3200/=')
@@ -123,4 +131,22 @@ test('a price for all sizes that can’t be read stays in its box, so that nobod
   expect(price.value).toBe('3200/=')
   expect(takeToasts()).toMatchObject([{ title: expect.stringContaining('3200/=') }])
   expect(changeMany).not.toHaveBeenCalled()
+})
+
+test('a price for all sizes that nobody has set keeps the product from being saved without it', async () => {
+  const save = vi.fn()
+  await openBar({ changeMany: () => {}, save })
+  const submit = () => act(async () => document.querySelector('form')?.requestSubmit())
+  const price = find('input', 'Price for the selected variants')
+  price.focus()
+  await type('5100')
+  price.blur()
+  await submit()
+  expect(save).not.toHaveBeenCalled()
+  expect(takeToasts()).toMatchObject([{ title: expect.stringContaining('press “Set” for “5100”') }])
+  expect(document.activeElement).toBe(price)
+
+  await click('button', 'Set price')
+  await submit()
+  expect(save).toHaveBeenCalledOnce()
 })

@@ -37,6 +37,7 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
         size="sm"
         aria-label={`${label} for the selected variants`}
         aria-invalid={unread ? true : undefined}
+        data-waits-for={text.trim() ? 'Set' : undefined}
         value={text}
         placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}
