@@ -12,6 +12,8 @@ interface Step {
   /** Its summary closes the run, and its tests count in the last line. */
   tests?: boolean
   env?: Record<string, string>
+  /** Its result is told after all others, which its failure would hide. */
+  isToldLast?: boolean
 }
 
 const bin = (name: string, ...rest: string[]) => [`node_modules/.bin/${name}`, ...rest]
@@ -19,6 +21,7 @@ const script = (name: string, ...rest: string[]) => [process.execPath, 'scripts/
 const SUMMARY = /^ *(Test Files|Tests|\d+ (passed|failed|flaky|skipped|did not run)\b).*$/gm
 
 const runningPrograms = new Set<ChildProcess>()
+const lastReports: (() => void)[] = []
 const summaries: string[] = []
 const counts = { passed: 0, failed: 0, skipped: 0 }
 let server: PostgresServer | undefined
@@ -33,7 +36,7 @@ function count(output: string): void {
   }
 }
 
-function run({ name, command: [program = '', ...rest], tests, env }: Step): Promise<void> {
+function run({ name, command: [program = '', ...rest], tests, env, isToldLast }: Step): Promise<void> {
   const began = performance.now()
   const child = spawn(program, rest, {
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -47,17 +50,25 @@ function run({ name, command: [program = '', ...rest], tests, env }: Step): Prom
       runningPrograms.delete(child)
       if (failed) return
       const seconds = ((performance.now() - began) / 1000).toFixed(1)
-      if (tests) {
-        summaries.push(`${name}:`, ...(output.match(SUMMARY) ?? []))
-        count(output)
-      }
-      if (code === 0) {
-        console.log(`ok      ${name}, ${seconds} s`)
-        done()
-      } else {
+      function report(): void {
+        if (tests) {
+          summaries.push(`${name}:`, ...(output.match(SUMMARY) ?? []))
+          count(output)
+        }
+        if (code === 0) {
+          console.log(`ok      ${name}, ${seconds} s`)
+          return
+        }
         failed = true
         console.log(`${output}\nFAILED  ${name}, ${seconds} s`)
-        fail(new Error(`${name} failed; its output stands above.`))
+        throw new Error(`${name} failed; its output stands above.`)
+      }
+      if (isToldLast) lastReports.push(report)
+      try {
+        if (!isToldLast) report()
+        done()
+      } catch (error) {
+        fail(error)
       }
     })
   })
@@ -96,6 +107,7 @@ try {
       { name: 'lint', command: bin('biome', 'check', '.') },
       { name: 'direction of imports', command: script('check-imports') },
       { name: 'build of the client', command: script('build') },
+      { name: 'unused packages and files', command: bin('knip'), isToldLast: true },
     ]),
   ])
   server = await startPostgres()
@@ -127,8 +139,7 @@ try {
       /\.spec\./,
     ),
   )
-  // Last, so that a file that isn't wired up yet doesn't hide the results of the tests.
-  await run({ name: 'unused packages and files', command: bin('knip') })
+  for (const report of lastReports) report()
   close()
 } catch (error) {
   failed = true

@@ -44,16 +44,28 @@ export async function openTestDatabase(tables: 'schema' | 'none' = 'schema'): Pr
       },
     }
   }
-  const files = join(folder, 'database')
   // For thousands of small files the asynchronous copy takes five times as long.
-  cpSync(tables === 'schema' ? snapshotFolder() : emptyFolder(), files, { recursive: true })
-  const database = await openEmbedded(files, ['shared_buffers=4MB', 'fsync=off'])
+  cpSync(tables === 'schema' ? snapshotFolder() : emptyFolder(), join(folder, 'database'), {
+    recursive: true,
+  })
+  return openDataFolder(folder)
+}
+
+/** The embedded database of a program that has ended, on a copy of its data folder. */
+export async function openCopyOf(dataFolder: string): Promise<TestDatabase> {
+  const folder = await mkdtemp(join(tmpdir(), 'merovant-'))
+  cpSync(dataFolder, folder, { recursive: true })
+  return openDataFolder(folder)
+}
+
+async function openDataFolder(folder: string): Promise<TestDatabase> {
+  const database = await openEmbedded(join(folder, 'database'), ['shared_buffers=4MB', 'fsync=off'])
   return {
     database,
     folder,
     close: async () => {
       await database.close()
-      await removeFolder()
+      await rm(folder, { recursive: true, force: true })
     },
   }
 }

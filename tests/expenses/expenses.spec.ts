@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { connect, expect, expectAccessible, keys, openStore, signIn, test } from '../support/fixtures.ts'
+import { loseNextResponse } from '../support/lost-response.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 /** In the zone that stores start with. */
@@ -71,6 +72,21 @@ test('an expense is entered, paid, edited, deleted and restored', async ({ page 
   await page.getByRole('button', { name: /^Adjust to .*99\.50/ }).click()
   await expect(page.getByText('Budget Exceeded')).toBeHidden()
   await expectAccessible(page)
+
+  // Paid without an answer, it can still be corrected.
+  const { data } = await store.client.from('expenses').select('category_id, date').single().throwOnError()
+  const taxi = { ...data, store_id: store.id, description: 'Taxi', amount: 30 }
+  await store.client.from('expenses').insert(taxi).throwOnError()
+  await page.goto('/expenses')
+  const unanswered = page.getByRole('row', { name: /Taxi/ })
+  await unanswered.getByRole('button', { name: 'Edit expense' }).click()
+  await form.getByLabel('Status').selectOption('paid')
+  await loseNextResponse(page, '**/expenses*')
+  await button(page, 'Update Expense').click()
+  await expect(page.getByText('No answer from the server')).toBeVisible()
+  await form.getByLabel('Amount').fill('35')
+  await button(page, 'Update Expense').click()
+  await expect(unanswered).toContainText(/35\.00.*paid/i)
 })
 
 test('renaming a category keeps the budget set in another window', async ({ page }) => {

@@ -1,10 +1,11 @@
 import type { Page, Route } from '@playwright/test'
 import { openSandbox } from '../../backend/access/sandbox.ts'
-import { seedDemo } from '../../backend/demo/demo.ts'
 import { DEMO_PEOPLE } from '../../backend/demo/known.ts'
+import { keepKeys } from '../../backend/server/keys.ts'
 import { DEFAULT_DEMO_PASSWORD } from '../../backend/server/settings.ts'
+import { followAddress } from '../../backend/server/storage/address.ts'
 import { openTestBackend } from '../../backend/testing/backend.ts'
-import prepare from '../../backend/testing/prepare.ts'
+import { openCopyOf } from '../../backend/testing/database.ts'
 
 const isBackend = ({ pathname }: URL) =>
   /^\/(rest|auth|storage|functions|realtime|v1|catalog-cache)\b/.test(pathname)
@@ -14,9 +15,10 @@ const isBackend = ({ pathname }: URL) =>
  * anything. `refused` lists what the page's person may not do, but the shop's owner may.
  */
 export async function openRehearsal() {
-  await prepare()
-  const backend = await openTestBackend()
-  await seedDemo(backend)
+  const backend = await openTestBackend(await openCopyOf(process.env.E2E_DEMO ?? ''))
+  // The demo's stored credentials open with them.
+  Object.assign(backend.keys, await keepKeys(backend.settings.dataDir))
+  await followAddress(backend)
   const sandbox = await openSandbox(backend)
   const reads = await backend.database.query<{ path: string }>(
     `select '/rest/v1/rpc/' || proname as path from pg_proc where pronamespace = 'public'::regnamespace and provolatile <> 'v'`,

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { OAUTH_APPS } from '../../backend/testing/oauth.ts'
@@ -34,8 +34,9 @@ interface PooledServer {
 export async function openServerPool(): Promise<() => Promise<void>> {
   const root = mkdtempSync(join(tmpdir(), 'merovant-e2e-'))
   const programs: RunningServer[] = []
+  const demos = new Map<string, Promise<string>>()
   const servers = new Map<string, Promise<PooledServer>>()
-  async function start(mode: string, folder: string): Promise<PooledServer> {
+  async function start(mode: string, folder: string) {
     const providers = await reserveProviderPorts()
     const program = await startServer(folder, {
       ...OAUTH_APPS,
@@ -45,18 +46,36 @@ export async function openServerPool(): Promise<() => Promise<void>> {
       DEPLOYMENT_MODE: mode,
     })
     programs.push(program)
+    return { program, providers }
+  }
+  /** A data folder with the mode's demo, to be copied: seeding one takes three times as long as starting with it. */
+  function demoFor(mode: string): Promise<string> {
+    const folder = join(root, `${mode}-demo`)
+    const demo =
+      demos.get(mode) ?? start(mode, folder).then(({ program }) => program.stop().then(() => folder))
+    demos.set(mode, demo)
+    return demo
+  }
+  async function startCopy(mode: string, folder: string): Promise<PooledServer> {
+    cpSync(await demoFor(mode), folder, { recursive: true })
+    const { program, providers } = await start(mode, folder)
     return { address: program.address, folder, providers }
   }
   function serverFor(mode: string, group = '0') {
     const name = `${mode}-${group}`
-    const server = servers.get(name) ?? start(mode, join(root, name))
+    const server = servers.get(name) ?? startCopy(mode, join(root, name))
     servers.set(name, server)
     return server
   }
   // This one builds the client for all of them.
   const standard = await serverFor('standard')
   const pool = await openStandIn({ 'GET /:mode/:group': (_, { mode = '', group }) => serverFor(mode, group) })
-  Object.assign(process.env, { E2E_POOL: pool.url, E2E_ADDRESS: standard.address, E2E_DATA: standard.folder })
+  Object.assign(process.env, {
+    E2E_POOL: pool.url,
+    E2E_DEMO: await demoFor('standard'),
+    E2E_ADDRESS: standard.address,
+    E2E_DATA: standard.folder,
+  })
   return async () => {
     await pool.close()
     await Promise.allSettled(servers.values())

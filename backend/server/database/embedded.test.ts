@@ -83,6 +83,21 @@ test('on a nearly full disk nobody takes the room of the others, nor that of the
   await database.query('truncate cards')
 })
 
+test('whoever changes a little after each checkpoint can go on for hours on a nearly full disk', async () => {
+  await database.script(`create table shelves (id int, stock int, label text) with (fillfactor = 80);
+    insert into shelves select n, 0, repeat('x', 1000) from generate_series(1, 1800) n`)
+  const room = await statfs(folder)
+  vi.mocked(statfs).mockResolvedValue({ ...room, bavail: 20_000_000 / room.bsize })
+  for (let minute = 0; minute < 6; minute++) {
+    await database.query('checkpoint')
+    // Of each page one row.
+    await asSender({ name: 'till', limitMs: 10_000 }, () =>
+      database.query('update shelves set stock = stock + 1 where id % 6 = 0'),
+    )
+  }
+  vi.mocked(statfs).mockResolvedValue(room)
+})
+
 test("a sender's statement ends with its time, and takes no other with it", async () => {
   const endless = `select count(*) from generate_series(1, 1000000000) n where md5(n::text) = ''`
   const inTime = <T>(work: () => Promise<T>) => asSender({ name: 'stranger', limitMs: 100 }, work)

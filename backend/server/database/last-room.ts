@@ -11,10 +11,14 @@ const LEAST_SHARE = 5 * 1024 ** 2
 /** The program itself, and whoever holds its key. */
 const TRUSTED = new Set(['', 'service_role'])
 
-/** How far the write-ahead log has come, in bytes. */
+/**
+ * How much has gone into the write-ahead log, in bytes. The images of whole pages don't count: the first change after each
+ * checkpoint makes them, so a till that sells once a minute would write 200 KB a sale, and the log uses its files again.
+ */
 async function writtenBy(engine: Engine): Promise<number> {
+  await engine.query('select pg_stat_force_next_flush()')
   const { rows } = await engine.query<{ bytes: number }>(
-    `select (pg_current_wal_insert_lsn() - '0/0')::float8 as bytes`,
+    'select (wal_bytes - wal_fpi_bytes)::float8 as bytes from pg_stat_wal',
   )
   return rows[0]?.bytes ?? 0
 }

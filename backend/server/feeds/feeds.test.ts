@@ -80,6 +80,22 @@ test('a code that a spreadsheet has shortened takes the place of none, and a boo
   ])
 })
 
+test('stock that a feed brought is corrected on the same day without a loss', async () => {
+  const { shop, owner, sync, rows, catalogue } = await openStore()
+  await sync('sku,name,price,cost price,stock\nA,Tea,5,2,100\n')
+  const [{ variant_id = '' } = {}] = (await catalogue()) as { variant_id: string }[]
+  await owner
+    .rpc('change_variant_stock', { p_store_id: shop.id, p_variant_id: variant_id, p_changes: { stock: 10 } })
+    .throwOnError()
+  expect(
+    await rows(`select account_code, balance from chart_of_accounts
+      where store_id = $1 and balance <> 0 order by account_code`),
+  ).toEqual([
+    { account_code: '1201', balance: 20 },
+    { account_code: '3001', balance: 20 },
+  ])
+})
+
 test('on its schedule a feed changes the price, and leaves a name that was edited here', async () => {
   const { shop, sync, rows, catalogue } = await openStore()
   await rows('update categories set active = false where store_id = $1')
@@ -120,22 +136,6 @@ test('on its schedule a feed changes the price, and leaves a name that was edite
   expect(await restocked()).toEqual([{ sku: 'B' }])
   expect(await rows('select total_debit from journal_entries where store_id = $1')).toEqual([
     { total_debit: 20 },
-  ])
-})
-
-test('stock that a feed brought is corrected on the same day without a loss', async () => {
-  const { shop, owner, sync, rows, catalogue } = await openStore()
-  await sync('sku,name,price,cost price,stock\nA,Tea,5,2,100\n')
-  const [{ variant_id = '' } = {}] = (await catalogue()) as { variant_id: string }[]
-  await owner
-    .rpc('change_variant_stock', { p_store_id: shop.id, p_variant_id: variant_id, p_changes: { stock: 10 } })
-    .throwOnError()
-  expect(
-    await rows(`select account_code, balance from chart_of_accounts
-      where store_id = $1 and balance <> 0 order by account_code`),
-  ).toEqual([
-    { account_code: '1201', balance: 20 },
-    { account_code: '3001', balance: 20 },
   ])
 })
 

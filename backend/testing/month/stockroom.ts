@@ -36,12 +36,12 @@ export async function openStockroom(month: Month): Promise<Business> {
    * Up to as many units count as found again, and more as delivered. What a count takes off on the day of a delivery had not
    * all arrived. Units with codes of their own are found again by these alone, and here none is.
    */
-  function change(article: Article, units: number, shownStock = 0) {
+  function change(article: Article, units: number) {
     if (units === 0) return
     const shelf = shelves.get(article) ?? { missing: 0, undelivered: 0, delivered: 0, day: month.day }
     if (shelf.day !== month.day) {
-      // Nothing is found again where all that had come on that day was gone.
-      if (shownStock === 0 && shelf.delivered > 0 && !article.isCoded) shelf.missing = 0
+      // What went on the day of a delivery isn't found again later.
+      if (shelf.delivered > 0 && !article.isCoded) shelf.missing = 0
       shelf.delivered = 0
       shelf.undelivered = 0
     }
@@ -83,7 +83,6 @@ export async function openStockroom(month: Month): Promise<Business> {
 
   async function receiveGoods() {
     const article = random.pick(articles)
-    const shownStock = await readStock(article)
     const units = random.between(5, 30)
     const delivery = article.isCoded
       ? { tracking_mode: 'barcode' as const, scannedBarcodes: barcodes(units) }
@@ -98,7 +97,7 @@ export async function openStockroom(month: Month): Promise<Business> {
         key,
       ),
     )
-    change(article, units, shownStock)
+    change(article, units)
     return true
   }
 
@@ -117,7 +116,7 @@ export async function openStockroom(month: Month): Promise<Business> {
         const shownStock = await readStock(article)
         const countedStock = { stock: shownStock + difference }
         await withRetries(month, () => updateInventoryTracking(article.variantId, countedStock, storeId))
-        change(article, difference, shownStock)
+        change(article, difference)
       }
     }
     return true

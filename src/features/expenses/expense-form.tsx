@@ -60,13 +60,17 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
   const { notifyWarning } = useNotify()
   const customFields = useCustomFieldsForm('expenses', useStoreId())
   const customPanel = useRef<CustomFieldsPanelHandle>(null)
+  /** Whoever tries again has paid it themselves, without an answer, or has read that somebody else has. */
+  const hasTriedToPay = useRef(false)
 
   const save = useStoreMutation({
     mutationFn: async (storeId, values: ExpenseInput) => {
       if (!expense) return createExpense(storeId, { ...values, id })
       const readAgain = async () => (await getExpense(storeId, id)) ?? expense
       const changes = { ...(await mergedEdits(values, expense, readAgain)), id }
-      return changes.status === 'paid' ? payExpense(storeId, changes) : updateExpense(storeId, changes)
+      if (changes.status !== 'paid' || hasTriedToPay.current) return updateExpense(storeId, changes)
+      hasTriedToPay.current = true
+      return payExpense(storeId, changes)
     },
     invalidates: EXPENSES_AND_BOOKS,
     // Otherwise it would look lost, and be entered again.
@@ -139,7 +143,12 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
         label="Status"
         options={STATUSES.filter(({ value }) => value !== 'approved' || expense?.status === value)}
         disabled={isPaid}
-        hint={isPaid && 'Paid expenses cannot be reverted to pending.'}
+        hint={
+          isPaid
+            ? 'Paid expenses cannot be reverted to pending.'
+            : form.watch('status') !== 'paid' &&
+              'Have you paid it already? Choose “Paid”: only then it counts in your profit and books.'
+        }
       />
       <TextField
         form={form}

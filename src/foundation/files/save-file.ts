@@ -11,8 +11,8 @@ const SPREADSHEET_HINT = {
     'Its columns are separated by commas, and its numbers have a decimal point: after a double click, 8.99 may be August 1999.',
 }
 
-/** Downloads a file. */
-export function saveFile(file: File): void {
+/** Downloads a file. One `asGiven` is written as the person's own spreadsheet has written theirs. */
+export function saveFile(file: File, { asGiven = false } = {}): void {
   const isCsv = file.type.startsWith('text/csv')
   const address = URL.createObjectURL(isCsv ? new Blob([BYTE_ORDER_MARK, file], { type: file.type }) : file)
   const link = document.createElement('a')
@@ -20,5 +20,5 @@ export function saveFile(file: File): void {
   link.download = file.name
   link.click()
   URL.revokeObjectURL(address)
-  if (isCsv && isCommaDecimal) toast(SPREADSHEET_HINT)
+  if (isCsv && isCommaDecimal && !asGiven) toast(SPREADSHEET_HINT)
 }

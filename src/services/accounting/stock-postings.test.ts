@@ -106,6 +106,15 @@ test('what a bakery throws away at night is a cost, also if as much is baked the
   await count(7)
   await count(2)
   expect(await ledger()).toEqual([20, -60, 40])
+
+  // Some were kept overnight, and fewer are baked than were thrown away.
+  await passHours()
+  await count(12)
+  await passHours()
+  await count(5)
+  await endDay()
+  await count(9)
+  expect(await ledger()).toEqual([90, -200, 110])
 })
 
 test('a mistyped delivery that is corrected soon is no loss, and hides none of the next days', async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { errorCsvFile, explainImportError } from './import-errors.ts'
 import { acceptedFixes, buildRowContext, firstDecision, fixKey } from './use-row-fixes.ts'
 
@@ -27,6 +27,21 @@ test('failed rows come back as they were read, each with its reason under the la
   const csv = errorCsvFile({ file, failures, mappings: [], groups: new Map() })
   expect(csv.name).toMatch(/^import-errors-\d+\.csv$/)
   expect(await csv.text()).toBe(`SKU,Name,error_reason\nA,,No name\nB,"Cups, ""small""",No price\nC,'=1,`)
+})
+
+test('abroad, the hint on how to open CSV files is only for those that are written in our way', async () => {
+  vi.resetModules()
+  vi.stubGlobal('document', { createElement: () => ({ click: () => undefined }) })
+  const locale = vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5')
+  const { saveFile } = await import('@/foundation/files/save-file')
+  const { takeToasts } = await import('@/ui/toast')
+  const { downloadRows } = await import('./import-errors.ts')
+  locale.mockRestore()
+  downloadRows({ headers: ['SKU', 'Preis'], rows: [['A', '8,99']], filename: '', delimiter: ';' }, [1])
+  expect(takeToasts()).toEqual([])
+  saveFile(new File([], 'sales.csv', { type: 'text/csv' }))
+  expect(takeToasts()).toHaveLength(1)
+  vi.unstubAllGlobals()
 })
 
 test('only accepted corrections count, with what the merchant made of them', () => {

@@ -111,7 +111,7 @@ export function errorCsvFile(failedRows: FailedRows): File {
   return csvFile('import-errors', report, file)
 }
 
-export const downloadErrorCsv = (failed: FailedRows) => saveFile(errorCsvFile(failed))
+export const downloadErrorCsv = (failed: FailedRows) => saveFile(errorCsvFile(failed), { asGiven: true })
 
 export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
   const lines = failures.map(
@@ -122,4 +122,6 @@ export function downloadErrorReasons(failures: readonly ImportFailure[]): void {
 }
 
 export const downloadRows = (file: ImportFile, rows: readonly number[]) =>
-  saveFile(csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))], file))
+  saveFile(csvFile('import-skipped', [file.headers, ...rows.map((row) => cellsOf(file, row))], file), {
+    asGiven: true,
+  })

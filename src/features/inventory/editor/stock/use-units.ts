@@ -81,12 +81,15 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (!savedVariant) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
     try {
       const unit = await addUnitBarcode(code, savedVariant.variantId, savedVariant.storeId)
-      markListsOutdated(queryClient, savedVariant.storeId)
       await patch((now) => [...now.filter(({ barcode }) => barcode !== unit.barcode), unit])
-      toast({ title: 'Success', description: 'Barcode added successfully' })
     } catch (error) {
-      toastError(`Could not add ${code}`, getErrorMessage(error, 'Failed to add barcode'))
+      // It is stored all the same if only the answer was lost, now or when the code was scanned before.
+      const { data: storedUnits } = await refetch()
+      if (!storedUnits?.some(({ barcode, status }) => barcode === code && status === 'available'))
+        return toastError(`Could not add ${code}`, getErrorMessage(error, 'Failed to add barcode'))
     }
+    markListsOutdated(queryClient, savedVariant.storeId)
+    toast({ title: 'Success', description: 'Barcode added successfully' })
   }
 
   async function removeScannedUnit(unit: ListedUnit): Promise<void> {

@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { CurrencyContext, type CurrencyContextValue } from '@/foundation/money/use-currency'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { render, type } from '@/ui/testing/render'
+import { click, find, render, type } from '@/ui/testing/render'
+import { takeToasts } from '@/ui/toast'
 import { type RowActions, useVariantRows } from './use-variant-rows'
+import { VariantBulkBar } from './variant-bulk-bar'
 import { VariantTableRow } from './variant-table-row'
 import { blankVariant, openedVariants, type VariantsForm, variantsSchema } from './variants-form'
 
@@ -93,4 +96,31 @@ test('a cell takes what is typed, also right after the rows were generated', asy
   await type('A-1')
   expect(skuInputs().map(({ value }) => value)).toEqual(['', 'A-1'])
   expect(rows().map(({ sku }) => sku)).toEqual(['', 'A-1'])
+})
+
+function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
+  const bar = useZodForm({
+    schema: variantsSchema({ stored: () => openedVariants(null), countStock: () => 0 }),
+    defaultValues: openedVariants(null),
+    onSubmit: () => {},
+  })
+  return <VariantBulkBar form={bar} selected={new Set(['a'])} changeMany={changeMany} onClear={() => {}} />
+}
+
+test('a price for all sizes that can’t be read stays in its box, so that nobody takes it for saved', async () => {
+  const changeMany = vi.fn()
+  await render(
+    <CurrencyContext
+      value={{ currencySymbol: 'KSh' } as Partial<CurrencyContextValue> as CurrencyContextValue}
+    >
+      <BulkBar changeMany={changeMany} />
+    </CurrencyContext>,
+  )
+  const price = find('input', 'Price for the selected variants') as HTMLInputElement
+  price.focus()
+  await type('3200/=')
+  await click('button', 'Set price')
+  expect(price.value).toBe('3200/=')
+  expect(takeToasts()).toMatchObject([{ title: expect.stringContaining('3200/=') }])
+  expect(changeMany).not.toHaveBeenCalled()
 })

@@ -3,9 +3,10 @@ import { useWatch } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
-import { parseMoney } from '@/ui/money-text'
+import { parseMoney, unreadAmount } from '@/ui/money-text'
 import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
+import { toastError } from '@/ui/toast'
 import { PRICE_DIGITS } from '../product-form'
 import type { Pricing, RowActions } from './use-variant-rows'
 import type { VariantRow, VariantsForm } from './variants-form'
@@ -19,7 +20,10 @@ interface BulkEntryProps {
 
 function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
   const [text, setText] = useState('')
+  const unread = unreadAmount(text, digits)
   const set = () => {
+    // Emptied, the box would look as if the prices had changed.
+    if (unread) return toastError(unread)
     const value = parseMoney(text, digits)
     if (value !== null && value >= 0) onSet(value)
     setText('')
@@ -32,6 +36,7 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
       <Input
         size="sm"
         aria-label={`${label} for the selected variants`}
+        aria-invalid={unread ? true : undefined}
         value={text}
         placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}
