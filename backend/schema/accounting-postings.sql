@@ -489,7 +489,9 @@ begin
   end if;
   update inventory_tracking set written_off = tracked.written_off, undelivered = tracked.undelivered,
     found_singly = case when is_step then tracked.found_singly + units - arrived else 0 end,
-    delivered = tracked.delivered + arrived, delivered_on = today, arriving = greatest(0, tracked.arriving + arrived),
+    delivered = tracked.delivered + arrived, delivered_on = today, arriving = greatest(0, arrived + case
+      -- Where bread is baked all day, only the last batch can have been mistyped; a crate may be entered piece by piece.
+      when arrived > 0 and tracked.arriving_since < app.now() - interval '10 minutes' then 0 else tracked.arriving end),
     arriving_since = case when arrived > 0 then app.now() else arriving_since end
   where variant_id = variant.id;
   return (select jsonb_agg(jsonb_build_object('variant_id', variant.id, 'sku', variant.sku,

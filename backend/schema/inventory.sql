@@ -76,7 +76,7 @@ create table inventory_tracking (
   -- Units that counts have taken for deliveries, on the store's day on which they last did.
   delivered integer not null default 0,
   delivered_on date,
-  -- Those of them that came within an hour of each other, and when the last did.
+  -- Those of them that came last, within ten minutes of each other, and when.
   arriving integer not null default 0,
   arriving_since timestamptz,
   -- How often it has gone up, or goods sold online have left the shelf: an equal count may be of other goods.

@@ -143,6 +143,15 @@ test('a mistyped delivery that is corrected soon is no loss, and hides none of t
     await change({ stock_change: 20 })
     expect(await ledger(), `day ${day}`).toEqual([300 + 180 * day, -300 - 200 * day, 20 * day])
   }
+
+  // More is thrown away than came last.
+  for (const _ of [1, 2, 3]) {
+    await passMinutes(45)
+    await change({ stock_change: 20 })
+  }
+  await passMinutes(45)
+  await change({ stock_change: -50 })
+  expect(await ledger()).toEqual([760, -1100, 340])
 })
 
 test('a delivery that is entered piece by piece finds nothing again', async () => {

@@ -30,7 +30,8 @@ test('a unit whose answer was lost is in stock, and scanning it again says so', 
     [{ sku: 'PHONE', price: 9, tracking_mode: 'barcode' }],
     shop.id,
   )
-  const client = new QueryClient({ defaultOptions: { queries: { retry: false } } })
+  // As in the app while the server is out of reach: lists go on waiting for it, and a scan is answered.
+  const client = new QueryClient({ defaultOptions: { queries: { retry: true } } })
   await render(
     <QueryClientProvider client={client}>
       <Units variantId={variantIds[0] ?? ''} />

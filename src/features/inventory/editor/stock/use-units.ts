@@ -79,15 +79,20 @@ export function useUnits({ storeId, variantId, codes, onCodesChange, describeDup
     if (duplicate && duplicate.status !== 'sold')
       return toastError('Duplicate Barcode', `${describeDuplicate(code)}. ${SHARED_CODE_ADVICE}`)
     if (!savedVariant) return onCodesChange((now) => (now.includes(code) ? [...now] : [...now, code]))
-    try {
-      const unit = await addUnitBarcode(code, savedVariant.variantId, savedVariant.storeId)
-      await patch((now) => [...now.filter(({ barcode }) => barcode !== unit.barcode), unit])
-    } catch (error) {
-      // It is stored all the same if only the answer was lost, now or when the code was scanned before.
-      const { data: storedUnits } = await refetch()
-      if (!storedUnits?.some(({ barcode, status }) => barcode === code && status === 'available'))
-        return toastError(`Could not add ${code}`, getErrorMessage(error, 'Failed to add barcode'))
-    }
+    let refusal: unknown
+    const unit = await addUnitBarcode(code, savedVariant.variantId, savedVariant.storeId).catch(
+      async (error) => {
+        refusal = error
+        // It is stored all the same if only the answer was lost, now or when the code was scanned before. `refetch` would wait
+        // for a server that is out of reach, and whoever scans would hear nothing.
+        const storedUnits = await getVariantBarcodes(savedVariant.variantId, savedVariant.storeId).catch(
+          () => [],
+        )
+        return storedUnits.find(({ barcode, status }) => barcode === code && status === 'available')
+      },
+    )
+    if (!unit) return toastError(`Could not add ${code}`, getErrorMessage(refusal, 'Failed to add barcode'))
+    await patch((now) => [...now.filter(({ barcode }) => barcode !== unit.barcode), unit])
     markListsOutdated(queryClient, savedVariant.storeId)
     toast({ title: 'Success', description: 'Barcode added successfully' })
   }
