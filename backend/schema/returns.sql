@@ -327,14 +327,14 @@ create function app.kept_gifts(sale uuid, request uuid) returns table (line uuid
 language sql stable set search_path = public as $$
   with lines as (
     select i.id, v.product_id::text as product, i.quantity - app.units_back(i.id, request) as units,
-      sold_item.line -> 'gift' as gift, i.subtotal, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax
+      sold_item.line -> 'gift' as gift, i.subtotal - i.own_discount as value, p.name, p.paid, p.tax, charge.amount as charge, charge.tax as charge_tax
     from sale_items i join app.paid_lines(i.store_id, false, i.sale_id) p using (id)
     join product_variants v on v.id = i.inventory_id
     cross join lateral (select app.read_line(i.items) as line) sold_item
     cross join app.charged_for_gift(i.id) charge
     where i.sale_id = sale
   ), whole as (
-    select nullif(sum(subtotal), 0) as value, sum(paid) as paid, sum(tax) as tax from lines
+    select nullif(sum(value), 0) as value, sum(paid) as paid, sum(tax) as tax from lines
   )
   select l.id, l.name, l.units,
     coalesce(round(l.units * (l.gift ->> 'price')::numeric * w.paid / w.value, 2), 0) - l.charge,

@@ -322,7 +322,7 @@ async function bringAllBack(stall: Stall, random: Random, sale: Sale): Promise<v
       swapped + sum(paid.filter(({ product }) => product === free?.productId).map(({ left }) => left))
     const isForfeited = beside < 2 && lines.some(({ isFree, left }) => isFree && left > 0)
     const forfeited = free && isForfeited ? free.price / 10 : 0
-    return goodsPaid * (amount / (subtotal - saved || 1) + forfeited / (subtotal || 1))
+    return (goodsPaid * (amount + forfeited)) / (subtotal - saved || 1)
   }
 
   const returned = { value: 0, tax: 0 }

@@ -324,6 +324,30 @@ test('a free unit is charged for when it stays while what it came with goes back
   expect(await books('^RETURN$')).toEqual({ 1001: -110, 4004: 100, 2101: 10 })
 })
 
+test('a kept free unit is charged for at its own price, whatever a bundle saved on other goods', async () => {
+  const shop = await setUp()
+  const { id, kettle, stock, sell } = shop
+  const [pot, lid] = [await stock('Pot', 30), await stock('Lid', 20)]
+  const set = await Promise.all(
+    [pot, lid].map(async (part) => ({ productId: await productOf(part), quantity: 1 })),
+  )
+  const bundle = await idOf(
+    `insert into promotions (store_id, name, type, value, status, start_date, end_date, bundle_products)
+     values ($1, 'Set', 'bundle', 'Save $20', 'active', now() - interval '1 day', now() + interval '1 day', $2::text::jsonb)`,
+    id,
+    JSON.stringify(set),
+  )
+  const goods = [pot, lid].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const sellKettles = (quantity: number, { applied_promotions = [{ id: '' }], ...more } = {}) =>
+    sell([{ variant_id: kettle, quantity }, ...goods], 55 * quantity + 33, {
+      ...more,
+      applied_promotions: [...applied_promotions, { id: bundle }],
+    })
+  const { sale, paid } = await sellThreeForTwo({ ...shop, sellKettles })
+  const back = [{ original_sale_item_id: paid.id, quantity_returned: 1 }]
+  expect(await previewKeptGifts(id, sale, back)).toEqual([{ name: 'Kettle', amount: 55 }])
+})
+
 test('a free unit stays free in an exchange, but not when the money is paid out after all', async () => {
   const shop = await setUp()
   const { id, kettle, stock } = shop
