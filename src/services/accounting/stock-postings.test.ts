@@ -31,6 +31,16 @@ const addLamp = (fields: { stock?: number; tracking_mode?: 'barcode'; scannedBar
     shop.id,
   )
 
+/** One of which there is none, added some days ago: the first counts of a new product are corrections. */
+async function addKnownLamp(): Promise<string> {
+  const { variantIds } = await addLamp({ stock: 0 })
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  return variantIds[0] ?? ''
+}
+
 /** Debits less credits of inventory, capital and adjustments. */
 async function ledger(): Promise<number[]> {
   const accounts = await books.getTrialBalance(shop.id)
@@ -76,12 +86,8 @@ test('a count that was entered too high and is corrected on the same day is no l
 })
 
 test('what a bakery throws away at night is a cost, also if as much is baked the next morning, but a corrected delivery is none', async () => {
-  const { variantIds } = await addLamp({ stock: 0 })
-  await backend.database.query(
-    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
-    [shop.id],
-  )
-  const count = (stock: number) => products.updateInventoryTracking(variantIds[0] ?? '', { stock }, shop.id)
+  const variantId = await addKnownLamp()
+  const count = (stock: number) => products.updateInventoryTracking(variantId, { stock }, shop.id)
   const passHours = () =>
     backend.database.query(
       `update inventory_tracking set arriving_since = arriving_since - interval '9 hours' where store_id = $1`,
@@ -118,12 +124,8 @@ test('what a bakery throws away at night is a cost, also if as much is baked the
 })
 
 test('a mistyped delivery that is corrected soon is no loss, and hides none of the next days', async () => {
-  const { variantIds } = await addLamp({ stock: 0 })
-  await backend.database.query(
-    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
-    [shop.id],
-  )
-  const change = (stock: object) => products.updateInventoryTracking(variantIds[0] ?? '', stock, shop.id)
+  const variantId = await addKnownLamp()
+  const change = (stock: object) => products.updateInventoryTracking(variantId, stock, shop.id)
   const passMinutes = (minutes: number) =>
     backend.database.query(
       "update inventory_tracking set arriving_since = arriving_since - $2 * interval '1 minute' where store_id = $1",
