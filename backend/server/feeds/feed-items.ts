@@ -470,6 +470,19 @@ function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
   return values
 }
 
+/** Takes out a stock that can't be read, as it says nothing against the price beside it, and returns why. */
+function dropUnreadableStock(columns: Columns): string | undefined {
+  const { stock } = VARIANT_FIELDS
+  try {
+    valuesOf(columns, { stock })
+  } catch (error) {
+    if (!(error instanceof Unreadable)) throw error
+    for (const name of ['stock', ...stock.slice(1)]) columns.delete(String(name))
+    return error.message
+  }
+  return undefined
+}
+
 /** The first and last day of a sale price, where they have columns of their own. */
 function saleDatesIn(columns: Columns): string[] {
   const dates = SALE_DATE_COLUMNS.map((names) => line(pick(columns, names)))
@@ -691,6 +704,7 @@ export async function readRecords(
         const doubtful = settlePrices(columns, doubt)
         settleCounts(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
+        const stockFault = isWrittenByHand && dropUnreadableStock(columns)
         const item = {
           ...itemOf(columns, row, sku, countsAvailable),
           ...(doubtful && !foreign && { doubtfulPrice: doubtful }),
@@ -704,6 +718,12 @@ export async function readRecords(
         const group = groupName || count
         if (!products.get(group)?.push(item)) products.set(group, [item])
         skus.add(sku)
+        if (stockFault)
+          errors.push({
+            row,
+            sku,
+            reason: `The ${stockFault} It was left out, and the rest of the row counts.`,
+          })
         if (!foreign || hasForeignPrices) continue
         hasForeignPrices = true
         const reason = `The prices are in ${foreign}, so they were left out: this store sells in ${currency}.`
