@@ -11,7 +11,7 @@ import {
   isRowKind,
   SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
-import { isNoPieceCount } from '../../../src/services/products/files/loose-number.ts'
+import { isInThousands, isNoPieceCount } from '../../../src/services/products/files/loose-number.ts'
 import { withoutCode } from '../../../src/services/products/files/without-code.ts'
 import { rowsAtBasePrice } from '../../../src/services/products/online-price.ts'
 import {
@@ -93,12 +93,12 @@ function amount(feedValue: unknown, most = 1e12): number {
   const value = Number(
     hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
   )
-  if (Number.isNaN(value)) refuse('is not a number of 0 or more')
+  if (Number.isNaN(value) || isInThousands(line(feedValue))) refuse('is not a number of 0 or more')
   return value < most ? value : refuse('is too large')
 }
 function count(value: unknown): number {
   if (isNoPieceCount(line(value))) refuse('is not a number of pieces')
-  return /^(-\d+|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value, 1e9))
+  return /^(-\d*|\(\d+\))$/.test(line(value)) ? 0 : Math.round(amount(value, 1e9))
 }
 
 const GRAMS: Record<string, number> = { kg: 1000, lb: 453.592, oz: 28.3495 }

@@ -432,6 +432,8 @@ test.each([
   ['4,50', '5,000', 4.5, 5],
   ['1,00,000', '1,200', 100_000, 1200],
   ['4.50', '5.000', 4.5, 5],
+  ['900', '-', 900, 0],
+  ['12k', '5', undefined, undefined],
 ])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
   const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
   const [[item] = []] = (await readRecords(records, 'KES', true)).products

@@ -788,7 +788,7 @@ export function validateMapping(
         }
         continue
       }
-      if (dataType === 'number' && Number.isNaN(parseLooseNumber(text))) {
+      if (dataType === 'number' && text !== '-' && Number.isNaN(parseLooseNumber(text))) {
         issues.push({
           row,
           field,
