@@ -140,8 +140,8 @@ export const refusedLines = (
 
 type Figure = 'subtotal' | 'delivery_fee' | 'small_order_fee' | 'tax' | 'added_tax'
 
-export const sumOfStores = (quote: CheckoutQuote, figure: Figure) =>
-  roundToCents(quote.stores.reduce((sum, store) => sum + store[figure], 0))
+export const sumOfStores = ({ stores }: Pick<CheckoutQuote, 'stores'>, figure: Figure) =>
+  roundToCents(stores.reduce((sum, store) => sum + store[figure], 0))
 
 /** The first real name: a profile made without one holds the first half of the email address instead. */
 export const chooseName = (email: string, candidates: unknown[]): string =>
