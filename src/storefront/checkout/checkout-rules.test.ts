@@ -39,10 +39,13 @@ test('an address is not taken along to another city', () => {
   expect(contactAt(nairobi, here, contact)).toBe(contact)
   expect(contactAt(here, nairobi, contact)).toBe(contact)
   expect(contactAt(nairobi, nairobi, inWestlands)).toBe(inWestlands)
+  const inNyali = { ...contact, city: 'Nyali, Mombasa' }
+  expect(contactAt(mombasa, null, inNyali)).toBe(inNyali)
   const unaddressed = { fullName: 'A', address: '', city: '', postalCode: '' }
   expect(contactAt(mombasa, nairobi, contact)).toMatchObject(unaddressed)
   expect(contactAt(here, mombasa, { ...contact, city: 'Mombasa' })).toMatchObject(unaddressed)
-  expect(contactAt(here, null, { ...contact, city: 'Nyali, Mombasa' })).toMatchObject(unaddressed)
+  expect(contactAt(here, null, inNyali)).toMatchObject(unaddressed)
+  expect(contactAt(mombasa, null, { ...contact, city: 'Mombasa Road' })).toMatchObject(unaddressed)
 })
 
 test.each([

@@ -52,10 +52,15 @@ const STREETS = new RegExp(
   'gi',
 )
 
+const townsIn = (address: CheckoutContact | undefined) => plain(address?.city).replace(STREETS, '')
+
+const isNamedIn = (address: CheckoutContact | undefined, { city }: DeliveryPlace) =>
+  city !== '' && townsIn(address).includes(plain(city))
+
 /** Another city that an address names beside other words, as "Nyali, Mombasa" or "Mombasa Island". */
 function otherCityIn(address: CheckoutContact | undefined, chosen: DeliveryPlace): DeliveryPlace | null {
-  const text = plain(address?.city).replace(STREETS, '')
-  if (chosen.city && text.includes(plain(chosen.city))) return null
+  if (isNamedIn(address, chosen)) return null
+  const text = townsIn(address)
   const city = CITIES.find(({ name }) => new RegExp(`\\b${name}\\b`, 'i').test(text))
   return city ? placeInCity(city) : null
 }
@@ -89,9 +94,8 @@ export function contactAt(
   before: DeliveryPlace | null,
   contact: CheckoutContact,
 ): CheckoutContact {
-  const isSame = (city = '') => city.trim().toLowerCase() === chosen.city.toLowerCase()
   const isThere = chosen.city
-    ? isSame(before?.city) || isSame(contact.city)
+    ? before?.city.toLowerCase() === chosen.city.toLowerCase() || isNamedIn(contact, chosen)
     : !before || calculateDistance(chosen, before) <= BEYOND_A_CITY
   // An address that would move the order elsewhere again is none there either.
   const isKept = isThere && destination(chosen, contact) === chosen
