@@ -5,7 +5,7 @@ import type * as z from 'zod'
 import { isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { refusesBlank } from '@/shared/forms/refuses-blank'
-import { toastError } from '@/ui/toast'
+import { toast, toastError, withdrawToasts } from '@/ui/toast'
 
 export interface ZodFormOptions<Input extends FieldValues, Output>
   extends Pick<UseFormProps<Input>, 'mode' | 'reValidateMode'> {
@@ -62,6 +62,7 @@ export function useZodForm<Input extends FieldValues, Output>({
   if (values) void form.formState.dirtyFields
 
   const isRunning = useRef(false)
+  const hasRefused = useRef(false)
   const [isSubmitting, setIsSubmitting] = useState(false)
   const [submittedForm, setSubmittedForm] = useState<{ root: ParentNode } | null>(null)
   useEffect(() => {
@@ -99,11 +100,16 @@ export function useZodForm<Input extends FieldValues, Output>({
     // Typed beside a button of its own, such as "Set", which nobody has pressed.
     const waiting = root.querySelector<HTMLInputElement>('input[data-waits-for]')
     if (waiting) {
-      toastError(
-        `Not saved: press “${waiting.dataset.waitsFor}” for “${waiting.value.trim()}” first, or empty its box`,
-      )
+      toast({
+        title: `Not saved: press “${waiting.dataset.waitsFor}” for “${waiting.value.trim()}” first, or empty its box`,
+        variant: 'destructive',
+        isPassing: true,
+      })
+      hasRefused.current = true
       return waiting.focus()
     }
+    if (hasRefused.current) withdrawToasts()
+    hasRefused.current = false
     isRunning.current = true
     try {
       if (beforeSubmit) {

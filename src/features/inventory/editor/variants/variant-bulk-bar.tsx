@@ -1,13 +1,15 @@
-import { useState } from 'react'
+import { use, useEffect, useEffectEvent, useState } from 'react'
 import { useWatch } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
+import { formatCount } from '@/foundation/text/plural'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { parseMoney, unreadAmount } from '@/ui/money-text'
 import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
-import { toastError } from '@/ui/toast'
+import { toast, toastError } from '@/ui/toast'
 import { PRICE_DIGITS } from '../product-form'
+import { ClosingContext, useBeforeSave } from '../use-before-save'
 import type { Pricing, RowActions } from './use-variant-rows'
 import type { VariantRow, VariantsForm } from './variants-form'
 
@@ -15,10 +17,13 @@ interface BulkEntryProps {
   label: string
   placeholder: string
   digits: number
+  /** How many variants are selected. */
+  count: number
   onSet: (value: number) => void
 }
 
-function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
+/** Also sets what is typed when somebody saves the product or ends the selection without having pressed "Set". */
+function BulkEntry({ label, placeholder, digits, count, onSet }: BulkEntryProps) {
   const [text, setText] = useState('')
   const unread = unreadAmount(text, digits)
   const set = () => {
@@ -28,6 +33,14 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
     if (value !== null && value >= 0) onSet(value)
     setText('')
   }
+  useBeforeSave(async () => set())
+  const closingSignal = use(ClosingContext)
+  const setAtLast = useEffectEvent(() => {
+    if (!text.trim() || closingSignal?.aborted) return
+    set()
+    if (!unread) toast({ title: `${label} ${text.trim()} set for ${formatCount(count, 'variant')}` })
+  })
+  useEffect(() => () => setAtLast(), [])
   return (
     <div className="flex items-center gap-1.5 max-sm:w-full">
       <span aria-hidden="true" className="text-ink-soft max-sm:w-20 max-sm:shrink-0">
@@ -37,7 +50,7 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
         size="sm"
         aria-label={`${label} for the selected variants`}
         aria-invalid={unread ? true : undefined}
-        data-waits-for={text.trim() ? 'Set' : undefined}
+        data-unread={unread ? true : undefined}
         value={text}
         placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}
@@ -85,18 +98,21 @@ export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantB
         label="Price"
         placeholder={currencySymbol}
         digits={PRICE_DIGITS}
+        count={selected.size}
         onSet={(price) => changeSelected({ price })}
       />
       <BulkEntry
         label="Cost"
         placeholder={currencySymbol}
         digits={PRICE_DIGITS}
+        count={selected.size}
         onSet={(cost_price) => changeSelected({ cost_price })}
       />
       <BulkEntry
         label="Threshold"
         placeholder="0"
         digits={0}
+        count={selected.size}
         onSet={(threshold) => changeSelected({ threshold })}
       />
       <Select
