@@ -17,28 +17,27 @@ interface BulkEntryProps {
   label: string
   placeholder: string
   digits: number
-  /** How many variants are selected. */
-  count: number
-  onSet: (value: number) => void
+  /** Returns how many variants have it now. */
+  onSet: (value: number) => number
 }
 
 /** Also sets what is typed when somebody saves the product or ends the selection without having pressed "Set". */
-function BulkEntry({ label, placeholder, digits, count, onSet }: BulkEntryProps) {
+function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
   const [text, setText] = useState('')
   const unread = unreadAmount(text, digits)
   const set = () => {
     // Emptied, the box would look as if the prices had changed.
-    if (unread) return toastError(unread)
+    if (unread) return void toastError(unread)
     const value = parseMoney(text, digits)
-    if (value !== null && value >= 0) onSet(value)
     setText('')
+    return value !== null && value >= 0 ? onSet(value) : 0
   }
   useBeforeSave(async () => set())
   const closingSignal = use(ClosingContext)
   const setAtLast = useEffectEvent(() => {
     if (!text.trim() || closingSignal?.aborted) return
-    set()
-    if (!unread) toast({ title: `${label} ${text.trim()} set for ${formatCount(count, 'variant')}` })
+    const count = set()
+    if (count) toast({ title: `${label} ${text.trim()} set for ${formatCount(count, 'variant')}` })
   })
   useEffect(() => () => setAtLast(), [])
   return (
@@ -85,7 +84,10 @@ export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantB
   const [sourceKey, setSourceKey] = useState('')
   const options = useWatch({ control: form.control, name: 'variants', compute: nameRows })
   const hasSource = options.some(({ value }) => value === sourceKey)
-  const changeSelected = (changes: Partial<Pricing>) => changeMany(selected, changes)
+  const changeSelected = (changes: Partial<Pricing>) => {
+    changeMany(selected, changes)
+    return form.getValues('variants').filter(({ key }) => selected.has(key)).length
+  }
   const copy = () => {
     const source = form.getValues('variants').find((row) => row.key === sourceKey)
     if (!source) return
@@ -98,21 +100,18 @@ export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantB
         label="Price"
         placeholder={currencySymbol}
         digits={PRICE_DIGITS}
-        count={selected.size}
         onSet={(price) => changeSelected({ price })}
       />
       <BulkEntry
         label="Cost"
         placeholder={currencySymbol}
         digits={PRICE_DIGITS}
-        count={selected.size}
         onSet={(cost_price) => changeSelected({ cost_price })}
       />
       <BulkEntry
         label="Threshold"
         placeholder="0"
         digits={0}
-        count={selected.size}
         onSet={(threshold) => changeSelected({ threshold })}
       />
       <Select
