@@ -49,6 +49,7 @@ export function loadProductForm(product: InventoryItem | null | undefined): Prod
     weight_grams: product?.weight_grams ?? null,
     dimensions_cm: product?.dimensions_cm ?? '',
     scannedBarcodes: [],
+    typedCode: '',
   }
 }
 

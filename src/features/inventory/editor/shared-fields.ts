@@ -40,13 +40,17 @@ export const variantFields = {
   /** The units of a variant that isn't saved yet. */
   scannedBarcodes: z.array(z.string()),
   /** A unit's code that is typed but not added yet. It stays while its part of the form is closed. */
-  typedCode: z.string().optional(),
+  typedCode: z.string(),
 }
 
-type Typed = Pick<z.infer<z.ZodObject<typeof variantFields>>, 'tracking_mode' | 'typedCode'>
-
-export const typedCodeError = ({ tracking_mode, typedCode }: Typed) =>
-  tracking_mode === 'barcode' && typedCode?.trim()
+export const typedCodeError = ({
+  tracking_mode,
+  typedCode,
+}: {
+  tracking_mode: TrackingMode
+  typedCode: string
+}) =>
+  tracking_mode === 'barcode' && typedCode.trim()
     ? 'Press “Add” to receive this unit, or empty the box'
     : undefined
 

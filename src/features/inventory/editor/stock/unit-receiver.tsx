@@ -38,14 +38,14 @@ export interface UnitReceiverProps {
   codes: readonly string[]
   onCodesChange: (change: (codes: readonly string[]) => string[]) => void
   /** The code being typed, which the form holds. */
-  text: string | undefined
+  text: string
   onTextChange: (text: string) => void
   error: string | undefined
   words: UnitWords
 }
 
 /** Receives units by their individual barcodes: typed, scanned or read by the camera. */
-export function UnitReceiver({ words, text = '', onTextChange, error, ...owner }: UnitReceiverProps) {
+export function UnitReceiver({ words, text, onTextChange, error, ...owner }: UnitReceiverProps) {
   const { units, isLoading, isError, refetch, addScannedUnit, removeScannedUnit } = useUnits({
     ...owner,
     describeDuplicate: words.duplicate,

@@ -71,6 +71,7 @@ export function blankVariant(isDefault: boolean): VariantRow {
     weight_grams: null,
     dimensions_cm: '',
     scannedBarcodes: [],
+    typedCode: '',
   }
 }
 
@@ -80,7 +81,11 @@ export const openedVariants = (product: ProductDetail | null | undefined): Varia
   ...openedDetails(product),
   options: [blankOption()],
   variants: product
-    ? product.variants.map((variant) => ({ ...variantDraftOf(variant), image: openedImage(variant.image) }))
+    ? product.variants.map((variant) => ({
+        ...variantDraftOf(variant),
+        image: openedImage(variant.image),
+        typedCode: '',
+      }))
     : [blankVariant(true)],
 })
 
