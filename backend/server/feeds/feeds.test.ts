@@ -432,6 +432,8 @@ test.each([
   ['4,50', '5,000', 4.5, 5],
   ['1,00,000', '1,200', 100_000, 1200],
   ['4.50', '5.000', 4.5, 5],
+  ['900', '-', 900, 0],
+  ['12k', '5', undefined, undefined],
 ])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
   const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
   const [[item] = []] = (await readRecords(records, 'KES', true)).products
@@ -440,11 +442,37 @@ test.each([
 
 test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 grams', async () => {
   const { sync, catalogue } = await openStore()
-  await sync('sku,name,price,stock,weight\nA,Eggs,9,30,60\nB,Tea,5,4,200\n')
-  expect(await sync('sku,name,price,stock,weight\nA,Eggs,9,2 dozen,60\nB,Tea,5,5,0.4\n')).toMatchObject({
-    errors: [{ sku: 'A', reason: 'stock is not a number of pieces.' }],
+  await sync('sku,name,price,stock,weight\nA,Eggs,9,30,60\nB,Tea,5,4,200\nC,Jam,7,6,\n')
+  expect(
+    await sync('sku,name,price,stock,weight\nA,Eggs,10,2 dozen,60\nB,Tea,5,5,0.4\nC,Jam,8,ask,\n'),
+  ).toMatchObject({
+    summary: { rows_updated: 3 },
+    errors: [
+      { sku: 'A', reason: expect.stringContaining('stock is not a number of pieces') },
+      { sku: 'C', reason: expect.stringContaining('stock is not a number') },
+    ],
   })
-  expect(await catalogue()).toMatchObject([{ stock: 30 }, { stock: 5, weight_grams: 200 }])
+  expect(await catalogue()).toMatchObject([
+    { stock: 30, price: 10 },
+    { stock: 5, weight_grams: 200 },
+    { stock: 6, price: 8 },
+  ])
+})
+
+test('a feed that has lost its prices or stocks says so until they are back', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,stock\nA,Tea,5,4\n')
+  for (const feed of ['sku,name,new rate,stock\nA,Tea,6,3\n', 'sku,name,new rate,stock\nA,Tea,7,2\n']) {
+    expect(await sync(feed)).toMatchObject({
+      status: 'success',
+      errors: [{ row: 0, reason: expect.stringMatching(/no longer gives a price,/) }],
+    })
+  }
+  expect(await sync('sku,name,price,shelf\nA,Tea,7,1\n')).toMatchObject({
+    errors: [{ reason: expect.stringMatching(/no longer gives a stock,/) }],
+  })
+  expect(await catalogue()).toMatchObject([{ price: 7, stock: 2 }])
+  expect(await sync('sku,name,price,stock\nA,Tea,7,1\n')).toMatchObject({ errors: [] })
 })
 
 test.each([

@@ -104,6 +104,24 @@ async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed)
   ]
 }
 
+/** A column that was renamed, or is gone, is not missed otherwise: its products just keep what they have. */
+async function noteOfLostFields({ database }: Backend, source: Source, feed: Feed): Promise<string[]> {
+  const items = feed.products.flat()
+  if (!items.length || source.update_strategy === 'create_only') return []
+  const absentFields = ['price', 'stock', 'cost_price'].filter((field) =>
+    field === 'price' ? !feed.hasPrices : items.every(({ variant }) => variant[field] === undefined),
+  )
+  const lostFields = await database.query<{ field: string }>(
+    `select field from jsonb_array_elements_text($2::text::jsonb) field
+     where exists (select from app.imported_values where source_id = $1 and is_listed and fields ? field)`,
+    [source.id, JSON.stringify(absentFields)],
+  )
+  return lostFields.map(
+    ({ field }) =>
+      `This source no longer gives a ${field.replace('_', ' ')}, so products keep theirs. If its column was renamed, have the old name restored.`,
+  )
+}
+
 const noteOfRepriced = ({ repriced }: Tally): string[] =>
   repriced.length
     ? [
@@ -221,6 +239,7 @@ export async function runImport(
     if (isFeed) await requireColumns(backend, source.store_id, feed)
     if (isFeed) await refuseMovedLines(backend, source, feed)
     await dropCutRow(backend, source, feed)
+    if (isFeed) notes.push(...(await noteOfLostFields(backend, source, feed)))
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally, linkShopStock)
     notes.push(...noteOfSoldForOthers(tally))

@@ -1,7 +1,7 @@
 import { isTotal } from '@/services/products/column-names'
 import { categoryFinder, type NamedCategory } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
-import type { ImportFile, ImportTarget } from './columns/target-fields'
+import { type ImportFile, type ImportTarget, isHeadingRow } from './columns/target-fields'
 import { joinProductRows } from './rows/product-rows'
 import { rowReader } from './rows/row-record'
 
@@ -37,7 +37,8 @@ export function missingValues(
   )
   const categoryIds = new Set(categories.map(({ id }) => id))
   const goods = joinProductRows(file.rows.map((_, index) => readRow(index + 1))).filter(
-    ({ role, record }) => role === 'goods' && !isTotal(record.sku),
+    ({ number, role, record }) =>
+      role === 'goods' && !isTotal(record.sku) && !isHeadingRow(file.rows[number - 1] ?? []),
   )
   const usedCategories = new Set(goods.map(({ record }) => record.category_id ?? ''))
   return {

@@ -47,6 +47,9 @@ const AS_MONTH =
 export const isNoPieceCount = (text: string) =>
   /\d\s*(doz(ens?)?|dzn?|dutzend|dtzd|douzaines?|docenas?|gross|g|gr|grams?|ml)\b/i.test(text)
 
+/** "15k" is no price of 15. A longer number has a currency behind it: "1500K". */
+export const isInThousands = (text: string) => /(?<![\d.,])\d{1,3}([.,]\d\d?)?k\s*$/i.test(text)
+
 /** Accountants write negative numbers in brackets: "(12.50)". */
 const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
 
@@ -55,7 +58,7 @@ const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
  * where the number can be read in two ways.
  */
 export function parseLooseNumber(value: unknown, decimalMark: DecimalMark = '.'): number {
-  if (AS_MONTH.test(String(value))) return Number.NaN
+  if (AS_MONTH.test(String(value)) || isInThousands(String(value))) return Number.NaN
   const digits = withoutUnit(value)
   const ownMark = markIn(digits)
   const mark = ownMark === 'unclear' || !ownMark ? decimalMark : ownMark

@@ -444,6 +444,7 @@ describe('checking a mapping', () => {
     const count = file(
       ['SKU', 'Name', 'Counted'],
       ['', 'PAINTS', ''],
+      ['CUPS', '', ''],
       ['M', 'Mug', '9'],
       ['', 'Total', '9'],
       total,

@@ -21,6 +21,7 @@ import {
   type ImportField,
   type ImportFile,
   type ImportTarget,
+  isHeadingRow,
   shownRowNumber,
 } from './target-fields'
 
@@ -694,7 +695,10 @@ export function validateMapping(
   const isParent = (cells: readonly string[]) =>
     !textIn(cells, group) && !textIn(cells, price) && parents.has(textIn(cells, sku))
   // Headings and totals between the goods have none.
-  const isCoded = (cells: readonly string[]) => textIn(cells, sku) !== '' && !isTotal(textIn(cells, sku))
+  const isCoded = (cells: readonly string[]) => {
+    const code = textIn(cells, sku)
+    return code !== '' && !isTotal(code) && (!isHeadingRow(cells) || isKnownSku(code))
+  }
   const codedCount = rows.filter(isCoded).length
   const newRows = rows.flatMap((cells, index) =>
     (codedCount > 0 && !isCoded(cells)) || isKnownSku(cells[sku] ?? '') ? [] : index + 1,
@@ -784,7 +788,7 @@ export function validateMapping(
         }
         continue
       }
-      if (dataType === 'number' && Number.isNaN(parseLooseNumber(text))) {
+      if (dataType === 'number' && text !== '-' && Number.isNaN(parseLooseNumber(text))) {
         issues.push({
           row,
           field,

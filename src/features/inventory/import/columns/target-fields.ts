@@ -81,3 +81,6 @@ export interface ImportFile {
 
 /** Where the merchant's spreadsheet shows a row. */
 export const shownRowNumber = ({ rowNumbers }: ImportFile, row: number) => rowNumbers?.[row - 1] ?? row + 1
+
+/** Lists kept by hand have headings between the goods, such as "DRINKS", with nothing beside them. */
+export const isHeadingRow = (cells: readonly string[]) => cells.filter((cell) => cell.trim()).length === 1

@@ -41,6 +41,10 @@ test.each([
   ['Aug 99', Number.NaN],
   ['Mrz. 25', Number.NaN],
   ['MAD 25', 25],
+  ['KSh 15k', Number.NaN],
+  ['1.5K', Number.NaN],
+  ['1,500K', 1500],
+  ['2 kg', 2],
   [' ', Number.NaN],
 ])('the number in "%s"', (text, number) => {
   expect(parseLooseNumber(text)).toBe(number)
@@ -218,6 +222,7 @@ test.each<[Record<string, string>, object]>([
     { image: 'https://x.test/w_1,h_2/a.jpg', pictures: ['https://x.test/b.jpg'] },
   ],
   [{ Image: '/m/h/x.jpg' }, { image: '' }],
+  [{ Stock: '-' }, { stock: 0 }],
   [{ Barcode: "'741360637603" }, { barcode: '741360637603' }],
   [{ Barcode: "'011, '022" }, { scannedBarcodes: ['011', '022'] }],
   [{ GTIN: "'0741360637603" }, { gtin: '0741360637603' }],

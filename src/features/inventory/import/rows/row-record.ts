@@ -285,9 +285,12 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       const isNumber = dataType === 'number'
       const fix = fixes?.get(target)?.trim()
       const isFixed = fix !== undefined && !(isNumber && fix && Number.isNaN(parseLooseNumber(fix)))
-      const text = isFixed ? fix : (cells[column] ?? '').trim()
+      const isCount = target === 'stock' || target === 'threshold'
+      const cell = (cells[column] ?? '').trim()
+      // So spreadsheets write a 0 in their format for accounts.
+      const text = isFixed ? fix : isCount && cell === '-' ? '0' : cell
       if (text) givenTargets.add(target)
-      const isUnclear = (target === 'stock' || target === 'threshold') && isNoPieceCount(text)
+      const isUnclear = isCount && isNoPieceCount(text)
       const readNumber = () => (isUnclear ? Number.NaN : parseLooseNumber(text, isFixed ? '.' : decimalMark))
       const number = isNumber && text ? readNumber() : 0
       if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
