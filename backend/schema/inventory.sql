@@ -69,8 +69,10 @@ create table inventory_tracking (
   -- Units that counts have taken off since the last delivery, but for those that they took off a delivery of that day.
   written_off integer not null default 0,
   undelivered integer not null default 0,
-  -- Units that the latest counts have found again one by one, which may be the first of a delivery.
+  -- Units that the latest counts have found again, each of them as many (`step`): a piece or a crate at a time. They may be
+  -- the first of a delivery.
   found_singly integer not null default 0,
+  step integer not null default 1,
   -- Those under their own codes that counts have taken off are here instead.
   missing_codes text[] not null default '{}',
   -- Units that counts have taken for deliveries, on the store's day on which they last did.
@@ -165,8 +167,8 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
-select app.fixed('inventory_tracking', 'written_off', 'undelivered', 'found_singly', 'missing_codes', 'delivered',
-  'delivered_on', 'arriving', 'arriving_since', 'raises');
+select app.fixed('inventory_tracking', 'written_off', 'undelivered', 'found_singly', 'step', 'missing_codes',
+  'delivered', 'delivered_on', 'arriving', 'arriving_since', 'raises');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');
