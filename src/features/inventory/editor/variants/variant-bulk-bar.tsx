@@ -57,6 +57,8 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
         aria-label={`${label} for the selected variants`}
         aria-invalid={unread ? true : undefined}
         data-unread={unread ? true : undefined}
+        // A scanned code is no figure, and its Enter would set it.
+        data-scanner-input="true"
         value={text}
         placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}
