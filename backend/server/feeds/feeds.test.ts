@@ -459,20 +459,25 @@ test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 gr
   ])
 })
 
-test('a feed that has lost its prices or stocks says so until they are back', async () => {
-  const { sync, catalogue } = await openStore()
+test('a feed that has lost its prices or stocks says so until they are back, and the store hears of each once', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  const alerts = () =>
+    rows(`select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`)
   await sync('sku,name,price,stock\nA,Tea,5,4\n')
   for (const feed of ['sku,name,new rate,stock\nA,Tea,6,3\n', 'sku,name,new rate,stock\nA,Tea,7,2\n']) {
     expect(await sync(feed)).toMatchObject({
       status: 'success',
+      error: expect.stringMatching(/no longer gives a price,/),
       errors: [{ row: 0, reason: expect.stringMatching(/no longer gives a price,/) }],
     })
+    expect(await alerts()).toHaveLength(1)
   }
   expect(await sync('sku,name,price,shelf\nA,Tea,7,1\n')).toMatchObject({
     errors: [{ reason: expect.stringMatching(/no longer gives a stock,/) }],
   })
   expect(await catalogue()).toMatchObject([{ price: 7, stock: 2 }])
-  expect(await sync('sku,name,price,stock\nA,Tea,7,1\n')).toMatchObject({ errors: [] })
+  expect(await sync('sku,name,price,stock\nA,Tea,7,1\n')).toMatchObject({ error: null, errors: [] })
+  expect(await alerts()).toHaveLength(2)
 })
 
 test.each([

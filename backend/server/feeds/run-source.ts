@@ -27,14 +27,16 @@ async function recordRun(
   trigger: string,
   total: number,
   tally: Tally,
-  { failure, notes }: { failure?: string; notes: string[] },
+  { failure, losses, notes }: { failure?: string; losses: string[]; notes: string[] },
 ) {
   const { created, updated, matched, errors } = tally
   const failedCount = new Set(errors.map(({ row }) => row)).size
   // A product that is up to date but for a price that was left out has not failed.
   const isFailure = failure !== undefined || (failedCount === total && !created && !matched)
   const status = isFailure ? 'failed' : failedCount ? 'partial' : 'success'
-  const error = failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : null)
+  // Lost columns don't fail a run, but the store is told, or it would go on selling at old prices.
+  const error =
+    failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : losses.join(' ') || null)
   const summary = {
     rows_total: total,
     rows_created: created,
@@ -43,7 +45,7 @@ async function recordRun(
     rows_failed: failedCount,
   }
   const shownErrors = [
-    ...[failure, ...notes].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
+    ...[failure, ...losses, ...notes].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
     ...errors.sort((one, other) => one.row - other.row),
   ].slice(0, LOGGED_ERRORS)
   await database.query(
@@ -229,6 +231,7 @@ export async function runImport(
   const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [], repriced: [], soldForOthers: [] }
   let total = 0
   let failure: string | undefined
+  let losses: string[] = []
   const notes: string[] = []
   try {
     const isFeed = source.source_type === 'feed_pull'
@@ -239,7 +242,7 @@ export async function runImport(
     if (isFeed) await requireColumns(backend, source.store_id, feed)
     if (isFeed) await refuseMovedLines(backend, source, feed)
     await dropCutRow(backend, source, feed)
-    if (isFeed) notes.push(...(await noteOfLostFields(backend, source, feed)))
+    if (isFeed) losses = await noteOfLostFields(backend, source, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally, linkShopStock)
     notes.push(...noteOfSoldForOthers(tally))
@@ -250,7 +253,7 @@ export async function runImport(
     if (!(error instanceof HttpError)) logFailure('catalogue import', error)
     failure = error instanceof HttpError ? error.message : 'The import stopped unexpectedly.'
   }
-  return recordRun(backend, source, trigger, total, tally, { failure, notes })
+  return recordRun(backend, source, trigger, total, tally, { failure, losses, notes })
 }
 
 const lastRuns = new Map<string, Promise<unknown>>()
