@@ -462,7 +462,9 @@ test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 gr
 test('a feed that has lost its prices or stocks says so until they are back, and the store hears of each once', async () => {
   const { sync, rows, catalogue } = await openStore()
   const alerts = () =>
-    rows(`select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`)
+    rows(
+      `select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`,
+    )
   await sync('sku,name,price,stock\nA,Tea,5,4\n')
   for (const feed of ['sku,name,new rate,stock\nA,Tea,6,3\n', 'sku,name,new rate,stock\nA,Tea,7,2\n']) {
     expect(await sync(feed)).toMatchObject({
@@ -775,6 +777,22 @@ test('a source that comes back does not bring back what was sold, and one that d
   expect(await stock()).toEqual([50, 2])
   await again(feed)
   expect(await again(left)).toMatchObject({ errors: [{}] })
+})
+
+test('a feed that comes with less than half of its products is no failure, but the store is told', async () => {
+  const { sync, rows } = await openStore()
+  const alerts = () =>
+    rows(
+      `select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`,
+    )
+  const list = (names: string) =>
+    sync(`sku,name,price\n${[...names].map((name) => `${name},${name},5\n`).join('')}`)
+  await list('ABCDE')
+  expect(await list('ABCD')).toMatchObject({ status: 'success', error: null, errors: [{}] })
+  expect(await alerts()).toHaveLength(0)
+  expect(await list('A')).toMatchObject({ status: 'success', error: expect.stringContaining('B, C, D.') })
+  expect(await list('A')).toMatchObject({ error: null, errors: [] })
+  expect(await alerts()).toHaveLength(1)
 })
 
 test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {

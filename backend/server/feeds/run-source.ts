@@ -34,7 +34,7 @@ async function recordRun(
   // A product that is up to date but for a price that was left out has not failed.
   const isFailure = failure !== undefined || (failedCount === total && !created && !matched)
   const status = isFailure ? 'failed' : failedCount ? 'partial' : 'success'
-  // Lost columns don't fail a run, but the store is told, or it would go on selling at old prices.
+  // Lost columns or products don't fail a run, but the store is told, or it would go on selling at old prices.
   const error =
     failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : losses.join(' ') || null)
   const summary = {
@@ -93,17 +93,22 @@ function listSkus(skus: string[]): string {
   return `${skus.slice(0, NAMED_SKUS).join(', ')}${remainder}.`
 }
 
-/** An import never takes a product off sale, so the store is told once of those that have left the feed. */
-async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed): Promise<string[]> {
+/**
+ * An import never takes a product off sale, so the store is told once of those that have left the feed. Where more have left
+ * than are still there, the feed has probably lost a part.
+ */
+async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed) {
   const [missingItems] = await database.query<{ skus: string[] | null }>(
     'select app.take_unlisted($1, array(select jsonb_array_elements_text($2::text::jsonb))) as skus',
     [source.id, skusIn(feed)],
   )
   const missingSkus = missingItems?.skus ?? []
-  if (!missingSkus.length) return []
-  return [
-    `No longer listed by this source, and still here with their last price and stock: ${listSkus(missingSkus)}`,
-  ]
+  return {
+    isMost: missingSkus.length > feed.products.flat().length + feed.errors.length,
+    note: missingSkus.length
+      ? `No longer listed by this source, and still here with their last price and stock: ${listSkus(missingSkus)}`
+      : null,
+  }
 }
 
 /** A column that was renamed, or is gone, is not missed otherwise: its products just keep what they have. */
@@ -246,8 +251,11 @@ export async function runImport(
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally, linkShopStock)
     notes.push(...noteOfSoldForOthers(tally))
-    if (source.source_type !== 'push')
-      notes.push(...noteOfRepriced(tally), ...(await noteOfUnlisted(backend, source, feed)))
+    if (source.source_type !== 'push') {
+      notes.push(...noteOfRepriced(tally))
+      const { note, isMost } = await noteOfUnlisted(backend, source, feed)
+      if (note) (isMost ? losses : notes).push(note)
+    }
     await linkShopStock?.(backend.database)
   } catch (error) {
     if (!(error instanceof HttpError)) logFailure('catalogue import', error)
