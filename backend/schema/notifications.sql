@@ -154,7 +154,7 @@ end $$;
 create trigger tell_failed after update of last_sync_status on merchant_ingestion_sources for each row
   when (new.store_id is not null and new.last_sync_status = 'failed' and old.last_sync_status is distinct from 'failed')
   execute function app.tell_of_sync('feed_sync_failed');
--- An error of a run that succeeded is a column or most products that the feed has lost. It may stay, and is said once.
+-- An error of a run that succeeded is a column or half of its products that the feed has lost. It may stay, and is said once.
 create trigger tell_lost after update of last_sync_status on merchant_ingestion_sources for each row
   when (new.store_id is not null and new.last_sync_status in ('success', 'partial')
     and new.last_sync_error is distinct from old.last_sync_error and new.last_sync_error is not null)

@@ -779,7 +779,7 @@ test('a source that comes back does not bring back what was sold, and one that d
   expect(await again(left)).toMatchObject({ errors: [{}] })
 })
 
-test('a feed that comes with less than half of its products is no failure, but the store is told', async () => {
+test('a feed that comes with half of its products is no failure, but the store is told', async () => {
   const { sync, rows } = await openStore()
   const alerts = () =>
     rows(
@@ -790,8 +790,8 @@ test('a feed that comes with less than half of its products is no failure, but t
   await list('ABCDE')
   expect(await list('ABCD')).toMatchObject({ status: 'success', error: null, errors: [{}] })
   expect(await alerts()).toHaveLength(0)
-  expect(await list('A')).toMatchObject({ status: 'success', error: expect.stringContaining('B, C, D.') })
-  expect(await list('A')).toMatchObject({ error: null, errors: [] })
+  expect(await list('AB')).toMatchObject({ status: 'success', error: expect.stringContaining('C, D.') })
+  expect(await list('AB')).toMatchObject({ error: null, errors: [] })
   expect(await alerts()).toHaveLength(1)
 })
 

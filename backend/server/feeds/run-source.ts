@@ -94,8 +94,8 @@ function listSkus(skus: string[]): string {
 }
 
 /**
- * An import never takes a product off sale, so the store is told once of those that have left the feed. Where more have left
- * than are still there, the feed has probably lost a part.
+ * An import never takes a product off sale, so the store is told once of those that have left the feed. Where that is half
+ * of them at once, the feed has probably lost a part.
  */
 async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed) {
   const [missingItems] = await database.query<{ skus: string[] | null }>(
@@ -104,7 +104,7 @@ async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed)
   )
   const missingSkus = missingItems?.skus ?? []
   return {
-    isMost: missingSkus.length > feed.products.flat().length + feed.errors.length,
+    isHalf: missingSkus.length >= feed.products.flat().length + feed.errors.length,
     note: missingSkus.length
       ? `No longer listed by this source, and still here with their last price and stock: ${listSkus(missingSkus)}`
       : null,
@@ -253,8 +253,8 @@ export async function runImport(
     notes.push(...noteOfSoldForOthers(tally))
     if (source.source_type !== 'push') {
       notes.push(...noteOfRepriced(tally))
-      const { note, isMost } = await noteOfUnlisted(backend, source, feed)
-      if (note) (isMost ? losses : notes).push(note)
+      const { note, isHalf } = await noteOfUnlisted(backend, source, feed)
+      if (note) (isHalf ? losses : notes).push(note)
     }
     await linkShopStock?.(backend.database)
   } catch (error) {
