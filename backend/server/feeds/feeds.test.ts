@@ -409,6 +409,27 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
+test('a feed that gives its products other codes doesn’t add them a second time, until the old ones are gone', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  const skus = async () => (await catalogue()).map(({ sku }) => sku)
+  await sync('product code,name,price\nP1,Tea,5\nP2,Mug,9\nP3,Pot,9\n')
+  // Some goods may well be followed by others of the same name.
+  expect(await sync('product code,name,price\nP1,Tea,5\nP2,Mug,9\nP4,Pot,9\n')).toMatchObject({
+    status: 'success',
+  })
+  const recoded = 'sku,product code,name,price\n901,P1,Tea,5\n902,P2,Mug,9\n903,P5,Jug,9\n'
+  for (const _ of ['one night', 'the next'])
+    expect(await sync(recoded)).toMatchObject({
+      status: 'failed',
+      error: expect.stringMatching(/"(Tea|Mug)" was P\d and is 90\d\./),
+    })
+  expect(await skus()).toEqual(['P1', 'P2', 'P3', 'P4'])
+  await rows('update products set deleted_at = now() where store_id = $1')
+  await rows('update product_variants set deleted_at = now() where store_id = $1')
+  expect(await sync(recoded)).toMatchObject({ status: 'success' })
+  expect(await skus()).toEqual(['901', '902', '903'])
+})
+
 test('a list that only numbers its lines changes nothing once these have moved', async () => {
   const { sync, catalogue } = await openStore()
   const goods = async () => (await catalogue()).map(({ sku, name, price }) => `${sku} ${name} ${price}`)

@@ -225,6 +225,30 @@ async function refuseMovedLines({ database }: Backend, source: Source, { product
     )
 }
 
+/** Where a supplier gives all goods new codes, or moves the column of codes, each product would be there twice. */
+async function refuseNewCodes({ database }: Backend, source: Source, feed: Feed) {
+  const namedItems = feed.products.flat().filter(({ product }) => product.name)
+  const names = namedItems.map(({ sku, product }) => ({ sku, name: product.name }))
+  const recodedItems = await database.query<{ sku: string; former: string; name: string; gone: number }>(
+    `with missing as materialized (
+       select lower(app.last_import_of(p.id, $2) ->> 'name') as name, min(v.sku) as sku, count(*) as sizes
+       from app.imported_values i join product_variants v on v.id = i.record_id and v.deleted_at is null
+       join products p on p.id = v.product_id and p.deleted_at is null
+       where i.source_id = $2 and i.is_listed and v.sku not in (select jsonb_array_elements_text($4::text::jsonb))
+       group by 1)
+     select item.sku, missing.sku as former, item.name, (select sum(sizes)::int from missing) as gone
+     from jsonb_to_recordset($3::text::jsonb) item (sku text, name text) join missing on missing.name = lower(item.name)
+     where not exists (select from product_variants v where v.store_id = $1 and v.sku = item.sku and v.deleted_at is null)`,
+    [source.store_id, source.id, JSON.stringify(names), skusIn(feed)],
+  )
+  const [first] = recodedItems
+  // New sizes of a product have its name, too.
+  if (first && Math.min(recodedItems.length, first.gone) * 2 > namedItems.length)
+    throw brokenFeed(
+      `The feed has other codes for the same products: "${first.name}" was ${first.former} and is ${first.sku}. Nothing was changed, or you would have each product twice. Have the old codes restored in a column called "SKU", or delete the old products first if the new ones are to stay.`,
+    )
+}
+
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
 export async function runImport(
   backend: Backend,
@@ -246,6 +270,7 @@ export async function runImport(
     if (isFeed) await adoptSkus(backend, source, feed)
     if (isFeed) await requireColumns(backend, source.store_id, feed)
     if (isFeed) await refuseMovedLines(backend, source, feed)
+    if (isFeed) await refuseNewCodes(backend, source, feed)
     await dropCutRow(backend, source, feed)
     if (isFeed) losses = await noteOfLostFields(backend, source, feed)
     tally.errors = feed.errors
