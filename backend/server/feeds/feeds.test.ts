@@ -501,6 +501,12 @@ test('a feed that has lost its prices or stocks says so until they are back, and
   expect(await catalogue()).toMatchObject([{ price: 7, stock: 2 }])
   expect(await sync('sku,name,price,stock\nA,Tea,7,1\n')).toMatchObject({ error: null, errors: [] })
   expect(await alerts()).toHaveLength(2)
+  await rows(`update stores set currency = 'KES' where id = $1`)
+  expect(await sync('sku,name,price,stock\nA,Tea,USD 0.10,1\n')).toMatchObject({
+    error: expect.stringMatching(/^No price of this source could be used/),
+    errors: [{}, { reason: expect.stringContaining('in USD') }],
+  })
+  expect(await alerts()).toHaveLength(3)
 })
 
 test.each([

@@ -116,16 +116,17 @@ async function noteOfLostFields({ database }: Backend, source: Source, feed: Fee
   const items = feed.products.flat()
   if (!items.length || source.update_strategy === 'create_only') return []
   const absentFields = ['price', 'stock', 'cost_price'].filter((field) =>
-    field === 'price' ? !feed.hasPrices : items.every(({ variant }) => variant[field] === undefined),
+    items.every(({ variant }) => variant[field] === undefined),
   )
   const lostFields = await database.query<{ field: string }>(
     `select field from jsonb_array_elements_text($2::text::jsonb) field
      where exists (select from app.imported_values where source_id = $1 and is_listed and fields ? field)`,
     [source.id, JSON.stringify(absentFields)],
   )
-  return lostFields.map(
-    ({ field }) =>
-      `This source no longer gives a ${field.replace('_', ' ')}, so products keep theirs. If its column was renamed, have the old name restored.`,
+  return lostFields.map(({ field }) =>
+    field === 'price' && feed.hasPrices
+      ? 'No price of this source could be used, so products keep theirs. The sync history says why.'
+      : `This source no longer gives a ${field.replace('_', ' ')}, so products keep theirs. If its column was renamed, have the old name restored.`,
   )
 }
 
