@@ -446,10 +446,10 @@ create trigger follow_prepaid after update of deleted_at, budget_type on campaig
 
 /**
  * What the ledger is to know of a variant's new stock. A fall is written off; a rise that stays within what was taken off
- * since the last delivery takes it back, and a larger one is a delivery, also one by one. A lower count within an hour of it
- * corrects that first: it was mistyped, or not all of it arrived whole. Later in the day it may be what a bakery throws
- * away. Nobody throws away what has a code of its own, and the first counts of new products are often corrected, so for
- * these the hour is a day.
+ * since the last delivery takes it back, and a larger one is a delivery, also if it is entered piece by piece or crate by
+ * crate. A lower count within an hour of it corrects that first: it was mistyped, or not all of it arrived whole. Later in
+ * the day it may be what a bakery throws away. Nobody throws away what has a code of its own, and the first counts of new
+ * products are often corrected, so for these the hour is a day.
  */
 create function app.stock_change(variant product_variants, before integer, after integer, is_count boolean default false)
 returns jsonb language plpgsql set search_path = public as $$
@@ -460,7 +460,7 @@ declare
   -- As many of the units as count for a delivery, or less of one.
   arrived integer := 0;
   is_coded boolean := variant.tracking_mode is not distinct from 'barcode';
-  is_step boolean := units = 1 and is_count and not is_coded;
+  is_step boolean := units > 0 and is_count and not is_coded;
 begin
   if units = 0 then return '[]'; end if;
   select * into tracked from inventory_tracking where variant_id = variant.id for no key update;
@@ -474,8 +474,9 @@ begin
     if is_count then tracked.undelivered := 0; end if;
   end if;
   if tracked.arriving_since < app.now() - interval '1 hour' then tracked.arriving := 0; end if;
+  if not is_step or units <> tracked.step then tracked.found_singly := 0; end if;
   if units > tracked.written_off + tracked.undelivered then
-    arrived := units + case when is_step then tracked.found_singly else 0 end;
+    arrived := units + tracked.found_singly;
     tracked.written_off := 0;
     tracked.undelivered := 0;
   else
@@ -488,7 +489,9 @@ begin
     tracked.undelivered := tracked.undelivered - arrived;
   end if;
   update inventory_tracking set written_off = tracked.written_off, undelivered = tracked.undelivered,
-    found_singly = case when is_step then tracked.found_singly + units - arrived else 0 end,
+    -- Several that bring back all at once correct a slip, and as many more are a delivery of their own.
+    found_singly = case when is_step and (units = 1 or tracked.found_singly > 0 or tracked.written_off > 0)
+      then tracked.found_singly + units - arrived else 0 end, step = units,
     delivered = tracked.delivered + arrived, delivered_on = today, arriving = greatest(0, arrived + case
       -- Where bread is baked all day, only the last batch can have been mistyped; a crate may be entered piece by piece.
       when arrived > 0 and tracked.arriving_since < app.now() - interval '10 minutes' then 0 else tracked.arriving end),

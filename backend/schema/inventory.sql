@@ -69,8 +69,10 @@ create table inventory_tracking (
   -- Units that counts have taken off since the last delivery, but for those that they took off a delivery of that day.
   written_off integer not null default 0,
   undelivered integer not null default 0,
-  -- Units that the latest counts have found again one by one, which may be the first of a delivery.
+  -- Units that the latest counts have found again, each of them as many (`step`): a piece or a crate at a time. They may be
+  -- the first of a delivery.
   found_singly integer not null default 0,
+  step integer not null default 1,
   -- Those under their own codes that counts have taken off are here instead.
   missing_codes text[] not null default '{}',
   -- Units that counts have taken for deliveries, on the store's day on which they last did.
@@ -165,8 +167,8 @@ select app.fixed('products', 'deleted_at');
 select app.members('product_variants', '{}', '{manage_inventory}', rights := 'insert, update');
 select app.fixed('product_variants', 'deleted_at');
 select app.members('inventory_tracking', '{}', '{manage_inventory}', rights := 'insert, update');
-select app.fixed('inventory_tracking', 'written_off', 'undelivered', 'found_singly', 'missing_codes', 'delivered',
-  'delivered_on', 'arriving', 'arriving_since', 'raises');
+select app.fixed('inventory_tracking', 'written_off', 'undelivered', 'found_singly', 'step', 'missing_codes',
+  'delivered', 'delivered_on', 'arriving', 'arriving_since', 'raises');
 select app.members('barcode_inventory', '{}', '{manage_inventory}', rights := 'insert, delete', only_rows := $$status = 'available'$$);
 create policy "without those of deleted variants" on barcode_inventory as restrictive for select to authenticated using (deleted_at is null);
 select app.fixed('barcode_inventory', 'deleted_at');
@@ -175,8 +177,8 @@ select app.members('product_media', '{}', '{manage_inventory}');
 /** The catalogue: a row for every variant, under its product's id. Lists read it whole, so it holds no documents. */
 create view inventory_view with (security_invoker = true) as
 select
-  -- Switched off for the product or for this variant alone, so that no shopper finds it.
-  not p.is_active or v.is_active is false as is_inactive,
+  -- Switched off for the product, for this variant alone or with its category, so that no shopper finds it.
+  not p.is_active or v.is_active is false or c.active is false as is_inactive,
   p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,

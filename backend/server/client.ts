@@ -34,6 +34,7 @@ function withSettings(page: string, { settings, keys }: Backend): string {
     anonKey: keys.anon,
     legalOrigin: siteOrigin(settings),
     mailSender: senderAddress(settings),
+    storefrontUrl: settings.storefrontUrl,
     vapidPublicKey: vapidKeys(keys).publicKey,
   }
   return page.replace('<!-- settings -->', () => sentValue('merovantSettings', clientSettings))

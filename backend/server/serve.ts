@@ -18,7 +18,7 @@ import { closeStalled, finishRequests, listen } from './listen.ts'
 import { logFailure, outliveLog } from './log.ts'
 import { outboxFolder } from './mail/mail.ts'
 import { attachRealtime } from './realtime/attach.ts'
-import { isLoopback, isPublished, refuseOpenDemo } from './settings.ts'
+import { isPublished, localAddress, refuseOpenDemo } from './settings.ts'
 import { prepareFirstViews } from './site/first-view.ts'
 import { followAddress } from './storage/address.ts'
 
@@ -101,10 +101,11 @@ export async function serve(
     })
 
   const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host
-  const address = `http://${isLoopback(settings.host) ? 'localhost' : host}:${settings.port}`
-  console.log(`Merovant runs at ${address}`)
+  const ownAddress = localAddress(settings)
+  console.log(`Merovant runs at ${ownAddress ?? `http://${host}:${settings.port}`}`)
   for (const line of await describeDemoAccounts(backend)) console.log(line)
-  const mails = isPublished(settings) ? `in ${outboxFolder(settings)}` : `at ${address}/outbox`
+  const mails =
+    ownAddress && !isPublished(settings) ? `at ${ownAddress}/outbox` : `in ${outboxFolder(settings)}`
   if (!settings.smtpUrl) console.log(`Mails it writes are ${mails}`)
   if (!isDevelopment) await prepareFirstViews()
 }

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { PAYMENT_PROVIDERS } from '../../src/services/payments/payment-methods.ts'
 import { urlSettingOf } from './providers/directory.ts'
-import { readSettings } from './settings.ts'
+import { localAddress, readSettings } from './settings.ts'
 
 test.each([
   ['PORT', '70000'],
@@ -20,6 +20,14 @@ test.each([
   ['BUCKET_URL', 'https://files.example'],
 ])('a wrong %s is refused by its name, without the password in it', (name, value) => {
   expect(() => readSettings({ [name]: value })).toThrow(new RegExp(`^${name} must be (?!.*hidden)`))
+})
+
+test.each([
+  ['127.0.0.1', 'http://localhost:4000'],
+  ['0.0.0.0', 'http://localhost:4000'],
+  ['192.168.1.20', null],
+])('with HOST=%s a browser on this machine finds the program at %s', (HOST, address) => {
+  expect(localAddress(readSettings({ HOST, DEMO: 'off' }))).toBe(address)
 })
 
 test('the documentation names every setting', () => {

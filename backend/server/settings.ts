@@ -91,6 +91,12 @@ export class StartError extends Error {}
 
 export const isLoopback = (host: string) => /^(localhost|127(\.\d+){3}|::1|\[::1\])$/.test(host)
 
+/** Where a browser on this machine finds the program; null if it answers other machines alone. */
+export function localAddress({ host, port }: Pick<Settings, 'host' | 'port'>): string | null {
+  const answersEverywhere = host === '0.0.0.0' || host === '::'
+  return answersEverywhere || isLoopback(host) ? `http://localhost:${port}` : null
+}
+
 /** The app has a public host name: a reverse proxy may forward outside requests as local ones. */
 export const isPublished = ({ publicUrl }: Pick<Settings, 'publicUrl'>) =>
   !isLoopback(new URL(publicUrl).hostname)

@@ -275,6 +275,10 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
     await page.getByRole('tab', { name }).click()
     await expect(page.getByRole('tabpanel', { name })).toContainText(/No /)
   }
+  await page.getByRole('tab', { name: 'Store Settings' }).click()
+  const address = await page.getByRole('link', { name: /\/store\// }).getAttribute('href')
   await page.goto('/ecommerce?section=orders')
   await expect(page).toHaveURL(/\/orders$/)
+  await page.goto(address ?? '')
+  await expect(page.getByText('This store is temporarily closed')).toBeVisible()
 })

@@ -10,8 +10,8 @@ import {
   type Expense,
   type ExpenseInput,
   getExpense,
-  payExpense,
   updateExpense,
+  updateExpenseStatus,
 } from '@/services/expenses/expense-service'
 import { getStoreDay } from '@/services/reports/report-periods'
 import { CustomFieldsPanel, type CustomFieldsPanelHandle } from '@/shared/custom-fields/custom-fields-panel'
@@ -70,7 +70,7 @@ export function ExpenseForm({ expense, onClose }: { expense?: Expense; onClose: 
       const changes = { ...(await mergedEdits(values, expense, readAgain)), id }
       if (changes.status !== 'paid' || hasTriedToPay.current) return updateExpense(storeId, changes)
       hasTriedToPay.current = true
-      return payExpense(storeId, changes)
+      return updateExpenseStatus(storeId, { ...changes, status: 'paid' })
     },
     invalidates: EXPENSES_AND_BOOKS,
     // Otherwise it would look lost, and be entered again.

@@ -7,8 +7,8 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   deleteExpense,
   type ListedExpense,
-  payExpense,
   restoreExpense,
+  updateExpenseStatus,
 } from '@/services/expenses/expense-service'
 import { RestoreButton } from '@/shared/deleted/recently-deleted'
 import { Badge, StatusBadge } from '@/ui/badge'
@@ -31,7 +31,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
   const mayChange = usePermissions().mayDo('change_expenses')
 
   const pay = useStoreMutation({
-    mutationFn: payExpense,
+    mutationFn: updateExpenseStatus,
     invalidates: EXPENSES_AND_BOOKS,
     errorToast: explainPayment('Failed to update expense status. Please try again.'),
   })
@@ -53,7 +53,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
       message: `${description || 'The expense'} will be paid in your books, and cannot go back to pending.`,
       confirmLabel: 'Mark as paid',
     })
-    if (isPaid) pay.mutate({ id })
+    if (isPaid) pay.mutate({ id, status: 'paid' })
   }
 
   const statusChip = (expense: ListedExpense) => {

@@ -57,6 +57,8 @@ test.each<[Partial<CatalogueFilter>, string, string]>([
   [{}, 'BWL CUP-S CUP-L MUG', 'BWL CUP-S×2 MUG'],
   [{ search: ' cup-' }, 'CUP-S CUP-L', 'CUP-S×2'],
   [{ search: 'mug' }, 'MUG', 'MUG'],
+  [{ search: 'cup large' }, 'CUP-L', 'CUP-L'],
+  [{ search: 'default' }, '', ''],
   [{ stock: 'low' }, 'BWL CUP-S', 'BWL CUP-S'],
   [{ stock: 'out' }, 'BWL', 'BWL'],
   // A product whose default variant doesn't pass shows one that does.

@@ -53,6 +53,10 @@ function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
   return [...entries.values()]
 }
 
+/** What the list shows of a variant: "Lipstick Ruby" is found by either word. */
+const titleOf = ({ name, variant_name }: InventoryItem) =>
+  variant_name && variant_name !== 'Default' ? `${name} ${variant_name}` : name
+
 /** The filtered entries, in the catalogue's order, and variants by size. */
 export function getVisibleProducts(
   items: readonly InventoryItem[],
@@ -64,7 +68,7 @@ export function getVisibleProducts(
     (item) =>
       (category === 'all' || item.category_id === category) &&
       HOLDS_STOCK[stock](item) &&
-      (item.name.toLowerCase().includes(searchText) || item.sku.toLowerCase().includes(searchText)),
+      (titleOf(item).toLowerCase().includes(searchText) || item.sku.toLowerCase().includes(searchText)),
   )
   return showVariants
     ? inSizeOrder(matchingItems).map((item) => ({ item, variant_count: 1, hasVariants: item.has_variants }))

@@ -21,6 +21,8 @@ export interface ClientSettings {
   quarroSiteUrl: string
   /** The public site's canonical origin. */
   siteOrigin: string
+  /** Where shoppers buy; empty where the page doesn't come from the backend. */
+  storefrontUrl: string
   /** Where the privacy policy is, also for the storefront's host, which has none. */
   legalOrigin: string
   /** The domain of the mailboxes that the public site names. */
@@ -87,6 +89,7 @@ export const settings: ClientSettings = {
   makerUrl: pageSettings.makerUrl ?? built.VITE_MAKER_URL ?? here,
   quarroSiteUrl: pageSettings.quarroSiteUrl ?? built.VITE_QUARRO_SITE_URL ?? '',
   siteOrigin,
+  storefrontUrl: pageSettings.storefrontUrl ?? built.VITE_STOREFRONT_URL ?? '',
   legalOrigin,
   mailDomain: pageSettings.mailDomain ?? built.VITE_MAIL_DOMAIN ?? siteDomain,
   mailSender: pageSettings.mailSender ?? built.VITE_MAIL_SENDER ?? `no-reply@${siteDomain}`,

@@ -177,6 +177,20 @@ test('a delivery that is entered piece by piece finds nothing again', async () =
   expect(await add(1)).toEqual([130, -150, 20])
 })
 
+test.each([
+  { habit: 'a delivery in crates', changes: [8, 8, 8], delivered: 24, lost: 20 },
+  { habit: 'some found again, then a delivery', changes: [5, 30], delivered: 30, lost: 15 },
+  { habit: 'a slip that is corrected, then a delivery', changes: [-8, 26, 24], delivered: 24, lost: 2 },
+  { habit: 'all found shelf by shelf', changes: [10, 10], delivered: 0, lost: 0 },
+  { habit: 'all found at once, then a delivery of as many', changes: [20, 20], delivered: 20, lost: 0 },
+])('of 20 that were missing, $lost stay a loss after $habit', async ({ changes, delivered, lost }) => {
+  const { variantIds } = await addLamp({ stock: 30 })
+  await endDay()
+  for (const stock_change of [-20, ...changes])
+    await products.updateInventoryTracking(variantIds[0] ?? '', { stock_change }, shop.id)
+  expect(await ledger()).toEqual([300 + 10 * (delivered - lost), -300 - 10 * delivered, 10 * lost])
+})
+
 test('a product that is deleted on the day on which it was entered is no loss, also if it comes back later', async () => {
   const { productId } = await addLamp({ stock: 10 })
   await products.deleteProduct(productId, shop.id)

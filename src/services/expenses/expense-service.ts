@@ -147,9 +147,15 @@ export async function updateExpense(storeId: string, changes: ExpenseChanges): P
 
 export class AlreadyPaidError extends Error {}
 
-/** Marks an expense as paid, with other changes or none. Whoever pays the bill a second time hears of the first. */
-export async function payExpense(storeId: string, changes: ExpenseChanges): Promise<Expense> {
-  const expense = await changeExpense(storeId, { ...changes, status: 'paid' }, ['pending', 'approved'])
+/**
+ * Moves an unpaid expense to another status, with other changes or none. Whoever pays the bill a second time hears of the
+ * first.
+ */
+export async function updateExpenseStatus(
+  storeId: string,
+  changes: ExpenseChanges & { status: string },
+): Promise<Expense> {
+  const expense = await changeExpense(storeId, changes, ['pending', 'approved'])
   if (expense) return withCategoryName(expense)
   if ((await getExpense(storeId, changes.id))?.status !== 'paid')
     throw new Error('This expense could not be changed — it may have been removed.')

@@ -77,9 +77,13 @@ describe('an expense', () => {
     expect(await ledger()).toEqual({})
 
     // Two people pay the same bill, and the second hears of it.
-    const payments = await Promise.allSettled([1, 2].map(() => expenses.payExpense(shop.id, { id })))
+    const payments = await Promise.allSettled(
+      [1, 2].map(() => expenses.updateExpenseStatus(shop.id, { id, status: 'paid' })),
+    )
     expect(payments.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
-    await expect(expenses.payExpense(shop.id, { id })).rejects.toThrow(expenses.AlreadyPaidError)
+    await expect(expenses.updateExpenseStatus(shop.id, { id, status: 'paid' })).rejects.toThrow(
+      expenses.AlreadyPaidError,
+    )
     expect(await ledger()).toEqual({ 6011: 120, 1001: -120 })
     await expenses.updateExpense(shop.id, { id, amount: 99.9 })
     expect(await ledger()).toEqual({ 6011: 99.9, 1001: -99.9 })
@@ -123,7 +127,7 @@ describe('an expense', () => {
   test('counts on its own date if entered as paid, else on the day of payment', async () => {
     await add({ status: 'paid', date: daysAgo(40) })
     const { id } = await add({ date: daysAgo(40), amount: 30 })
-    await expenses.payExpense(shop.id, { id })
+    await expenses.updateExpenseStatus(shop.id, { id, status: 'paid' })
     expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(0)]: 30 })
   })
 
@@ -144,7 +148,7 @@ describe('an expense', () => {
     const misdated = await add({ status: 'paid', date: daysAgo(30), amount: 7 })
     await expenses.updateExpense(shop.id, { id: misdated.id, date: daysAgo(10) })
     const paidLater = await add({ date: daysAgo(30), amount: 1 })
-    await expenses.payExpense(shop.id, { id: paidLater.id })
+    await expenses.updateExpenseStatus(shop.id, { id: paidLater.id, status: 'paid' })
     await expenses.updateExpense(shop.id, { id: paidLater.id, date: daysAgo(10) })
     expect(await days()).toEqual({ [daysAgo(40)]: 120, [daysAgo(10)]: 7, [daysAgo(0)]: 31 })
     await close('4001', '3002')

@@ -54,7 +54,7 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
     if (!other) return true
     return confirm({
       title: `${other.name} has this email address already`,
-      message: `Purchases and offers of one person are then spread over two customers. Save ${name} with ${email} all the same?`,
+      message: `If ${name} is the same person, purchases and offers are then spread over two customers. If ${email} is your own address, given for somebody without one, save it.`,
       confirmLabel: 'Save anyway',
       cancelLabel: 'Go back',
     })
@@ -81,7 +81,8 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       )
     },
   })
-  const field = { form, disabled: form.isSubmitting }
+  // A scanned code is nobody's name, address or number.
+  const field = { form, disabled: form.isSubmitting, 'data-scanner-input': true }
   const failure = form.formState.errors.root?.message
   return (
     <>
@@ -110,8 +111,6 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
           label="Phone"
           required
           placeholder="Enter phone number"
-          // A scanned code is no phone number.
-          data-scanner-input="true"
         />
         <TextareaField
           {...field}

@@ -23,7 +23,15 @@ export function ProductBasics({ form, ...category }: ProductBasicsProps) {
         placeholder="Enter product name"
         autoComplete="off"
       />
-      <TextField form={form} name="sku" label="SKU" required placeholder="Enter SKU" autoComplete="off" />
+      <TextField
+        form={form}
+        name="sku"
+        label="SKU"
+        required
+        placeholder="Enter SKU"
+        hint="A short code of your own that no other product has, such as LOTION-400."
+        autoComplete="off"
+      />
       <CategoryFields
         {...category}
         form={formPart(form)}

@@ -140,6 +140,7 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
         label="Conditions"
         rows={3}
         placeholder="Enter terms and conditions"
+        hint="A note for your team: the till gives the offer whatever is written here."
       />
       <BannerField
         form={offerForm}

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
-import { useStoreId } from '@/foundation/store/use-store'
+import { settings } from '@/foundation/runtime/settings'
+import { useCurrentStore, useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import {
   type OnlineStoreSettings,
@@ -64,6 +65,26 @@ export function OnlineStoreSettingsSection() {
   )
 }
 
+/** Nothing else in the back office tells merchants what to send their customers. */
+function StoreAddress() {
+  const { storeCode } = useCurrentStore()
+  if (!settings.storefrontUrl || !storeCode) return null
+  const address = `${settings.storefrontUrl}/store/${storeCode}`
+  return (
+    <p className="text-ink-soft text-sm">
+      {'Your store’s address for shoppers: '}
+      <a
+        href={address}
+        target="_blank"
+        rel="noopener noreferrer"
+        className="focus-ring break-all rounded-sm font-medium text-brand-700 underline"
+      >
+        {address}
+      </a>
+    </p>
+  )
+}
+
 function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
   const { formatPrice } = useCurrency()
   const save = useStoreMutation({
@@ -102,6 +123,7 @@ function SettingsForm({ stored }: { stored: OnlineStoreSettings }) {
             label="Online Store Enabled"
             hint="Master toggle to enable/disable your entire online store"
           />
+          <StoreAddress />
           <SelectField form={form} name="online_store_status" label="Store Status" options={STATUSES} />
           {values.online_store_status === 'closed' && (
             <TextareaField

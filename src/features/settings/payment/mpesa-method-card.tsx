@@ -159,6 +159,10 @@ export function MpesaMethodCard({
               <AddressToCopy label="confirmation" address={addresses.confirmationUrl} />
             </>
           )}
+          <p className="text-ink-soft">
+            Until then, or if the internet can’t reach these addresses, no payment is reported to the till:
+            take such sales as cash, and move their amounts from cash to the bank in your books.
+          </p>
         </AddressBox>
       </MpesaOptionSwitch>
       {!value.stkEnabled && !value.c2bEnabled && (
