@@ -65,9 +65,7 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
           <p>
             Your own books don’t know these invoices: count the goods in when they arrive, at a cost price
             without the tax that you reclaim, and enter what you pay as an expense in the category “Goods for
-            Resale” (that tax in one named “Sales Tax Payable”). What you send back is booked as a loss if you
-            take it off the count more than an hour after the delivery: then debit Owners Capital and credit
-            Inventory Adjustments with its cost by a journal entry.
+            Resale” (that tax in one named “Sales Tax Payable”).
           </p>
         </div>
       )}
