@@ -177,8 +177,8 @@ select app.members('product_media', '{}', '{manage_inventory}');
 /** The catalogue: a row for every variant, under its product's id. Lists read it whole, so it holds no documents. */
 create view inventory_view with (security_invoker = true) as
 select
-  -- Switched off for the product or for this variant alone, so that no shopper finds it.
-  not p.is_active or v.is_active is false as is_inactive,
+  -- Switched off for the product, for this variant alone or with its category, so that no shopper finds it.
+  not p.is_active or v.is_active is false or c.active is false as is_inactive,
   p.id, p.id as product_id, v.id as variant_id, v.store_id, p.name, v.name as variant_name, v.variant_attributes, v.is_default,
   p.has_variants, p.is_active, v.sku, v.price, v.price as selling_price, v.cost_price, v.tracking_mode, v.barcode, v.barcode_type,
   v.gtin, v.mpn, v.condition, v.weight_grams, v.dimensions_cm, coalesce(t.stock, 0) as stock, coalesce(t.threshold, 0) as threshold,

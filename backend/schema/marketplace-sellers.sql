@@ -286,7 +286,8 @@ begin
     'subject', format('Your application for %s was not approved', application.business_name),
     'text', array[format('Hello %s,', application.applicant_name),
       format('We reviewed your application for %s and could not approve it.', application.business_name),
-      'Reason: ' || trim(p_reason)]));
+      'Reason: ' || trim(p_reason), 'You can apply again.'],
+    'button', jsonb_build_object('label', 'Apply again', 'url', '/marketplace/apply')));
 end $$;
 select app.callable('reject_merchant_application');
 

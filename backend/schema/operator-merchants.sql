@@ -472,6 +472,8 @@ create function app.merchant_notice_wording(notice text) returns text[] language
       '%s has been reactivated. It goes on the storefront once its products have passed the review.']
     when 'merchant_rejected' then array['%s has been declined',
       '%s has been declined and removed from the storefront. Nobody can use its till or back office.']
+    when 'fulfillment_changed' then array['Who ships the orders of %s has changed',
+      'Who ships the orders of %s has changed, also of those that are already paid.']
     when 'application_approved' then array['%s has been approved',
       'Your application for %s has been approved. You can start selling.']
     when 'application_approved_listing_required' then array['%s has been approved',
@@ -671,6 +673,12 @@ begin
   if new.fulfillment_mode is distinct from old.fulfillment_mode then
     perform app.audit_operator('SET_FULFILLMENT_MODE', 'stores', new.id::text,
       jsonb_build_object('fulfillment_mode', new.fulfillment_mode));
+    -- Or each side waits for the other to ship. The owner of a closed store can't ship, and is told once it is active again.
+    if new.is_active then
+      perform app.notify_merchant(new.id, 'fulfillment_changed', jsonb_build_object(
+        'fulfillment_mode', coalesce(new.fulfillment_mode, 'merchant'),
+        'note', 'Paid orders that wait to be shipped: ' || nullif((app.open_business(new.id) -> 'orders_to_ship')::integer, 0) || '.'));
+    end if;
   end if;
   return null;
 end $$;

@@ -292,7 +292,7 @@ language sql stable set search_path = public as $$
     string_agg(format('%s × %s: %s', trim_scale(l.quantity), l.name, app.money_text(store, l.line_total)), E'\n'),
     case when tax > 0 and sum(l.line_total) < total then 'Tax: ' || app.money_text(store, tax) end,
     'Total: ' || app.money_text(store, total),
-    case when tax > 0 and sum(l.line_total) = total then 'Includes tax of ' || app.money_text(store, tax) end)
+    case when tax > 0 and sum(l.line_total) = total then 'Tax (included): ' || app.money_text(store, tax) end)
   from jsonb_to_recordset(lines) l (quantity numeric, name text, line_total numeric)
 $$;
 

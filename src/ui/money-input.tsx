@@ -19,6 +19,8 @@ export function MoneyInput({ digits, currency, value, className, ...rest }: Mone
       aria-invalid={unreadAmount(value, digits) ? true : undefined}
       placeholder={(0).toFixed(digits)}
       autoComplete="off"
+      // A scanned code is no amount.
+      data-scanner-input="true"
       {...rest}
       value={value}
       inputMode={digits > 0 ? 'decimal' : 'numeric'}

@@ -89,6 +89,8 @@ export function NumberInput({
       {...(isDraftUnclear && value === null && { 'aria-invalid': true })}
       // Already while it is typed: a form may be sent by leaving the field.
       data-unread={(isUnread(draft ?? '') && !(isLeft && value !== null)) || undefined}
+      // A scanned code is no number: it would pass for the most that there may be, and its Enter would send the form.
+      data-scanner-input="true"
       {...rest}
       size={size}
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}

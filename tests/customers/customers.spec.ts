@@ -24,7 +24,10 @@ test('a customer is added with a custom field, buys, and is deleted and restored
 
   await page.getByRole('button', { name: 'Add Customer' }).click()
   await dialog.getByPlaceholder('Enter customer name').fill('Nia Otieno')
-  await dialog.getByPlaceholder('Enter email address').fill('nia@mail.test')
+  const email = dialog.getByPlaceholder('Enter email address')
+  await email.fill('nia@mail.test')
+  await scan(page, '6001000000009')
+  await expect(email).toHaveValue('nia@mail.test')
   const phone = dialog.getByPlaceholder('Enter phone number')
   await phone.focus()
   await scan(page, '6001000000009')

@@ -398,6 +398,17 @@ test('units of a saved product are received at once, one for each scan', async (
     await expect(editor.getByRole('cell', { name: code })).toBeVisible()
   }
   await expect(editor.getByText('Scanned Barcodes (3 items):')).toBeVisible()
+
+  // One that is only typed keeps the product from being saved without it, also where it is out of sight.
+  const typed = editor.getByLabel('Scan Barcodes to Receive Inventory')
+  await typed.fill('RADIO004')
+  await editor.getByRole('button', { name: 'Inventory tracking' }).click()
+  await editor.getByRole('button', { name: 'Update Product' }).click()
+  await editor.getByRole('button', { name: 'Show', exact: true }).click()
+  await expect(editor.getByText('Press “Add” to receive this unit')).toBeVisible()
+  await expect(typed).toHaveValue('RADIO004')
+  await typed.fill('')
+
   await editor.getByRole('radio', { name: 'Quantity-based' }).check()
   await expect(editor.getByLabel('Stock Quantity')).toHaveValue('3')
   await editor.getByRole('radio', { name: 'Barcode-based' }).check()

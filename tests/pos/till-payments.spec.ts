@@ -87,8 +87,10 @@ test('a gift card is held while the rest is paid, and free again when that is gi
   await payBy(page, 'Paystack')
   async function askForTheRest() {
     await page.getByRole('button', { name: 'Enter a code' }).click()
-    await page.getByLabel('Gift card code').fill('GIFT-500')
-    await page.keyboard.press('Enter')
+    await page.getByLabel('Gift card code').click()
+    await scan(page, 'GIFT-USED')
+    await expect(page.getByText('Gift card not found').first()).toBeVisible()
+    await scan(page, 'GIFT-500')
     await expect(summary(page)).toContainText('KSh 1,000.00')
     await summary(page).getByLabel('Customer Email (Required)').fill('ada@mail.test')
     await summary(page).getByRole('button', { name: 'Show QR to customer' }).click()

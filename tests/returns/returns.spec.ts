@@ -10,6 +10,7 @@ import {
   signIn,
   test,
 } from '../support/fixtures.ts'
+import { scan } from '../support/scanner.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
 async function openReturnsStore() {
@@ -74,6 +75,10 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await question
   await page.locator('input[type=file]').setInputFiles('backend/demo/goods/pictures/swan-kettle.webp')
   await expect(page.getByAltText('Evidence 1')).toBeVisible()
+  const count = page.getByRole('textbox', { name: 'Quantity' })
+  await count.click()
+  await scan(page, '6001000000001')
+  await expect(count).toHaveValue('1')
   const refusedRequests: string[] = []
   page.on('response', (response) => response.status() >= 400 && refusedRequests.push(response.url()))
   await page.getByRole('button', { name: 'Create return' }).click()

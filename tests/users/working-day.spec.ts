@@ -111,9 +111,12 @@ const DAYS: Record<string, { begins: string; seesCosts?: boolean; work: (page: P
     begins: '/inventory',
     async work(page) {
       await expect(page.getByText('Soap').first()).toBeVisible()
+      // Counting goods leads nobody to a till that their role may not open.
+      await scan(page, '6001000000001')
       await press(page, 'Export')
       await expect(page.getByRole('dialog')).toBeVisible()
       await expect(page.getByRole('checkbox', { name: 'Cost Price' })).toHaveCount(0)
+      await expect(page).toHaveURL('/inventory')
     },
   },
   bookkeeper: {

@@ -1,12 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Scale } from 'lucide-react'
 import { useState } from 'react'
+import { useDeploymentConfig } from '@/foundation/deployment/use-deployment-config'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { humanizeSnakeCase } from '@/foundation/text/words'
 import { useTabParam } from '@/shared/lists/use-tab-param'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/empty-state'
+import { Notice } from '@/ui/notice'
 import { ON_TABLETS } from '@/ui/on-tablets'
 import { PageHeader } from '@/ui/page-header'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
@@ -55,6 +57,7 @@ const columnsIn = (zone: string): DataListColumn<MarketplaceDispute>[] => [
 export default function MarketplaceDisputesPage() {
   const columns = columnsIn(useStoreTimezone())
   const [status, setStatus] = useTabParam(DISPUTE_STATUS_TABS)
+  const { flags } = useDeploymentConfig()
   const [openedDispute, setOpenedDispute] = useState<MarketplaceDispute | null>(null)
   return (
     <div className="flex flex-col gap-4">
@@ -62,6 +65,12 @@ export default function MarketplaceDisputesPage() {
         title="Disputes"
         description="Buyer disputes on marketplace orders, and on sourcing orders paid into escrow. Review each one and apply a resolution."
       />
+      {flags['storefront.marketplace_enabled'] && (
+        <Notice>
+          Shoppers can’t open a dispute themselves: they write to the store, or to you. If you refund one at
+          the payment provider, take that off the merchant by an adjustment under Payouts.
+        </Notice>
+      )}
       <StatusTabs
         label="Dispute status"
         items={DISPUTE_STATUS_TABS}

@@ -176,6 +176,20 @@ test('a rejection needs a reason, and a ban a code as well', async () => {
   ])
 })
 
+test('a merchant is told who ships from now on, also the orders that wait', async () => {
+  const { id } = await openShop(backend, 'Handed Over')
+  await order(id)
+  await sql(`update online_orders set payment_status = 'paid' where store_id = $1`, id)
+  for (const mode of ['operator', 'operator', 'merchant'] as const)
+    await service.setStoreFulfillmentMode(id, mode)
+  await service.suspendMerchant(id, '')
+  await service.setStoreFulfillmentMode(id, 'operator')
+  expect(await mailsAbout('Who ships the orders of Handed Over')).toMatchObject([
+    { text: expect.stringContaining('We ship your orders for you.') },
+    { text: expect.stringMatching(/wait to be shipped: 1\.\s+You ship your orders yourself\./) },
+  ])
+})
+
 test('direct changes to a store are audited too', async () => {
   const { id } = await openShop(backend, 'Direct')
   await service.setStoreVendorType(id, 'supplier')

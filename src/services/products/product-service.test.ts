@@ -505,16 +505,25 @@ test('a restore that is refused says what stands in its way', async () => {
 })
 
 test('what is inactive leaves the online catalogue, and stays in the one that can switch it on again', async () => {
-  const [product, variant, active] = [
+  const [active, ...inactive] = [
+    await mug(),
     await mug({ is_active: false }),
     await mug({}, { is_active: false }),
     await mug(),
   ]
-  const skus = [product.sku, variant.sku, active.sku]
+  await rows(
+    `with c as (insert into categories (store_id, name, active) values ($1, 'Switched off', false) returning id)
+     update products set category_id = c.id from c where products.id = $2`,
+    shop.id,
+    inactive[2]?.id,
+  )
+  const skus = [active, ...inactive].map((one) => one?.sku)
   expect(await rows('select sku from online_inventory_view where sku = any ($1)', skus)).toEqual([
-    { sku: active.sku },
+    { sku: active?.sku },
   ])
-  expect((await items.getStoreProducts(shop.id)).filter(({ sku }) => skus.includes(sku))).toHaveLength(3)
+  const listed = (await items.getStoreProducts(shop.id)).filter(({ sku }) => skus.includes(sku))
+  expect(listed.filter((item) => !item.is_inactive).map(({ sku }) => sku)).toEqual([active?.sku])
+  expect(listed).toHaveLength(4)
 })
 
 test('the catalogue, which travels by column, arrives as the rows that the view has', async () => {

@@ -574,7 +574,7 @@ test('a direct order names variants by SKU too, in any case that leaves no doubt
 
 test.each([
   { inside: false, exempt: false, total: 295.8, tax: 40.8, mail: 'Tax: $40.80\nTotal: $295.80' },
-  { inside: true, exempt: false, total: 255, tax: 35.17, mail: 'Total: $255.00\nIncludes tax of $35.17' },
+  { inside: true, exempt: false, total: 255, tax: 35.17, mail: 'Total: $255.00\nTax (included): $35.17' },
   { inside: false, exempt: true, total: 255, tax: 0 },
   // The seller has typed the price of the quote.
   { inside: true, exempt: true, total: 219.83, tax: 0, quoted: 255 },
@@ -608,6 +608,9 @@ test.each([
   })
   await runJobs(backend)
   expect(backend.mails.map(({ text }) => text)).toContainEqual(expect.stringContaining(expected.mail ?? ''))
+  // A line without a colon would turn the table into running text.
+  const priced = backend.mails.filter(({ text }) => text.includes('\nTotal: '))
+  expect(priced.filter(({ html }) => !html?.includes('>Total</td>'))).toEqual([])
 })
 
 test('an order that waits for its payment takes none of the credit, and its lateness holds nobody', async () => {

@@ -81,7 +81,8 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
       )
     },
   })
-  const field = { form, disabled: form.isSubmitting }
+  // A scanned code is nobody's name, address or number.
+  const field = { form, disabled: form.isSubmitting, 'data-scanner-input': true }
   const failure = form.formState.errors.root?.message
   return (
     <>
@@ -110,8 +111,6 @@ export function CustomerFormModal({ customer, customFieldProps, onSubmit, onClos
           label="Phone"
           required
           placeholder="Enter phone number"
-          // A scanned code is no phone number.
-          data-scanner-input="true"
         />
         <TextareaField
           {...field}

@@ -25,8 +25,10 @@ import {
   requiredText,
 } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
-import { click, press, render, type } from '@/ui/testing/render'
-import { takeToasts } from '@/ui/toast'
+import { Button } from '@/ui/button'
+import { Input } from '@/ui/input'
+import { click, find, press, render, type } from '@/ui/testing/render'
+import { takeToasts, watchWithdrawal } from '@/ui/toast'
 import { startLeaveGuard } from '@/ui/use-leave-guard'
 
 notifyManager.setScheduler(queueMicrotask)
@@ -162,6 +164,38 @@ test('whoever keeps a colleague’s amount keeps what it is an amount of', async
   const edits = { type: 'percentage', value: 10, name: 'May' }
   const readAgain = async () => ({ ...seen, value: 80 })
   expect(await mergedEdits(edits, seen, readAgain, ['type', 'value'])).toEqual({ name: 'May' })
+})
+
+function TagForm({ save }: { save: () => void }) {
+  const [tag, setTag] = useState('')
+  const form = useZodForm({ schema: z.object({}), defaultValues: {}, onSubmit: save })
+  return (
+    <form onSubmit={form.submit}>
+      <Input aria-label="Tag" value={tag} onValueChange={setTag} data-waits-for={tag ? 'Add' : undefined} />
+      <Button onClick={() => setTag('')}>Add</Button>
+    </form>
+  )
+}
+
+test('what is typed beside a button of its own isn’t left out unnoticed, and the notice goes with the next save', async () => {
+  const save = vi.fn()
+  await render(<TagForm save={save} />)
+  const withdraw = vi.fn()
+  onTestFinished(watchWithdrawal(withdraw))
+  const tag = find('input', 'Tag')
+  tag.focus()
+  await type('sale')
+  tag.blur()
+  await submit()
+  expect(save).not.toHaveBeenCalled()
+  expect(takeToasts()).toMatchObject([{ title: expect.stringContaining('press “Add” for “sale”') }])
+  expect(document.activeElement).toBe(tag)
+  expect(withdraw).not.toHaveBeenCalled()
+
+  await click('button', 'Add')
+  await submit()
+  expect(save).toHaveBeenCalledOnce()
+  expect(withdraw).toHaveBeenCalledOnce()
 })
 
 test('marks what a dialog cannot be sent without', async () => {

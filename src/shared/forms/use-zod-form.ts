@@ -5,7 +5,7 @@ import type * as z from 'zod'
 import { isErrorHandled, showErrorToast } from '@/foundation/backend/error-toast'
 import { editedFields } from '@/shared/forms/edited-fields'
 import { refusesBlank } from '@/shared/forms/refuses-blank'
-import { toastError } from '@/ui/toast'
+import { toast, withdrawToasts } from '@/ui/toast'
 
 export interface ZodFormOptions<Input extends FieldValues, Output>
   extends Pick<UseFormProps<Input>, 'mode' | 'reValidateMode'> {
@@ -62,6 +62,7 @@ export function useZodForm<Input extends FieldValues, Output>({
   if (values) void form.formState.dirtyFields
 
   const isRunning = useRef(false)
+  const hasRefused = useRef(false)
   const [isSubmitting, setIsSubmitting] = useState(false)
   const [submittedForm, setSubmittedForm] = useState<{ root: ParentNode } | null>(null)
   useEffect(() => {
@@ -84,22 +85,30 @@ export function useZodForm<Input extends FieldValues, Output>({
     form.reset(current, { keepDirtyValues: false, keepDefaultValues: true })
   }
 
+  /** The notice goes with the next submit, whose result it would cover. */
+  const refuse = (title: string) => {
+    hasRefused.current = true
+    toast({ title, variant: 'destructive', isPassing: true })
+  }
+
   const submit = async (event?: SyntheticEvent) => {
     event?.preventDefault()
     // React would bubble it out of a dialog's portal to the form that opened the dialog.
     event?.stopPropagation()
     if (isRunning.current) return
+    if (hasRefused.current) withdrawToasts()
+    hasRefused.current = false
     const root = event?.currentTarget.closest('form, fieldset') ?? document
     // Its value is null, as if the user had wanted none.
     const unread = root.querySelector<HTMLInputElement>('input[data-unread]')
     if (unread) {
-      toastError(`Write “${unread.value}” as a plain number, such as 1250`)
+      refuse(`Write “${unread.value}” as a plain number, such as 1250`)
       return setSubmittedForm({ root: unread.parentElement ?? root })
     }
     // Typed beside a button of its own, such as "Set", which nobody has pressed.
     const waiting = root.querySelector<HTMLInputElement>('input[data-waits-for]')
     if (waiting) {
-      toastError(
+      refuse(
         `Not saved: press “${waiting.dataset.waitsFor}” for “${waiting.value.trim()}” first, or empty its box`,
       )
       return waiting.focus()

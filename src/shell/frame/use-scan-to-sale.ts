@@ -30,8 +30,8 @@ export function useScanToSale(): ReactNode {
   }, [pathname])
 
   async function onScan(code: string) {
-    // Input in an open form would be lost.
-    if (findTopmostOpenDialog() || hasUnsavedChanges()) return
+    // Input in an open form would be lost, and whoever may not sell is at their own work.
+    if (findTopmostOpenDialog() || hasUnsavedChanges() || !mayOpen(TILL)) return
     const fail = (title: string, description: string) =>
       toast({ title, description, variant: 'destructive', isPassing: true })
     if (!storeId) return fail('No store selected', 'Please select a store first')
@@ -58,7 +58,7 @@ export function useScanToSale(): ReactNode {
       if (hasLeft()) {
         return fail(`Not added: ${product.name}`, 'Scan it again to sell it.')
       }
-      if (mayOpen(TILL)) handToTill({ storeId, product, code })
+      handToTill({ storeId, product, code })
       navigate(TILL)
     } catch (error) {
       fail('Failed to process barcode', getErrorMessage(error, 'Unknown error'))

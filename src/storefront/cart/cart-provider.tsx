@@ -41,6 +41,7 @@ export function CartProvider({ children }: { children: ReactNode }) {
     error,
     totalItems: shownCart.total_items,
     subtotal: shownCart.subtotal,
+    grandTotal: shownCart.grand_total,
     storesCount: shownCart.stores_count,
     groupedByStore: shownCart.grouped_by_store,
     addToCart: (product, quantity = 1) =>

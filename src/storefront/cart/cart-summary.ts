@@ -1,6 +1,9 @@
 import { roundToCents } from '@/foundation/money/money'
 import type { MarketplaceProductViewRow } from '../catalogue/product-row'
 
+/** The cart's estimate for each store. The checkout quotes the real fee. */
+export const FLAT_STORE_SHIPPING_FEE = 200
+
 /** What the cart needs of a catalogue row; a guest's line has no more. */
 export type CartProduct = Pick<
   MarketplaceProductViewRow,
@@ -45,13 +48,19 @@ export interface CartSummary {
   grouped_by_store: CartStoreGroup[]
   total_items: number
   subtotal: number
+  estimated_shipping: number
+  estimated_tax: number
+  grand_total: number
   stores_count: number
 }
 
 const sumOf = (lines: ShoppingCartLine[], field: 'quantity' | 'total_price') =>
   roundToCents(lines.reduce((sum, line) => sum + line[field], 0))
 
-export function buildCartSummary(items: ShoppingCartLine[]): CartSummary {
+export function buildCartSummary(
+  items: ShoppingCartLine[],
+  feePerStore = FLAT_STORE_SHIPPING_FEE,
+): CartSummary {
   const groups = [...new Set(items.map((line) => line.store_id))].map((storeId): CartStoreGroup => {
     const lines = items.filter((line) => line.store_id === storeId)
     const product = lines[0]?.product
@@ -65,11 +74,16 @@ export function buildCartSummary(items: ShoppingCartLine[]): CartSummary {
       item_count: sumOf(lines, 'quantity'),
     }
   })
+  const subtotal = sumOf(items, 'total_price')
+  const shipping = feePerStore * groups.length
   return {
     items,
     grouped_by_store: groups,
     total_items: sumOf(items, 'quantity'),
-    subtotal: sumOf(items, 'total_price'),
+    subtotal,
+    estimated_shipping: shipping,
+    estimated_tax: 0,
+    grand_total: roundToCents(subtotal + shipping),
     stores_count: groups.length,
   }
 }

@@ -50,7 +50,7 @@ test('lines carry the variant, are grouped by store, and are held to the stock',
     ],
     [[other.small.variant_id, 1, 100]],
   ])
-  expect(cart).toMatchObject({ total_items: 7, subtotal: 800, stores_count: 2 })
+  expect(cart).toMatchObject({ total_items: 7, subtotal: 800, estimated_shipping: 400, grand_total: 1200 })
 
   const lineId = cart.items[0]?.id ?? ''
   await expect(service.addToCart({ productId, quantity: 2 })).rejects.toThrow('Cannot add more. Only 5 items')
@@ -159,7 +159,7 @@ test("a guest's cart is repriced on load, and tells what is no longer for sale",
     [small.variant_id, 2, 160],
     [large.variant_id, 1, 150],
   ])
-  expect(cart.subtotal).toBe(310)
+  expect(cart.grand_total).toBe(310)
 })
 
 test("moving a guest's cart takes as much as is in stock", async () => {

@@ -70,7 +70,7 @@ function buildGuestCartSummary(items: GuestCartItem[]): CartSummary {
       },
     }
   })
-  return buildCartSummary(lines)
+  return buildCartSummary(lines, 0)
 }
 
 /** The cart at today's prices, without what is no longer on sale. If the lookup fails, it is shown as stored. */

@@ -11,12 +11,14 @@ import { PageLoading } from '../frame/page-loading'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopName, useShopTitle } from '../frame/use-shop-title'
 import { CartLine } from './cart-line'
+import { FLAT_STORE_SHIPPING_FEE } from './cart-summary'
 import { NothingHere } from './nothing-here'
 import { useCart } from './use-cart'
 import { useShippedByMarketplace } from './use-shippers'
 
 function OrderSummary() {
   const { subtotal, storesCount } = useCart()
+  const shipping = FLAT_STORE_SHIPPING_FEE * storesCount
   return (
     <section aria-labelledby="order-summary" className="rounded-xl bg-canvas p-5 sm:p-6 lg:sticky lg:top-36">
       <h2 id="order-summary" className="font-semibold text-ink text-lg">
@@ -26,13 +28,15 @@ function OrderSummary() {
         <dt>Subtotal</dt>
         <dd className="text-ink">{formatKes(subtotal)}</dd>
         <dt>Shipping {storesCount > 1 && <Badge className="ml-1">{storesCount} STORES</Badge>}</dt>
-        <dd>Calculated at checkout</dd>
+        <dd className="text-ink">{formatKes(shipping)}</dd>
         <dt>Tax</dt>
         <dd>Calculated at checkout</dd>
         <dt className="border-line border-t pt-4 font-semibold text-ink text-lg">Total</dt>
-        <dd className="border-line border-t pt-4 font-semibold text-ink text-lg">{formatKes(subtotal)}</dd>
+        <dd className="border-line border-t pt-4 font-semibold text-ink text-lg">
+          {formatKes(subtotal + shipping)}
+        </dd>
       </dl>
-      <p className="mt-1 text-ink-soft text-xs">Without what delivery and tax may add.</p>
+      <p className="mt-1 text-ink-soft text-xs">An estimate. Delivery and tax are confirmed at checkout.</p>
       <Link
         to="/checkout"
         className={buttonStyles({ variant: 'primary', size: 'lg', className: 'mt-5 w-full' })}

@@ -10,6 +10,7 @@ export interface CartState {
   error: string | null
   totalItems: number
   subtotal: number
+  grandTotal: number
   storesCount: number
   groupedByStore: CartStoreGroup[]
   /** Every change reports its outcome in a toast. Only this one also rejects. */

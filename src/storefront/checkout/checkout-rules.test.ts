@@ -27,9 +27,11 @@ const contact = {
 
 const at = (latitude: number, longitude: number, name: string, city = name) =>
   ({ latitude, longitude, source: 'manual', name, city }) as const
-const nairobi = at(-1.29, 36.82, 'Nairobi')
+const nairobi = { ...at(-1.29, 36.82, 'Nairobi'), source: 'city' } as const
 const mombasa = at(-4.04, 39.67, 'Mombasa')
 const rongai = at(-1.4, 36.75, 'Rongai')
+const naivasha = at(-0.72, 36.43, 'Naivasha')
+const malindi = at(-3.22, 40.12, 'Malindi')
 const here = at(-1.28, 36.81, 'your current location', '')
 
 test('an address is not taken along to another city', () => {
@@ -37,9 +39,13 @@ test('an address is not taken along to another city', () => {
   expect(contactAt(nairobi, here, contact)).toBe(contact)
   expect(contactAt(here, nairobi, contact)).toBe(contact)
   expect(contactAt(nairobi, nairobi, inWestlands)).toBe(inWestlands)
+  const inNyali = { ...contact, city: 'Nyali, Mombasa' }
+  expect(contactAt(mombasa, null, inNyali)).toBe(inNyali)
   const unaddressed = { fullName: 'A', address: '', city: '', postalCode: '' }
   expect(contactAt(mombasa, nairobi, contact)).toMatchObject(unaddressed)
   expect(contactAt(here, mombasa, { ...contact, city: 'Mombasa' })).toMatchObject(unaddressed)
+  expect(contactAt(here, null, inNyali)).toMatchObject(unaddressed)
+  expect(contactAt(mombasa, null, { ...contact, city: 'Mombasa Road' })).toMatchObject(unaddressed)
 })
 
 test.each([
@@ -80,6 +86,17 @@ test.each([
   // A town beside the city, and another one.
   [rongai, 'Nairobi', 'Rongai'],
   [rongai, 'Thika', 'Thika'],
+  [nairobi, 'Nyali, Mombasa', 'Mombasa'],
+  [nairobi, 'Mombassa Island', 'Mombasa'],
+  [here, 'Mombasa County', 'Mombasa'],
+  [nairobi, 'Nairobi Road, Nakuru', 'Nakuru'],
+  [nairobi, 'Mombasa Road, Nairobi', 'Nairobi'],
+  [nairobi, 'Off Mombasa Rd', 'Nairobi'],
+  [nairobi, 'Nairobi-Nakuru Highway', 'Nairobi'],
+  // A city that stands for its county, or for the coast.
+  [naivasha, 'Naivasha, Nakuru', 'Naivasha'],
+  [{ ...naivasha, name: 'your current location', city: '' }, 'Naivasha, Nakuru', 'your current location'],
+  [malindi, 'Malindi, Mombasa', 'Malindi'],
 ])('where an order goes %#', (chosen, written, name) => {
   expect(destination(chosen, { ...contact, city: written })?.name).toBe(name)
 })

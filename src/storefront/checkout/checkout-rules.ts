@@ -30,15 +30,38 @@ export const placeInCity = ({ name, position }: (typeof CITIES)[number]): Delive
   city: name,
 })
 
+/** Without doubled letters, since "Mombassa" is a usual slip. */
+const plain = (name = '') => name.toLowerCase().replace(/(.)\1+/g, '$1')
+
 /**
  * Where an address is, if its city is one of those to choose from, also as "Mombasa, Kenya", "Nairobi CBD" or "Mombassa".
  * More words don't count: "Naivasha, Nakuru" is a town in the county of that name, an hour from the city.
  */
 export function cityOf(address: CheckoutContact | undefined): DeliveryPlace | null {
-  const text = address?.city.replace(/(.)\1+/g, '$1') ?? ''
+  const text = plain(address?.city)
   const city = CITIES.find(({ name }) =>
     new RegExp(`^\\W*${name}(\\W+(city|town|cbd|kenya|\\d+))*\\W*$`, 'i').test(text),
   )
+  return city ? placeInCity(city) : null
+}
+
+const ANY_CITY = CITIES.map(({ name }) => name).join('|')
+/** Streets are named after the cities that they lead to, as "Mombasa Road" or "Nairobi-Nakuru Highway". */
+const STREETS = new RegExp(
+  `\\b((${ANY_CITY})[\\s–-]+)+(road|rd|stret|st|avenue|ave|(super)?highway|hwy|estate)\\b`,
+  'gi',
+)
+
+const townsIn = (address: CheckoutContact | undefined) => plain(address?.city).replace(STREETS, '')
+
+const isNamedIn = (address: CheckoutContact | undefined, { city }: DeliveryPlace) =>
+  city !== '' && townsIn(address).includes(plain(city))
+
+/** Another city that an address names beside other words, as "Nyali, Mombasa" or "Mombasa Island". */
+function otherCityIn(address: CheckoutContact | undefined, chosen: DeliveryPlace): DeliveryPlace | null {
+  if (isNamedIn(address, chosen)) return null
+  const text = townsIn(address)
+  const city = CITIES.find(({ name }) => new RegExp(`\\b${name}\\b`, 'i').test(text))
   return city ? placeInCity(city) : null
 }
 
@@ -47,17 +70,22 @@ export function cityOf(address: CheckoutContact | undefined): DeliveryPlace | nu
  * cities are further apart.
  */
 const BEYOND_A_CITY = 35_000
+/** The same for a city that may stand for its county: Naivasha is 65 km from Nakuru. */
+const BEYOND_A_COUNTY = 100_000
 
 /**
  * Where the order goes, for which the delivery fee is asked: to the place that was chosen, or to the city in the address if
- * that is another one.
+ * that is another one. A city was only chosen from a list, so it gives way sooner than a place that was found.
  */
 export function destination(
   chosen: DeliveryPlace | null,
   address: CheckoutContact | undefined,
 ): DeliveryPlace | null {
-  const written = cityOf(address)
-  return chosen && (!written || calculateDistance(chosen, written) <= BEYOND_A_CITY) ? chosen : written
+  const city = cityOf(address)
+  if (!chosen) return city
+  const written = city ?? otherCityIn(address, chosen)
+  const reach = city || chosen.source === 'city' ? BEYOND_A_CITY : BEYOND_A_COUNTY
+  return written && calculateDistance(chosen, written) > reach ? written : chosen
 }
 
 /** The contact after another place was chosen than before: an address in another city is none there. */
@@ -66,11 +94,12 @@ export function contactAt(
   before: DeliveryPlace | null,
   contact: CheckoutContact,
 ): CheckoutContact {
-  const isSame = (city = '') => city.trim().toLowerCase() === chosen.city.toLowerCase()
   const isThere = chosen.city
-    ? isSame(before?.city) || isSame(contact.city)
+    ? before?.city.toLowerCase() === chosen.city.toLowerCase() || isNamedIn(contact, chosen)
     : !before || calculateDistance(chosen, before) <= BEYOND_A_CITY
-  return isThere || !contact.city ? contact : { ...contact, address: '', city: '', postalCode: '' }
+  // An address that would move the order elsewhere again is none there either.
+  const isKept = isThere && destination(chosen, contact) === chosen
+  return isKept || !contact.city ? contact : { ...contact, address: '', city: '', postalCode: '' }
 }
 
 /** What the account knows, without an address in another city than the order's. Browsing from somewhere chooses none. */
@@ -115,8 +144,8 @@ export const refusedLines = (
 
 type Figure = 'subtotal' | 'delivery_fee' | 'small_order_fee' | 'tax' | 'added_tax'
 
-export const sumOfStores = (quote: CheckoutQuote, figure: Figure) =>
-  roundToCents(quote.stores.reduce((sum, store) => sum + store[figure], 0))
+export const sumOfStores = ({ stores }: Pick<CheckoutQuote, 'stores'>, figure: Figure) =>
+  roundToCents(stores.reduce((sum, store) => sum + store[figure], 0))
 
 /** The first real name: a profile made without one holds the first half of the email address instead. */
 export const chooseName = (email: string, candidates: unknown[]): string =>

@@ -1,6 +1,7 @@
 import { formatStoreDateTime } from '@/foundation/locale/dates'
+import { formatKes } from '../frame/format-kes'
 import type { MultiStoreOrderRequest, StoreQuote } from '../orders/checkout-types'
-import { type DeliveryPlace, PAYMENT_LABELS } from './checkout-rules'
+import { type DeliveryPlace, PAYMENT_LABELS, sumOfStores } from './checkout-rules'
 
 interface OrderReviewProps {
   order: MultiStoreOrderRequest
@@ -13,10 +14,12 @@ interface OrderReviewProps {
 export function OrderReview({ order, place, stores, mpesaPhone }: OrderReviewProps) {
   const { contact } = order
   const isDelivery = order.fulfillment_method === 'delivery'
+  const fee = sumOfStores({ stores }, 'delivery_fee')
   const facts = {
     Fulfillment: [
       isDelivery ? 'Delivery' : 'Pickup',
-      place && `The fee is for ${place.name}`,
+      // On a phone, the summary with the fee is below the button that pays.
+      place && `The fee ${fee ? `of ${formatKes(fee)} ` : ''}is for ${place.name}`,
       order.scheduled_for && formatStoreDateTime(`${order.scheduled_for}Z`, 'UTC'),
       ...(isDelivery
         ? []

@@ -93,6 +93,8 @@ export function NumberCell({ field, label, variant, onChange }: NumberCellProps)
       aria-invalid={problemWith(field, variant[field]) !== null}
       title={problemWith(field, variant[field]) ?? HINT[field]}
       inputMode={isThreshold ? 'numeric' : 'decimal'}
+      // A scanned code is no figure.
+      data-scanner-input="true"
       placeholder="0"
       disabled={isThreshold && variant.isCounted}
       className={FIGURE}
@@ -128,6 +130,7 @@ export function StockCell({ variant, stockNow, label, onChange }: StockCellProps
         aria-invalid={problemWith('stock', stock) !== null}
         title={problemWith('stock', stock) ?? hint}
         inputMode="numeric"
+        data-scanner-input="true"
         disabled={isCounted}
         {...{ [STOCK_OF]: variant.variant_id }}
         className={cn(FIGURE, isLow && 'bg-warning-surface! text-warning-ink')}

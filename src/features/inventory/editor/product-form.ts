@@ -5,7 +5,13 @@ import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { moneyText, parseMoney } from '@/ui/money-text'
 import { conditionOf, type ProductFormSubmission, type ProductFormValues } from '../editor-submissions'
 import { imageAddressError } from './media/image-address'
-import { detailsFields, detailsSubmission, openedDetails, variantFields } from './shared-fields'
+import {
+  detailsFields,
+  detailsSubmission,
+  openedDetails,
+  typedCodeError,
+  variantFields,
+} from './shared-fields'
 import { stockError } from './stock/stock-error'
 import { thresholdError } from './stock/threshold'
 
@@ -43,6 +49,7 @@ export function loadProductForm(product: InventoryItem | null | undefined): Prod
     weight_grams: product?.weight_grams ?? null,
     dimensions_cm: product?.dimensions_cm ?? '',
     scannedBarcodes: [],
+    typedCode: '',
   }
 }
 
@@ -122,6 +129,7 @@ function productMessages(values: ProductInput, stored: ProductInput, units: numb
     barcode: isCounted && barcode !== stored.barcode && barcodeError(barcode),
     threshold: inStock !== null && thresholdError(values.threshold, stored.threshold, inStock),
     image: imageAddressError(values.image, stored.image),
+    typedCode: typedCodeError(values),
   }
 }
 
@@ -144,7 +152,7 @@ export const productSchema = ({ stored, countUnits }: ProductContext) =>
   )
 
 function valuesOf(
-  { scannedBarcodes: _, ...input }: ProductInput,
+  { scannedBarcodes: _, typedCode: __, ...input }: ProductInput,
   storedTags: readonly string[] | null | undefined,
 ): ProductFormValues {
   const values = detailsSubmission(input, storedTags)

@@ -32,7 +32,10 @@ export interface ProductStockFieldsProps {
 
 /** The tracking mode, with the fields that it needs. */
 export function ProductStockFields({ form, storeId, product }: ProductStockFieldsProps) {
-  const [mode, scanned] = useWatch({ control: form.control, name: ['tracking_mode', 'scannedBarcodes'] })
+  const [mode, scanned, typedCode] = useWatch({
+    control: form.control,
+    name: ['tracking_mode', 'scannedBarcodes', 'typedCode'],
+  })
   const unitCount = countUnits(product, scanned, useKnownUnitCount(storeId, product?.variant_id))
   const isCoded = mode === 'barcode'
   const format = (
@@ -106,6 +109,12 @@ export function ProductStockFields({ form, storeId, product }: ProductStockField
             onCodesChange={(next) =>
               form.setValue('scannedBarcodes', next(form.getValues('scannedBarcodes')), { shouldDirty: true })
             }
+            text={typedCode}
+            onTextChange={(text) => {
+              form.clearErrors('typedCode')
+              form.setValue('typedCode', text, { shouldDirty: true })
+            }}
+            error={form.formState.errors.typedCode?.message}
             words={WORDS}
           />
           {format}

@@ -106,7 +106,10 @@ function VariantsForm({
   function showErrors() {
     setIsFolded(false)
     const { errors } = form.formState
-    const invalidKey = keys.find((_, at) => errors.variants?.[at]?.threshold ?? errors.variants?.[at]?.image)
+    const invalidKey = keys.find((_, at) => {
+      const hidden = errors.variants?.[at]
+      return hidden?.threshold ?? hidden?.image ?? hidden?.typedCode
+    })
     if (invalidKey) setExpanded(invalidKey)
   }
 

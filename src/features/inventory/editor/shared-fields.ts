@@ -39,7 +39,20 @@ export const variantFields = {
   dimensions_cm: z.string(),
   /** The units of a variant that isn't saved yet. */
   scannedBarcodes: z.array(z.string()),
+  /** A unit's code that is typed but not added yet. It stays while its part of the form is closed. */
+  typedCode: z.string(),
 }
+
+export const typedCodeError = ({
+  tracking_mode,
+  typedCode,
+}: {
+  tracking_mode: TrackingMode
+  typedCode: string
+}) =>
+  tracking_mode === 'barcode' && typedCode.trim()
+    ? 'Press “Add” to receive this unit, or empty the box'
+    : undefined
 
 export function openedDetails(product: Parameters<typeof detailsDraftOf>[0]): DetailsValues {
   const { has_variants: _, image, tags, ...details } = detailsDraftOf(product)

@@ -76,6 +76,8 @@ function CodeRow({ label, code, isFound, onChange, onApply }: CodeRowProps) {
   }, [isFound])
   function apply(event: FormEvent) {
     event.preventDefault()
+    // If this one can't be used, the next that is scanned takes its place.
+    field.current?.select()
     onApply()
   }
   return (

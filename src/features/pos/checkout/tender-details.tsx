@@ -33,8 +33,6 @@ function CashDetails({ checkout }: { checkout: Checkout }) {
           currency={currencySymbol}
           placeholder="Enter amount received"
           size="lg"
-          // The cashier may scan one thing more, and a code is no amount.
-          data-scanner-input="true"
           onFocus={(event) => event.target.select()}
           value={cashAmount}
           onValueChange={setCashAmount}
@@ -68,7 +66,7 @@ function PhoneField({ checkout, label, aside }: { checkout: Checkout; label: str
         placeholder="0712345678"
         autoComplete="off"
         size="lg"
-        // Nor is a code a phone number.
+        // A scanned code is no phone number.
         data-scanner-input="true"
         readOnly={checkout.isFixed}
         value={checkout.phoneNumber}

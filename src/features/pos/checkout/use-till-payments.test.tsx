@@ -7,7 +7,7 @@ import { click, render } from '@/ui/testing/render'
 import { useSaleMemory } from '../cart-memory'
 import { useTillPayments } from './use-till-payments'
 
-const backend = vi.hoisted(() => ({ answer: () => {}, owner: '' }))
+const backend = vi.hoisted(() => ({ answer: () => {}, owner: '', losesRequest: true }))
 const answering = new Promise<void>((resolve) => {
   backend.answer = resolve
 })
@@ -24,6 +24,10 @@ vi.mock('@/services/checkout/till-payments', async (importOriginal) => ({
   async pickPayment(_: string, { checkoutKey, putsBack }: { checkoutKey: string; putsBack?: boolean }) {
     // The cashier leaves before this is answered.
     if (putsBack) await new Promise(() => {})
+    if (backend.losesRequest) {
+      backend.losesRequest = false
+      throw new Error('Failed to fetch')
+    }
     backend.owner = checkoutKey
   },
 }))
@@ -42,7 +46,7 @@ function Till() {
   )
 }
 
-test('a payment follows its cart before more is asked for, until the cashier puts it back', async () => {
+test('a payment follows its cart before more is asked for, also after a lost request, until the cashier puts it back', async () => {
   const memory = useSaleMemory()
   const cart = [{ variant_id: 'oil' } as CartItem]
   memory.keep({ cart, received: { ids: ['paid'], variantIds: ['oil'] } })
@@ -54,7 +58,15 @@ test('a payment follows its cart before more is asked for, until the cashier put
   const shown = () => document.querySelector('output')?.textContent
   expect(shown()).toBe('unsure')
   backend.answer()
-  await vi.waitFor(() => expect(shown()).toBe('80'), { timeout: 10_000 })
+  const shownTexts = new Set<unknown>()
+  await vi.waitFor(
+    () => {
+      shownTexts.add(shown())
+      expect(shown()).toBe('80')
+    },
+    { timeout: 20_000 },
+  )
+  expect([...shownTexts]).toEqual(['unsure', '80'])
   expect(memory.recall().received?.ids).toEqual(['paid'])
   await click('button', "Don't use")
   expect(memory.recall().received?.ids).toEqual([])

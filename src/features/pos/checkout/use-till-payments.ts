@@ -32,6 +32,7 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
   const [earlierIds, setEarlierIds] = useState(() => paidEarlier(memory.recall()))
   const {
     data = NONE,
+    dataUpdatedAt,
     isLoading,
     refetch,
   } = useStoreQuery(['till-payments', checkoutKey], (storeId) => getTillPayments(storeId, checkoutKey), {
@@ -49,22 +50,26 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
   })
 
   const received = receivedOf(data)
+  const isLeftBehind = ({ id, is_own }: TillPayment) => !is_own && earlierIds.includes(id)
   const remember = (ids: string[]) =>
     memory.keep({
       received: { ids, variantIds: memory.recall().cart.map(({ variant_id }) => variant_id) },
     })
-  /** Takes along what came before the cart was changed, which has freed it. */
+  /** Takes along what came before the cart was changed, which has freed it, and again if that request was lost. */
   const follow = useEffectEvent((payments: TillPayment[]) => {
     const ownIds = receivedOf(payments).map(({ id }) => id)
-    for (const { id, is_own } of payments) {
-      if (!is_own && earlierIds.includes(id)) picking.mutate({ paymentId: id, checkoutKey })
+    const otherIds = earlierIds.filter((id) => !ownIds.includes(id))
+    // A failed request brings a new look at once: the one after that is soon enough.
+    const isDue = Date.now() - picking.submittedAt >= LOOK_AGAIN_MS
+    for (const { id } of isDue ? payments.filter(isLeftBehind) : []) {
+      picking.mutate({ paymentId: id, checkoutKey })
     }
-    setEarlierIds(earlierIds.filter((id) => !payments.some((payment) => payment.id === id)))
-    remember([...ownIds, ...earlierIds.filter((id) => !ownIds.includes(id))])
+    setEarlierIds(otherIds)
+    remember([...ownIds, ...otherIds])
   })
   useEffect(() => {
-    if (data !== NONE) follow(data)
-  }, [data])
+    if (dataUpdatedAt && data !== NONE) follow(data)
+  }, [data, dataUpdatedAt])
 
   const sum = sumOf(received)
   const isFitting = ({ amount }: TillPayment) => amount === total - sum
@@ -79,7 +84,7 @@ export function useTillPayments({ checkoutKey, total, pendingId, enabled }: Wait
       .toSorted((one, other) => Number(isFitting(other)) - Number(isFitting(one))),
     isPicking: picking.isPending,
     /** Something may have been received that isn't listed yet. */
-    isUnsure: picking.isPending || (isLoading && earlierIds.length > 0),
+    isUnsure: picking.isPending || data.some(isLeftBehind) || (isLoading && earlierIds.length > 0),
     pick: ({ id }: TillPayment, onSuccess?: () => void) =>
       picking.mutate({ paymentId: id, checkoutKey }, { onSuccess }),
     release({ id }: TillPayment) {

@@ -46,6 +46,8 @@ function SpecNumberInput({ field, value, onValueChange, readOnly }: SpecInputPro
     <NumberInput
       digits={10}
       signed
+      // It may be a serial number.
+      data-scanner-input={undefined}
       value={Number.isNaN(number) ? null : number}
       onValueChange={onValueChange}
       placeholder={field.placeholder_text ?? undefined}

@@ -1,5 +1,4 @@
 import { Trash2 } from 'lucide-react'
-import { useState } from 'react'
 import { CameraScanButton } from '@/shared/camera-scan-button'
 import { useListState } from '@/shared/lists/use-list-state'
 import { Badge, type Tone } from '@/ui/badge'
@@ -38,34 +37,36 @@ export interface UnitReceiverProps {
   variantId: string | undefined
   codes: readonly string[]
   onCodesChange: (change: (codes: readonly string[]) => string[]) => void
+  /** The code being typed, which the form holds. */
+  text: string
+  onTextChange: (text: string) => void
+  error: string | undefined
   words: UnitWords
 }
 
 /** Receives units by their individual barcodes: typed, scanned or read by the camera. */
-export function UnitReceiver({ words, ...owner }: UnitReceiverProps) {
+export function UnitReceiver({ words, text, onTextChange, error, ...owner }: UnitReceiverProps) {
   const { units, isLoading, isError, refetch, addScannedUnit, removeScannedUnit } = useUnits({
     ...owner,
     describeDuplicate: words.duplicate,
   })
-  const [text, setText] = useState('')
   const scanner = useScannerSwitch((code) => receive(code))
 
   function receive(code: string) {
     // A refused code too: the next scan would be joined to it.
-    setText('')
+    onTextChange('')
     scanner.switchOff()
     void addScannedUnit(code)
   }
 
   return (
     <div className="flex flex-col gap-3 rounded-lg border border-line bg-canvas p-4">
-      <Field label={words.heading}>
+      <Field label={words.heading} error={error}>
         <div className="flex gap-2 max-sm:flex-wrap">
           <Input
             {...scanner.fieldProps}
             value={text}
-            data-waits-for={text.trim() ? 'Add' : undefined}
-            onValueChange={setText}
+            onValueChange={onTextChange}
             placeholder="Scan or enter barcode"
             autoComplete="off"
             className={cn('font-mono sm:flex-1', scanner.isScanning && 'border-success ring-1 ring-success')}

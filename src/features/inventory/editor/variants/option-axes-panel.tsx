@@ -25,13 +25,17 @@ function preview([options, variants]: [readonly OptionRow[], readonly VariantRow
 
 /** Generates a variant for every combination of options such as colour and size. */
 export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
-  const { control, getValues } = form
+  const { control, getValues, setValue, clearErrors } = form
   const { fields, append, remove } = useFieldArray({ control, name: 'options' })
   const { confirm, dialog } = useConfirmDialog()
   // `compute` re-renders the panel only when the outcome changes, not with every key typed into a variant.
   const { count, isTooMany, dropped } = useWatch({ control, name: ['options', 'variants'], compute: preview })
 
   async function generate() {
+    clearErrors('options')
+    for (const [at, { values }] of getValues('options').entries()) {
+      setValue(`options.${at}.generated`, values)
+    }
     const axes = usableAxes(getValues('options'))
     const droppedVariants = generateVariants(getValues('variants'), axes).dropped
     if (droppedVariants.length > 0) {

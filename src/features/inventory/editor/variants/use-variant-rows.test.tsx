@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { act } from 'react'
+import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { CurrencyContext, type CurrencyContextValue } from '@/foundation/money/use-currency'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { click, find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
+import { BeforeSaveContext, usePendingWork } from '../use-before-save'
 import { type RowActions, useVariantRows } from './use-variant-rows'
 import { VariantBulkBar } from './variant-bulk-bar'
 import { VariantTableRow } from './variant-table-row'
@@ -98,18 +99,35 @@ test('a cell takes what is typed, also right after the rows were generated', asy
   expect(rows().map(({ sku }) => sku)).toEqual(['', 'A-1'])
 })
 
-function BulkBar({ changeMany, save }: Pick<RowActions, 'changeMany'> & { save?: () => void }) {
+function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
+  const [isOpen, setOpen] = useState(true)
+  const [isSelecting, setSelecting] = useState(true)
+  const { pendingWork, settle } = usePendingWork()
   const opened = openedVariants(null)
   const row = { ...blankVariant(true), key: 'a', sku: 'A', name: 'S', price: 9, cost_price: 5 }
   const bar = useZodForm({
     schema: variantsSchema({ stored: () => opened, countStock: () => 0 }),
     defaultValues: { ...opened, name: 'Dress', category: 'c', variants: [row] },
-    onSubmit: () => save?.(),
+    beforeSubmit: settle,
+    onSubmit: () => {},
   })
+  if (!isOpen) return null
   return (
-    <form onSubmit={bar.submit}>
-      <VariantBulkBar form={bar} selected={new Set(['a'])} changeMany={changeMany} onClear={() => {}} />
-    </form>
+    <BeforeSaveContext value={pendingWork}>
+      <form onSubmit={bar.submit}>
+        <button type="button" onClick={() => setOpen(false)}>
+          Leave
+        </button>
+        {isSelecting && (
+          <VariantBulkBar
+            form={bar}
+            selected={new Set(['a'])}
+            changeMany={changeMany}
+            onClear={() => setSelecting(false)}
+          />
+        )}
+      </form>
+    </BeforeSaveContext>
   )
 }
 const openBar = (actions: Parameters<typeof BulkBar>[0]) =>
@@ -133,20 +151,25 @@ test('a price for all sizes that can’t be read stays in its box, so that nobod
   expect(changeMany).not.toHaveBeenCalled()
 })
 
-test('a price for all sizes that nobody has set keeps the product from being saved without it', async () => {
-  const save = vi.fn()
-  await openBar({ changeMany: () => {}, save })
-  const submit = () => act(async () => document.querySelector('form')?.requestSubmit())
-  const price = find('input', 'Price for the selected variants')
-  price.focus()
+test.each([
+  ['saves the product', () => act(async () => document.querySelector('form')?.requestSubmit())],
+  ['ends the selection', () => click('button', 'Clear')],
+])('a price for all sizes is set when somebody %s without pressing “Set”', async (_, goOn) => {
+  const changeMany = vi.fn()
+  await openBar({ changeMany })
+  find('input', 'Price for the selected variants').focus()
   await type('5100')
-  price.blur()
-  await submit()
-  expect(save).not.toHaveBeenCalled()
-  expect(takeToasts()).toMatchObject([{ title: expect.stringContaining('press “Set” for “5100”') }])
-  expect(document.activeElement).toBe(price)
+  await goOn()
+  expect(changeMany).toHaveBeenCalledExactlyOnceWith(new Set(['a']), { price: 5100 })
+  takeToasts()
+})
 
-  await click('button', 'Set price')
-  await submit()
-  expect(save).toHaveBeenCalledOnce()
+test('a price for all sizes is not reported as set when somebody leaves the editor', async () => {
+  const changeMany = vi.fn()
+  await openBar({ changeMany })
+  find('input', 'Price for the selected variants').focus()
+  await type('5100')
+  await click('button', 'Leave')
+  expect(changeMany).not.toHaveBeenCalled()
+  expect(takeToasts()).toEqual([])
 })

@@ -108,6 +108,9 @@ export function VariantDetailPanel({
             onCodesChange={(next) =>
               changeRow(row.key, (now) => ({ scannedBarcodes: next(now.scannedBarcodes) }))
             }
+            text={row.typedCode}
+            onTextChange={(typedCode) => change({ typedCode })}
+            error={form.getFieldState(`${name}.typedCode`).error?.message}
             words={WORDS}
           />
         ) : (

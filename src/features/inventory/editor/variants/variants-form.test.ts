@@ -63,6 +63,12 @@ test.each<[string, Partial<VariantRow>, Record<string, string>]>([
     { stock: 'The stock looks like a barcode. Enter how many there are.' },
   ],
   [
+    'a unit’s code that nobody has added',
+    { tracking_mode: 'barcode', typedCode: 'IMEI1' },
+    { typedCode: 'Press “Add” to receive this unit, or empty the box' },
+  ],
+  ['one left from before the pieces were counted', { typedCode: '12' }, {}],
+  [
     'half an address',
     { image: openedImage('red.png') },
     { image: 'Enter the whole address of the picture, beginning with https://' },
@@ -108,4 +114,22 @@ test('tags are parted at commas, but stored ones stay as they are', () => {
   const submitted = variantsSubmission(null, input, '').details
   expect(submitted).toMatchObject({ tags: ['summer', 'sale'], has_variants: true })
   expect(submitted).not.toHaveProperty('description')
+})
+
+test('values of an option have to be generated or emptied before the product is saved', () => {
+  const schema = variantsSchema({
+    stored: () => ({ image: openedImage(null), variants: [] }),
+    countStock: () => 5,
+  })
+  const options = [
+    { name: 'Size', values: 'S, M', generated: 'S, M' },
+    { name: 'Color', values: 'Red, Blue', generated: 'Red' },
+    { name: 'Cut', values: ' ' },
+    { name: '', values: 'Linen' },
+  ]
+  const values = { ...openedVariants(null), name: 'Dress', category: 'c', options, variants: [row()] }
+  expect(schema.safeParse(values).error?.issues).toMatchObject([
+    { path: ['options', '1', 'values'], message: expect.stringMatching(/^Press/) },
+    { path: ['options', '3', 'values'], message: expect.stringMatching(/^Name the option/) },
+  ])
 })

@@ -4,7 +4,13 @@ import { addIssues, type FieldMessages } from '@/shared/forms/schemas'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
 import { type ProductDetailsDraft, type VariantDraft, variantDraftOf } from '../../editor-submissions'
 import { type ImageValue, imageAddressError, imageSchema, openedImage } from '../media/image-address'
-import { detailsFields, detailsSubmission, openedDetails, variantFields } from '../shared-fields'
+import {
+  detailsFields,
+  detailsSubmission,
+  openedDetails,
+  typedCodeError,
+  variantFields,
+} from '../shared-fields'
 import { stockError } from '../stock/stock-error'
 import { thresholdError } from '../stock/threshold'
 
@@ -27,7 +33,12 @@ const variantSchema = z.object({
 export type VariantRow = z.infer<typeof variantSchema>
 
 /** An option such as colour, with its values comma-separated, as typed. */
-const optionSchema = z.object({ name: z.string(), values: z.string() })
+const optionSchema = z.object({
+  name: z.string(),
+  values: z.string(),
+  /** The values when variants were last generated. */
+  generated: z.string().optional(),
+})
 export type OptionRow = z.infer<typeof optionSchema>
 
 const fields = z.object({
@@ -60,6 +71,7 @@ export function blankVariant(isDefault: boolean): VariantRow {
     weight_grams: null,
     dimensions_cm: '',
     scannedBarcodes: [],
+    typedCode: '',
   }
 }
 
@@ -69,7 +81,11 @@ export const openedVariants = (product: ProductDetail | null | undefined): Varia
   ...openedDetails(product),
   options: [blankOption()],
   variants: product
-    ? product.variants.map((variant) => ({ ...variantDraftOf(variant), image: openedImage(variant.image) }))
+    ? product.variants.map((variant) => ({
+        ...variantDraftOf(variant),
+        image: openedImage(variant.image),
+        typedCode: '',
+      }))
     : [blankVariant(true)],
 })
 
@@ -98,6 +114,7 @@ function rowErrors(
   const errors: RowErrors = {
     threshold: thresholdError(row.threshold, stored?.threshold, stock),
     image: imageAddressError(row.image, stored?.image),
+    typedCode: typedCodeError(row),
   }
   if (!row.sku.trim()) errors.sku = 'SKU is required'
   else if (skuCount > 1) errors.sku = 'SKU must be unique across all variants'
@@ -126,7 +143,7 @@ export interface VariantsContext {
 }
 
 export const variantsSchema = ({ stored, countStock }: VariantsContext) =>
-  fields.superRefine(({ name, category, image, variants }, context) => {
+  fields.superRefine(({ name, category, image, options, variants }, context) => {
     const { image: storedImage, variants: storedRows } = stored()
     const storedByKey = new Map(storedRows.map((row) => [row.key, row]))
     const skus = new Map<string, number>()
@@ -135,6 +152,13 @@ export const variantsSchema = ({ stored, countStock }: VariantsContext) =>
       name: !name && 'Product name is required',
       category: !category && 'Category is required',
       image: imageAddressError(image, storedImage),
+    }
+    for (const [at, option] of options.entries()) {
+      if (option.values.trim() && option.values !== option.generated) {
+        // Without a name there is nothing to generate.
+        const start = option.name.trim() ? 'Press' : 'Name the option and press'
+        messages[`options.${at}.values`] = `${start} “Generate variants” to add these, or empty the box`
+      }
     }
     for (const [at, row] of variants.entries()) {
       const errors = rowErrors(row, storedByKey.get(row.key), countStock(row), skus.get(skuKey(row.sku)) ?? 0)

@@ -7,6 +7,7 @@ import {
   changeMapping,
   fieldsLeftOpen,
   isBlocking,
+  mappingWarnings,
   ownFieldsOf,
   validateMapping,
 } from './column-mapping.ts'
@@ -453,9 +454,20 @@ describe('checking a mapping', () => {
     expect(countIssues.filter(isBlocking)).toEqual([])
   })
 
+  test('a proposed selling price that is chosen as the cost price too is pointed out beside both', () => {
+    const prices = file(['Item Code', 'Description', 'Unit Price'], ['S-1', 'Salt', '86'])
+    const proposed = buildInitialMappings(prices, [])
+    expect(taken(proposed)).toMatchObject({ price: 'Unit Price' })
+    const warnedFields = (mappings: ColumnMapping[]) => [...mappingWarnings(prices, mappings, 'KES').keys()]
+    expect(warnedFields(proposed)).toEqual([])
+    const both = changeMapping(proposed, 'cost_price', 'Unit Price', prices)
+    expect(warnedFields(both)).toEqual(['price', 'cost_price'])
+    expect(warnedFields(changeMapping(both, 'price', '', prices))).toEqual([])
+  })
+
   test('the first ten rows are looked at cell by cell', () => {
     const rows = [
-      row({ Price: 'ask', Name: ' ' }),
+      row({ Price: '-', Stock: '-', Name: ' ' }),
       row({ Barcode: '6.162E+12' }),
       row({ Barcode: '123.0' }),
       ...Array.from({ length: 7 }, () => row()),
@@ -465,7 +477,7 @@ describe('checking a mapping', () => {
       check(rows).map((issue) => `${issue.row} ${issue.severity} ${issue.message.slice(0, 36)}`),
     ).toEqual([
       '2 warning Missing required value for "Product ',
-      '2 warning Invalid number format in "Price": "a',
+      '2 warning Invalid number format in "Price": "-',
       '3 error BARCODE FORMAT ERROR: "6.162E+12" is',
       '4 warning BARCODE FORMAT WARNING: "123.0" cont',
     ])
