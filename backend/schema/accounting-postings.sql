@@ -489,7 +489,9 @@ begin
     tracked.undelivered := tracked.undelivered - arrived;
   end if;
   update inventory_tracking set written_off = tracked.written_off, undelivered = tracked.undelivered,
-    found_singly = case when is_step then tracked.found_singly + units - arrived else 0 end, step = units,
+    -- Several that bring back all at once correct a slip, and as many more are a delivery of their own.
+    found_singly = case when is_step and (units = 1 or tracked.found_singly > 0 or tracked.written_off > 0)
+      then tracked.found_singly + units - arrived else 0 end, step = units,
     delivered = tracked.delivered + arrived, delivered_on = today, arriving = greatest(0, arrived + case
       -- Where bread is baked all day, only the last batch can have been mistyped; a crate may be entered piece by piece.
       when arrived > 0 and tracked.arriving_since < app.now() - interval '10 minutes' then 0 else tracked.arriving end),

@@ -182,6 +182,7 @@ test.each([
   { habit: 'some found again, then a delivery', changes: [5, 30], delivered: 30, lost: 15 },
   { habit: 'a slip that is corrected, then a delivery', changes: [-8, 26, 24], delivered: 24, lost: 2 },
   { habit: 'all found shelf by shelf', changes: [10, 10], delivered: 0, lost: 0 },
+  { habit: 'all found at once, then a delivery of as many', changes: [20, 20], delivered: 20, lost: 0 },
 ])('of 20 that were missing, $lost stay a loss after $habit', async ({ changes, delivered, lost }) => {
   const { variantIds } = await addLamp({ stock: 30 })
   await endDay()

@@ -100,6 +100,7 @@ test('a cell takes what is typed, also right after the rows were generated', asy
 })
 
 function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
+  const [isOpen, setOpen] = useState(true)
   const [isSelecting, setSelecting] = useState(true)
   const { pendingWork, settle } = usePendingWork()
   const opened = openedVariants(null)
@@ -110,9 +111,13 @@ function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
     beforeSubmit: settle,
     onSubmit: () => {},
   })
+  if (!isOpen) return null
   return (
     <BeforeSaveContext value={pendingWork}>
       <form onSubmit={bar.submit}>
+        <button type="button" onClick={() => setOpen(false)}>
+          Leave
+        </button>
         {isSelecting && (
           <VariantBulkBar
             form={bar}
@@ -157,4 +162,14 @@ test.each([
   await goOn()
   expect(changeMany).toHaveBeenCalledExactlyOnceWith(new Set(['a']), { price: 5100 })
   takeToasts()
+})
+
+test('a price for all sizes is not reported as set when somebody leaves the editor', async () => {
+  const changeMany = vi.fn()
+  await openBar({ changeMany })
+  find('input', 'Price for the selected variants').focus()
+  await type('5100')
+  await click('button', 'Leave')
+  expect(changeMany).not.toHaveBeenCalled()
+  expect(takeToasts()).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { use, useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useWatch } from 'react-hook-form'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { formatCount } from '@/foundation/text/plural'
@@ -9,7 +9,7 @@ import { Select } from '@/ui/select'
 import { SelectionBar } from '@/ui/selection-bar'
 import { toast, toastError } from '@/ui/toast'
 import { PRICE_DIGITS } from '../product-form'
-import { ClosingContext, useBeforeSave } from '../use-before-save'
+import { useBeforeSave } from '../use-before-save'
 import type { Pricing, RowActions } from './use-variant-rows'
 import type { VariantRow, VariantsForm } from './variants-form'
 
@@ -33,23 +33,32 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
     return value !== null && value >= 0 ? onSet(value) : 0
   }
   useBeforeSave(async () => set())
-  const closingSignal = use(ClosingContext)
+  const field = useRef<HTMLInputElement>(null)
   const setAtLast = useEffectEvent(() => {
-    if (!text.trim() || closingSignal?.aborted) return
+    if (!text.trim()) return
     const count = set()
     if (count) toast({ title: `${label} ${text.trim()} set for ${formatCount(count, 'variant')}` })
   })
-  useEffect(() => () => setAtLast(), [])
+  useEffect(() => {
+    const editor = field.current?.form
+    return () => {
+      // It goes with the whole editor, too, when somebody cancels or leaves the page.
+      if (editor?.isConnected) setAtLast()
+    }
+  }, [])
   return (
     <div className="flex items-center gap-1.5 max-sm:w-full">
       <span aria-hidden="true" className="text-ink-soft max-sm:w-20 max-sm:shrink-0">
         {label}
       </span>
       <Input
+        ref={field}
         size="sm"
         aria-label={`${label} for the selected variants`}
         aria-invalid={unread ? true : undefined}
         data-unread={unread ? true : undefined}
+        // A scanned code is no figure, and its Enter would set it.
+        data-scanner-input="true"
         value={text}
         placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}

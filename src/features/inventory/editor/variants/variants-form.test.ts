@@ -125,9 +125,11 @@ test('values of an option have to be generated or emptied before the product is 
     { name: 'Size', values: 'S, M', generated: 'S, M' },
     { name: 'Color', values: 'Red, Blue', generated: 'Red' },
     { name: 'Cut', values: ' ' },
+    { name: '', values: 'Linen' },
   ]
   const values = { ...openedVariants(null), name: 'Dress', category: 'c', options, variants: [row()] }
-  expect(schema.safeParse(values).error?.issues.map(({ path }) => path.join('.'))).toEqual([
-    'options.1.values',
+  expect(schema.safeParse(values).error?.issues).toMatchObject([
+    { path: ['options', '1', 'values'], message: expect.stringMatching(/^Press/) },
+    { path: ['options', '3', 'values'], message: expect.stringMatching(/^Name the option/) },
   ])
 })

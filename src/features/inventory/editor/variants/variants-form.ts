@@ -153,9 +153,11 @@ export const variantsSchema = ({ stored, countStock }: VariantsContext) =>
       category: !category && 'Category is required',
       image: imageAddressError(image, storedImage),
     }
-    for (const [at, { values, generated }] of options.entries()) {
-      if (values.trim() && values !== generated) {
-        messages[`options.${at}.values`] = 'Press “Generate variants” to add these, or empty the box'
+    for (const [at, option] of options.entries()) {
+      if (option.values.trim() && option.values !== option.generated) {
+        // Without a name there is nothing to generate.
+        const start = option.name.trim() ? 'Press' : 'Name the option and press'
+        messages[`options.${at}.values`] = `${start} “Generate variants” to add these, or empty the box`
       }
     }
     for (const [at, row] of variants.entries()) {

@@ -455,7 +455,7 @@ describe('checking a mapping', () => {
 
   test('the first ten rows are looked at cell by cell', () => {
     const rows = [
-      row({ Price: 'ask', Name: ' ' }),
+      row({ Price: '-', Stock: '-', Name: ' ' }),
       row({ Barcode: '6.162E+12' }),
       row({ Barcode: '123.0' }),
       ...Array.from({ length: 7 }, () => row()),
@@ -465,7 +465,7 @@ describe('checking a mapping', () => {
       check(rows).map((issue) => `${issue.row} ${issue.severity} ${issue.message.slice(0, 36)}`),
     ).toEqual([
       '2 warning Missing required value for "Product ',
-      '2 warning Invalid number format in "Price": "a',
+      '2 warning Invalid number format in "Price": "-',
       '3 error BARCODE FORMAT ERROR: "6.162E+12" is',
       '4 warning BARCODE FORMAT WARNING: "123.0" cont',
     ])

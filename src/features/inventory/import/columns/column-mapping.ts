@@ -788,7 +788,8 @@ export function validateMapping(
         }
         continue
       }
-      if (dataType === 'number' && text !== '-' && Number.isNaN(parseLooseNumber(text))) {
+      const isNone = text === '-' && (field === 'stock' || field === 'threshold')
+      if (dataType === 'number' && !isNone && Number.isNaN(parseLooseNumber(text))) {
         issues.push({
           row,
           field,
