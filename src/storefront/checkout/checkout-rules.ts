@@ -237,7 +237,7 @@ export function paymentMetadata(
     payment_method: order.payment_method,
     billing_address: JSON.stringify(order.contact),
     fulfillment_method: order.fulfillment_method,
-    delivery_location: JSON.stringify(order.delivery_location),
+    delivery_location: JSON.stringify(order.delivery_location, ['latitude', 'longitude', 'source']),
     order_notes: '',
     phone: order.payment_method === 'mpesa' ? mpesaPhone : order.contact.phone,
   }
