@@ -114,17 +114,21 @@ test('Back from a product finds the list as it was filtered, and an unknown addr
   page,
 }) => {
   const main = page.getByRole('main')
+  // How many there are depends on what the demo has sold by today.
   const count = main.getByRole('status').first()
+  const cheaper = main.getByRole('article').filter({ hasText: 'Fisherman' })
   await page.goto(onHost('shop', '/categories'))
   await main.getByRole('link', { name: /^Furniture/ }).click()
   await main.getByLabel('Minimum price').pressSequentially('9000')
   await expect(page).toHaveURL(/min=9000/)
-  await expect(count).toHaveText('7 Items')
+  await expect(count).toHaveText(/^\d Items$/)
+  await expect(cheaper).toHaveCount(0)
   await main.getByRole('article').getByRole('link').first().click()
   await expect(main.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
   await page.goBack()
   await expect(main.getByLabel('Minimum price')).toHaveValue('9000')
-  await expect(count).toHaveText('7 Items')
+  await expect(count).toHaveText(/^\d Items$/)
+  await expect(cheaper).toHaveCount(0)
 
   await page.goto(onHost('shop', '/no-such-page'))
   await expect(main.getByRole('link', { name: 'View All Products' })).toBeVisible()

@@ -83,10 +83,12 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   // Most pay from the phone that they have just given.
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
-  useEffect(
-    () => keepAnswers(userId, { method, place: chosenPlace, time }),
-    [userId, method, chosenPlace, time],
-  )
+  const isUntouched = useRef(!userId)
+  useEffect(() => {
+    // Where a session has just ended, its answers stay for whom they belong to.
+    if (!isUntouched.current) keepAnswers(userId, { method, place: chosenPlace, time })
+    isUntouched.current = false
+  }, [userId, method, chosenPlace, time])
 
   const unplanned = {
     items: cart.items.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
