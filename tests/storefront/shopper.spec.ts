@@ -114,21 +114,22 @@ test('Back from a product finds the list as it was filtered, and an unknown addr
   page,
 }) => {
   const main = page.getByRole('main')
-  // How many there are depends on what the demo has sold by today.
   const count = main.getByRole('status').first()
-  const cheaper = main.getByRole('article').filter({ hasText: 'Fisherman' })
   await page.goto(onHost('shop', '/categories'))
   await main.getByRole('link', { name: /^Furniture/ }).click()
+  // The demo's trade sells out other pieces on other days.
+  const filtered = page.waitForResponse(
+    (response) => response.request().postData()?.includes('"minPrice":9000') ?? false,
+  )
   await main.getByLabel('Minimum price').pressSequentially('9000')
   await expect(page).toHaveURL(/min=9000/)
-  await expect(count).toHaveText(/^\d Items$/)
-  await expect(cheaper).toHaveCount(0)
+  const { total } = await (await filtered).json()
+  await expect(count).toHaveText(`${total} Items`)
   await main.getByRole('article').getByRole('link').first().click()
   await expect(main.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
   await page.goBack()
   await expect(main.getByLabel('Minimum price')).toHaveValue('9000')
-  await expect(count).toHaveText(/^\d Items$/)
-  await expect(cheaper).toHaveCount(0)
+  await expect(count).toHaveText(`${total} Items`)
 
   await page.goto(onHost('shop', '/no-such-page'))
   await expect(main.getByRole('link', { name: 'View All Products' })).toBeVisible()

@@ -15,7 +15,14 @@ import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopperLocation } from '../location/use-shopper-location'
 import type { CheckoutContact } from '../orders/checkout-types'
-import { completeContact, contactAt, type DeliveryPlace, destination, knownContactAt } from './checkout-rules'
+import {
+  completeContact,
+  contactAt,
+  type DeliveryPlace,
+  destination,
+  knownContactAt,
+  locationOf,
+} from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
 import { DeliveryLocation } from './delivery-location'
@@ -93,10 +100,7 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   const unplanned = {
     items: cart.items.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
     fulfillment_method: method,
-    delivery_location:
-      isDelivery && place
-        ? { latitude: place.latitude, longitude: place.longitude, source: place.source }
-        : null,
+    delivery_location: isDelivery && place ? locationOf(place) : null,
   }
   // The time's field stays while a new location is priced: the shopper may be typing in it.
   const { data: unplannedQuote } = useQuery({
