@@ -186,6 +186,30 @@ test('who is dismissed, or may no longer manage people, leaves no invitations be
   expect(await accept(friend)).toMatchObject({ message: 'revoked' })
 })
 
+test('an invitation ends when its person is added or activated by hand, so that it lets nobody back in', async () => {
+  const email = 'again@mail.example'
+  await invite(email, 'manager')
+  await createAccount(backend, { email, password: PASSWORD })
+  const person = backend.client()
+  const { data } = await person.auth.signInWithPassword({ email, password: PASSWORD })
+  const member = { user_id: data.user?.id ?? '', store_id: shop.id }
+  const setActive = (is_active: boolean) =>
+    owner.from('user_stores').update({ is_active }).match(member).throwOnError()
+  const accept = () => call(person, { action: 'accept', token: lastToken() })
+
+  await owner
+    .from('user_stores')
+    .insert({ ...member, role: 'cashier' })
+    .throwOnError()
+  await setActive(false)
+  expect(await accept()).toMatchObject({ message: 'already_accepted' })
+
+  expect(await invite(email)).toEqual({ emailed: true })
+  await setActive(true)
+  await setActive(false)
+  expect(await accept()).toMatchObject({ message: 'already_accepted' })
+})
+
 test('a link ends when it is sent anew, withdrawn or a week old', async () => {
   await invite('late@mail.example')
   const [{ id } = { id: '' }] = await list()

@@ -138,6 +138,7 @@ end $$;
  * payment: the till asks every few seconds, so that a provider's half minute of trouble would end all payments by it. An order
  * check that stops orders when it fails is never paused either, or a shopper whose orders make it fail could switch it off.
  * Nor are payments and tax quotes: a cashier could end them at all tills with an address or a cart that the provider refuses.
+ * Texts to customers wait for their provider, where the store has no other: paused, it would lose them after ten.
  */
 create function app.record_extension_run(run jsonb) returns void language plpgsql set search_path = public as $$
 declare
@@ -156,8 +157,9 @@ begin
   end if;
   update merchant_extensions set consecutive_failures = case when r.status = 'ok' then 0 else consecutive_failures + 1 end
   where id = r.extension_id and (r.status <> 'ok' or consecutive_failures > 0)
-  returning consecutive_failures, (kind = 'order_validate' and fail_mode = 'closed' or r.trigger in ('payment.initialize', 'tax.quote'))
-    is not true
+  returning consecutive_failures, (kind = 'order_validate' and fail_mode = 'closed' or r.trigger in ('payment.initialize', 'tax.quote')
+    or r.trigger = 'sms.send' and not exists (
+      select from integration_settings s where s.store_id = merchant_extensions.store_id and s.sms_enabled)) is not true
   into failures, is_pausable;
   if failures >= 10 and not is_pausable then
     -- Once a day at most: a shopper can make a check fail and pass in turn.

@@ -99,6 +99,17 @@ end $$;
 create trigger revoke_invitations after delete or update of is_active, role, permissions on user_stores
   for each row execute function app.revoke_invitations_of();
 
+/** Whoever was added or activated by hand has joined: their link would let them in again once they are dismissed. */
+create function app.close_invitation() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update user_invitations set status = 'accepted', accepted_at = now()
+  where store_id = new.store_id and status = 'pending' and email = (select lower(email) from users where id = new.user_id);
+  return null;
+end $$;
+create trigger close_invitation after insert or update of is_active on user_stores
+  for each row when (new.is_active) execute function app.close_invitation();
+
 /** Makes the invited person a member as the mailed link says; the link then leads nowhere. */
 create function auth.join_store(person uuid, link text) returns void
 language plpgsql set search_path = public as $$

@@ -96,6 +96,22 @@ test.each(['input', 'textarea'] as const)(
   },
 )
 
+test.each([
+  ['356938035643817', 8, '1'],
+  ['PX-2026-0001', 8, '1'],
+  ['10023', 8, '1'],
+  ['125000', 70, '1125000 Enter'],
+])('%s, a key each %i ms, in a box for figures where it is not heard', (text, gap, left) => {
+  const field = document.body.appendChild(document.createElement('input'))
+  Object.assign(field, { value: '1', inputMode: 'numeric', id: 'figure' })
+  field.dataset.scannerInput = 'true'
+  field.onkeydown = ({ key }) => {
+    field.value += key === 'Enter' ? ' Enter' : key
+  }
+  expect(type(text, { on: '#figure', gap }).codes).toEqual([])
+  expect(field.value).toBe(left)
+})
+
 test('a code that a busy machine hands over in two pieces is one code, and a stray key holds no later Enter back', () => {
   const codes: string[] = []
   const scanner = listenForScans({}, { onScan: (code) => codes.push(code), onScanning: () => undefined })

@@ -34,6 +34,8 @@ const LONGEST_PAUSE_MS = 1000
 /** Fingers may roll two keys at that pace, and one key may send several zeros: with a pause, fewer may be an amount. */
 const MIN_PAUSED_LENGTH = 5
 
+const FIGURES = '[inputmode=numeric], [inputmode=decimal]'
+
 /** What a marked field held before a burst of keys. */
 interface FieldText {
   field: HTMLInputElement | HTMLTextAreaElement
@@ -119,6 +121,15 @@ export function listenForScans(
     return burst.places.some(Boolean) ? pace < 0.8 * scanTimeout && /\d/.test(code) : pace < scanTimeout
   }
 
+  /** Whether a scanner typed into a box for figures what isn't heard on this page, as a phone's long code may be. */
+  function isStray(text: string): boolean {
+    const { longestGap, places } = burst
+    const isQuick = text.length >= MIN_PAUSED_LENGTH && longestGap < ECHO_MS && /[1-9]/.test(text)
+    return isQuick && places.some((place) => place?.field.matches(FIGURES))
+  }
+
+  const isScanned = (text: string, endGap?: number) => isCode(text, endGap) || isStray(text)
+
   /** Whether a key after a long gap still belongs to the burst: a scanner may pause once in a code. */
   function isResumed(gap: number): boolean {
     const { text, firstKeyAt, lastKeyAt, hasPaused, places } = burst
@@ -141,7 +152,7 @@ export function listenForScans(
   function awaitEnd() {
     clearTimeout(end)
     end = setTimeout(() => {
-      if (!isCode(burst.text)) return onScanning(false)
+      if (!isScanned(burst.text)) return onScanning(false)
       sendsSuffix = false
       finish(burst.text)
     }, endMs())
@@ -149,12 +160,14 @@ export function listenForScans(
 
   function finish(text: string, endGap?: number) {
     const accepted = isCode(text, endGap)
+    const isLost = !accepted && isStray(text)
     const { places, lastKeyAt } = burst
     const endedAt = lastKeyAt + (endGap ?? 0)
     reset()
-    if (!accepted) return
+    if (!accepted && !isLost) return
     for (const place of places) if (place && preventDefault) giveBack(place)
     scannedAt = endedAt
+    if (isLost) return
     onScan(codeOf(text))
     // The line shows first.
     if (beepOnScan) requestAnimationFrame(() => setTimeout(beep))
@@ -168,7 +181,7 @@ export function listenForScans(
     // When the key was pressed, not when a busy page got round to it.
     const gap = event.timeStamp - burst.lastKeyAt
     if (event.key === suffix) {
-      const isScan = isCode(burst.text, gap)
+      const isScan = isScanned(burst.text, gap)
       // Later, it is the cashier's own key.
       if (isScan) sendsSuffix = gap < scanTimeout
       else if (gap > 2 * scanTimeout) burst = startBurst()
@@ -182,7 +195,7 @@ export function listenForScans(
     }
     if (event.key.length > 1 || event.ctrlKey || event.altKey || event.metaKey) return
     // A busy page may get round to the next code before its timer ends the one before.
-    if (gap > endMs() && isCode(burst.text)) finish(burst.text)
+    if (gap > endMs() && isScanned(burst.text)) finish(burst.text)
     // A scan may follow close upon what was typed into a field.
     const isLate = gap > (field ? 1 : 2) * scanTimeout
     const resumed = isLate && !event.repeat && isResumed(gap)

@@ -77,7 +77,8 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await expect(page.getByAltText('Evidence 1')).toBeVisible()
   const count = page.getByRole('textbox', { name: 'Quantity' })
   await count.click()
-  await scan(page, '6001000000001')
+  // Longer ones, as of phones, are heard at the till alone.
+  await scan(page, '6001000000001', '356938035643817')
   await expect(count).toHaveValue('1')
   const refusedRequests: string[] = []
   page.on('response', (response) => response.status() >= 400 && refusedRequests.push(response.url()))

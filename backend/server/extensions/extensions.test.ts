@@ -5,6 +5,7 @@ import { openScriptedModel } from '../../testing/language-model.ts'
 import { addProduct } from '../../testing/past-sales.ts'
 import { addEmployee, openShop } from '../../testing/shops.ts'
 import { openStandIn, type Routes } from '../../testing/stand-in.ts'
+import { describeAlert } from '../notifications/describe-alert.ts'
 import { signatureOf } from '../payments/signature.ts'
 import { storeSecret } from '../vault.ts'
 import { checkOrder } from './order-check.ts'
@@ -256,6 +257,31 @@ test('one that keeps failing is switched off and the bell says so', async () => 
   expect(await query(bell, id)).toHaveLength(1)
   await store.manage('toggle', { id, enabled: true })
   expect(await state()).toMatchObject({ enabled: true, disabled_reason: null })
+})
+
+test('texts wait for a provider of the store’s own that is down, and it is not switched off', async () => {
+  const store = await openStore()
+  const { receiver, shop } = store
+  const id = await store.provide(
+    'SmsProvider',
+    `const { ok } = await ctx.fetch('${receiver.httpsUrl}'); if (!ok) throw new Error('Out of credit')`,
+  )
+  receiver.failNext('down', 12)
+  for (let order = 0; order < 12; order++)
+    await query(`select app.queue_template($1, 'order_shipped', null, '+15550100', '{}')`, shop.id)
+  await runJobs(backend, { mayFail: true })
+  expect(
+    await query('select trigger_key from transactional_notification_logs where record_id = $1', id),
+  ).toEqual([{ trigger_key: 'extension_audit_findings' }])
+  const alert = { event: 'extension_audit_findings', earlier: [], count: 1, recordIds: [id] }
+  expect((await describeAlert(backend.database, shop.id, alert))?.mail.text.join()).toMatch(/Out of credit/)
+
+  await query('update app.jobs set run_at = now() where store_id = $1', shop.id)
+  await runJobs(backend)
+  expect(receiver.requests).toHaveLength(24)
+  expect(
+    await query('select distinct status from customer_message_activity where store_id = $1', shop.id),
+  ).toEqual([{ status: 'sent' }])
 })
 
 test('one that triggers itself ends', async () => {

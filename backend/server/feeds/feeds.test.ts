@@ -409,6 +409,27 @@ test('a feed whose SKUs have lost their leading zeros makes no second products',
   expect(await catalogue()).toContainEqual(expect.objectContaining({ sku: '16', price: 21 }))
 })
 
+test('a feed that gives its products other codes doesn’t add them a second time, until the old ones are gone', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  const skus = async () => (await catalogue()).map(({ sku }) => sku)
+  await sync('product code,name,price\nP1,Tea,5\nP2,Mug,9\nP3,Pot,9\n')
+  // Some goods may well be followed by others of the same name.
+  expect(await sync('product code,name,price\nP1,Tea,5\nP2,Mug,9\nP4,Pot,9\n')).toMatchObject({
+    status: 'success',
+  })
+  const recoded = 'sku,product code,name,price\n901,P1,Tea,5\n902,P2,Mug,9\n903,P5,Jug,9\n'
+  for (const _ of ['one night', 'the next'])
+    expect(await sync(recoded)).toMatchObject({
+      status: 'failed',
+      error: expect.stringMatching(/"(Tea|Mug)" was P\d and is 90\d\./),
+    })
+  expect(await skus()).toEqual(['P1', 'P2', 'P3', 'P4'])
+  await rows('update products set deleted_at = now() where store_id = $1')
+  await rows('update product_variants set deleted_at = now() where store_id = $1')
+  expect(await sync(recoded)).toMatchObject({ status: 'success' })
+  expect(await skus()).toEqual(['901', '902', '903'])
+})
+
 test('a list that only numbers its lines changes nothing once these have moved', async () => {
   const { sync, catalogue } = await openStore()
   const goods = async () => (await catalogue()).map(({ sku, name, price }) => `${sku} ${name} ${price}`)
@@ -459,20 +480,33 @@ test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 gr
   ])
 })
 
-test('a feed that has lost its prices or stocks says so until they are back', async () => {
-  const { sync, catalogue } = await openStore()
+test('a feed that has lost its prices or stocks says so until they are back, and the store hears of each once', async () => {
+  const { sync, rows, catalogue } = await openStore()
+  const alerts = () =>
+    rows(
+      `select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`,
+    )
   await sync('sku,name,price,stock\nA,Tea,5,4\n')
   for (const feed of ['sku,name,new rate,stock\nA,Tea,6,3\n', 'sku,name,new rate,stock\nA,Tea,7,2\n']) {
     expect(await sync(feed)).toMatchObject({
       status: 'success',
+      error: expect.stringMatching(/no longer gives a price,/),
       errors: [{ row: 0, reason: expect.stringMatching(/no longer gives a price,/) }],
     })
+    expect(await alerts()).toHaveLength(1)
   }
   expect(await sync('sku,name,price,shelf\nA,Tea,7,1\n')).toMatchObject({
     errors: [{ reason: expect.stringMatching(/no longer gives a stock,/) }],
   })
   expect(await catalogue()).toMatchObject([{ price: 7, stock: 2 }])
-  expect(await sync('sku,name,price,stock\nA,Tea,7,1\n')).toMatchObject({ errors: [] })
+  expect(await sync('sku,name,price,stock\nA,Tea,7,1\n')).toMatchObject({ error: null, errors: [] })
+  expect(await alerts()).toHaveLength(2)
+  await rows(`update stores set currency = 'KES' where id = $1`)
+  expect(await sync('sku,name,price,stock\nA,Tea,USD 0.10,1\n')).toMatchObject({
+    error: expect.stringMatching(/^No price of this source could be used/),
+    errors: [{}, { reason: expect.stringContaining('in USD') }],
+  })
+  expect(await alerts()).toHaveLength(3)
 })
 
 test.each([
@@ -770,6 +804,22 @@ test('a source that comes back does not bring back what was sold, and one that d
   expect(await stock()).toEqual([50, 2])
   await again(feed)
   expect(await again(left)).toMatchObject({ errors: [{}] })
+})
+
+test('a feed that comes with half of its products is no failure, but the store is told', async () => {
+  const { sync, rows } = await openStore()
+  const alerts = () =>
+    rows(
+      `select from transactional_notification_logs where store_id = $1 and trigger_key = 'feed_sync_failed'`,
+    )
+  const list = (names: string) =>
+    sync(`sku,name,price\n${[...names].map((name) => `${name},${name},5\n`).join('')}`)
+  await list('ABCDE')
+  expect(await list('ABCD')).toMatchObject({ status: 'success', error: null, errors: [{}] })
+  expect(await alerts()).toHaveLength(0)
+  expect(await list('AB')).toMatchObject({ status: 'success', error: expect.stringContaining('C, D.') })
+  expect(await list('AB')).toMatchObject({ error: null, errors: [] })
+  expect(await alerts()).toHaveLength(1)
 })
 
 test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {

@@ -27,14 +27,16 @@ async function recordRun(
   trigger: string,
   total: number,
   tally: Tally,
-  { failure, notes }: { failure?: string; notes: string[] },
+  { failure, losses, notes }: { failure?: string; losses: string[]; notes: string[] },
 ) {
   const { created, updated, matched, errors } = tally
   const failedCount = new Set(errors.map(({ row }) => row)).size
   // A product that is up to date but for a price that was left out has not failed.
   const isFailure = failure !== undefined || (failedCount === total && !created && !matched)
   const status = isFailure ? 'failed' : failedCount ? 'partial' : 'success'
-  const error = failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : null)
+  // Lost columns or products don't fail a run, but the store is told, or it would go on selling at old prices.
+  const error =
+    failure ?? (isFailure ? `No row could be imported. ${errors[0]?.reason}` : losses.join(' ') || null)
   const summary = {
     rows_total: total,
     rows_created: created,
@@ -43,7 +45,7 @@ async function recordRun(
     rows_failed: failedCount,
   }
   const shownErrors = [
-    ...[failure, ...notes].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
+    ...[failure, ...losses, ...notes].flatMap((reason) => (reason ? [{ row: 0, reason }] : [])),
     ...errors.sort((one, other) => one.row - other.row),
   ].slice(0, LOGGED_ERRORS)
   await database.query(
@@ -91,17 +93,22 @@ function listSkus(skus: string[]): string {
   return `${skus.slice(0, NAMED_SKUS).join(', ')}${remainder}.`
 }
 
-/** An import never takes a product off sale, so the store is told once of those that have left the feed. */
-async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed): Promise<string[]> {
+/**
+ * An import never takes a product off sale, so the store is told once of those that have left the feed. Where that is half
+ * of them at once, the feed has probably lost a part.
+ */
+async function noteOfUnlisted({ database }: Backend, source: Source, feed: Feed) {
   const [missingItems] = await database.query<{ skus: string[] | null }>(
     'select app.take_unlisted($1, array(select jsonb_array_elements_text($2::text::jsonb))) as skus',
     [source.id, skusIn(feed)],
   )
   const missingSkus = missingItems?.skus ?? []
-  if (!missingSkus.length) return []
-  return [
-    `No longer listed by this source, and still here with their last price and stock: ${listSkus(missingSkus)}`,
-  ]
+  return {
+    isHalf: missingSkus.length >= feed.products.flat().length + feed.errors.length,
+    note: missingSkus.length
+      ? `No longer listed by this source, and still here with their last price and stock: ${listSkus(missingSkus)}`
+      : null,
+  }
 }
 
 /** A column that was renamed, or is gone, is not missed otherwise: its products just keep what they have. */
@@ -109,16 +116,17 @@ async function noteOfLostFields({ database }: Backend, source: Source, feed: Fee
   const items = feed.products.flat()
   if (!items.length || source.update_strategy === 'create_only') return []
   const absentFields = ['price', 'stock', 'cost_price'].filter((field) =>
-    field === 'price' ? !feed.hasPrices : items.every(({ variant }) => variant[field] === undefined),
+    items.every(({ variant }) => variant[field] === undefined),
   )
   const lostFields = await database.query<{ field: string }>(
     `select field from jsonb_array_elements_text($2::text::jsonb) field
      where exists (select from app.imported_values where source_id = $1 and is_listed and fields ? field)`,
     [source.id, JSON.stringify(absentFields)],
   )
-  return lostFields.map(
-    ({ field }) =>
-      `This source no longer gives a ${field.replace('_', ' ')}, so products keep theirs. If its column was renamed, have the old name restored.`,
+  return lostFields.map(({ field }) =>
+    field === 'price' && feed.hasPrices
+      ? 'No price of this source could be used, so products keep theirs. The sync history says why.'
+      : `This source no longer gives a ${field.replace('_', ' ')}, so products keep theirs. If its column was renamed, have the old name restored.`,
   )
 }
 
@@ -218,6 +226,30 @@ async function refuseMovedLines({ database }: Backend, source: Source, { product
     )
 }
 
+/** Where a supplier gives all goods new codes, or moves the column of codes, each product would be there twice. */
+async function refuseNewCodes({ database }: Backend, source: Source, feed: Feed) {
+  const namedItems = feed.products.flat().filter(({ product }) => product.name)
+  const names = namedItems.map(({ sku, product }) => ({ sku, name: product.name }))
+  const recodedItems = await database.query<{ sku: string; former: string; name: string; gone: number }>(
+    `with missing as materialized (
+       select lower(app.last_import_of(p.id, $2) ->> 'name') as name, min(v.sku) as sku, count(*) as sizes
+       from app.imported_values i join product_variants v on v.id = i.record_id and v.deleted_at is null
+       join products p on p.id = v.product_id and p.deleted_at is null
+       where i.source_id = $2 and i.is_listed and v.sku not in (select jsonb_array_elements_text($4::text::jsonb))
+       group by 1)
+     select item.sku, missing.sku as former, item.name, (select sum(sizes)::int from missing) as gone
+     from jsonb_to_recordset($3::text::jsonb) item (sku text, name text) join missing on missing.name = lower(item.name)
+     where not exists (select from product_variants v where v.store_id = $1 and v.sku = item.sku and v.deleted_at is null)`,
+    [source.store_id, source.id, JSON.stringify(names), skusIn(feed)],
+  )
+  const [first] = recodedItems
+  // New sizes of a product have its name, too.
+  if (first && Math.min(recodedItems.length, first.gone) * 2 > namedItems.length)
+    throw brokenFeed(
+      `The feed has other codes for the same products: "${first.name}" was ${first.former} and is ${first.sku}. Nothing was changed, or you would have each product twice. Have the old codes restored in a column called "SKU", or delete the old products first if the new ones are to stay.`,
+    )
+}
+
 /** Imports the records that `load` returns and logs the run. A failure is a result like any other. */
 export async function runImport(
   backend: Backend,
@@ -229,6 +261,7 @@ export async function runImport(
   const tally: Tally = { created: 0, updated: 0, matched: 0, errors: [], repriced: [], soldForOthers: [] }
   let total = 0
   let failure: string | undefined
+  let losses: string[] = []
   const notes: string[] = []
   try {
     const isFeed = source.source_type === 'feed_pull'
@@ -238,19 +271,23 @@ export async function runImport(
     if (isFeed) await adoptSkus(backend, source, feed)
     if (isFeed) await requireColumns(backend, source.store_id, feed)
     if (isFeed) await refuseMovedLines(backend, source, feed)
+    if (isFeed) await refuseNewCodes(backend, source, feed)
     await dropCutRow(backend, source, feed)
-    if (isFeed) notes.push(...(await noteOfLostFields(backend, source, feed)))
+    if (isFeed) losses = await noteOfLostFields(backend, source, feed)
     tally.errors = feed.errors
     await importFeed(backend, source, feed, tally, linkShopStock)
     notes.push(...noteOfSoldForOthers(tally))
-    if (source.source_type !== 'push')
-      notes.push(...noteOfRepriced(tally), ...(await noteOfUnlisted(backend, source, feed)))
+    if (source.source_type !== 'push') {
+      notes.push(...noteOfRepriced(tally))
+      const { note, isHalf } = await noteOfUnlisted(backend, source, feed)
+      if (note) (isHalf ? losses : notes).push(note)
+    }
     await linkShopStock?.(backend.database)
   } catch (error) {
     if (!(error instanceof HttpError)) logFailure('catalogue import', error)
     failure = error instanceof HttpError ? error.message : 'The import stopped unexpectedly.'
   }
-  return recordRun(backend, source, trigger, total, tally, { failure, notes })
+  return recordRun(backend, source, trigger, total, tally, { failure, losses, notes })
 }
 
 const lastRuns = new Map<string, Promise<unknown>>()

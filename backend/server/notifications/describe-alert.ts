@@ -105,7 +105,11 @@ const integration = (section: string) => ({
 const EXTENSION = {
   ...integration('extensions'),
   names: namesOf('merchant_extensions', 'name'),
-  facts: lines('r.disabled_reason') + selectedRows('merchant_extensions r'),
+  facts:
+    lines(
+      `coalesce(r.disabled_reason, (select 'It keeps failing: ' || left(error, 200) from extension_runs
+        where extension_id = r.id and status in ('error', 'timeout') and environment = 'production' order by created_at desc limit 1))`,
+    ) + selectedRows('merchant_extensions r'),
 }
 const FEED = {
   ...integration('catalog-sync'),

@@ -57,12 +57,17 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
   return (
     <>
       {payables.length > 0 && (
-        <p className="mb-3 text-ink-soft text-sm">
-          Any store that sells wholesale can list an invoice here, so pay only for what you ordered, and only
-          to an account that you know. Report others under Settings, Support. Your own books don’t know these
-          invoices: enter what you pay as an expense in the category “Goods for Resale” (tax that you reclaim
-          in one named “Sales Tax Payable”), and count the goods in when they arrive.
-        </p>
+        <div className="mb-3 flex flex-col gap-2 text-ink-soft text-sm">
+          <p>
+            Any store that sells wholesale can list an invoice here, so pay only for what you ordered, and
+            only to an account that you know. Report others under Settings, Support.
+          </p>
+          <p>
+            Your own books don’t know these invoices: count the goods in when they arrive, at a cost price
+            without the tax that you reclaim, and enter what you pay as an expense in the category “Goods for
+            Resale” (that tax in one named “Sales Tax Payable”).
+          </p>
+        </div>
       )}
       <ResponsiveDataList
         label="Payables"

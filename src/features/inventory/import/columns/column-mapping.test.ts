@@ -7,6 +7,7 @@ import {
   changeMapping,
   fieldsLeftOpen,
   isBlocking,
+  mappingWarnings,
   ownFieldsOf,
   validateMapping,
 } from './column-mapping.ts'
@@ -451,6 +452,17 @@ describe('checking a mapping', () => {
     )
     const countIssues = validateMapping(count, buildInitialMappings(count, []), (sku) => sku === 'M')
     expect(countIssues.filter(isBlocking)).toEqual([])
+  })
+
+  test('a proposed selling price that is chosen as the cost price too is pointed out beside both', () => {
+    const prices = file(['Item Code', 'Description', 'Unit Price'], ['S-1', 'Salt', '86'])
+    const proposed = buildInitialMappings(prices, [])
+    expect(taken(proposed)).toMatchObject({ price: 'Unit Price' })
+    const warnedFields = (mappings: ColumnMapping[]) => [...mappingWarnings(prices, mappings, 'KES').keys()]
+    expect(warnedFields(proposed)).toEqual([])
+    const both = changeMapping(proposed, 'cost_price', 'Unit Price', prices)
+    expect(warnedFields(both)).toEqual(['price', 'cost_price'])
+    expect(warnedFields(changeMapping(both, 'price', '', prices))).toEqual([])
   })
 
   test('the first ten rows are looked at cell by cell', () => {

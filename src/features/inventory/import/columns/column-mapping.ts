@@ -610,6 +610,12 @@ export function mappingWarnings(
   if (isReduced(price)) {
     warnings.set('price', 'This looks like a reduced price. It would become the normal one.')
   }
+  // A supplier's "Unit price" is proposed as the selling price, and stays that once it is chosen as the cost.
+  const costPrice = mappings.find(({ targetField }) => targetField === 'cost_price')
+  if (price && costPrice?.sourceField === price) {
+    const warning = `"${price}" is chosen as both selling price and cost price, so goods would sell for what they cost. Choose "-- Select Column --" where it isn't meant.`
+    warnings.set('price', warning).set('cost_price', warning)
+  }
   const skus = sampleTexts('sku')
   if (skus.length > 2 && skus.every((sku, index) => /^\d+\.?$/.test(sku) && Number(sku) === index + 1)) {
     warnings.set(

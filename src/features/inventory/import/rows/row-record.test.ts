@@ -222,7 +222,6 @@ test.each<[Record<string, string>, object]>([
     { image: 'https://x.test/w_1,h_2/a.jpg', pictures: ['https://x.test/b.jpg'] },
   ],
   [{ Image: '/m/h/x.jpg' }, { image: '' }],
-  [{ Stock: '-' }, { stock: 0 }],
   [{ Barcode: "'741360637603" }, { barcode: '741360637603' }],
   [{ Barcode: "'011, '022" }, { scannedBarcodes: ['011', '022'] }],
   [{ GTIN: "'0741360637603" }, { gtin: '0741360637603' }],
@@ -259,9 +258,10 @@ test.each([
   expect(read(cells).unreadable).toEqual([reason])
 })
 
-test('an unreadable weight is not written over a stored one', () => {
+test('an unreadable weight or a dash is not written over what is stored', () => {
   expect(read({ Weight: 'kg' }).given.has('weight_grams')).toBe(false)
   expect(read({ 'Weight (grams)': '0.4' }).given.has('weight_grams')).toBe(false)
+  expect(read({ Stock: '-' })).toMatchObject({ given: new Set(), unreadable: [] })
 })
 
 test('corrections take the place of cells, also where no column is mapped', () => {

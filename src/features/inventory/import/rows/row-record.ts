@@ -287,8 +287,8 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       const isFixed = fix !== undefined && !(isNumber && fix && Number.isNaN(parseLooseNumber(fix)))
       const isCount = target === 'stock' || target === 'threshold'
       const cell = (cells[column] ?? '').trim()
-      // So spreadsheets write a 0 in their format for accounts.
-      const text = isFixed ? fix : isCount && cell === '-' ? '0' : cell
+      // It may be a spreadsheet's 0, or mean "not counted" in a list kept by hand.
+      const text = isFixed ? fix : isCount && cell === '-' ? '' : cell
       if (text) givenTargets.add(target)
       const isUnclear = isCount && isNoPieceCount(text)
       const readNumber = () => (isUnclear ? Number.NaN : parseLooseNumber(text, isFixed ? '.' : decimalMark))
