@@ -87,7 +87,14 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
       submitDisabled={isPricing}
       onClose={onClose}
     >
-      <TextField form={form} required name="name" label="Promotion Name" placeholder="Enter promotion name" />
+      <TextField
+        form={form}
+        required
+        name="name"
+        label="Promotion Name"
+        placeholder="Enter promotion name"
+        hint="Not a secret code: the till gives the offer to every customer whose cart qualifies, unless the cashier unticks it."
+      />
       <SelectField form={form} name="type" label="Promotion Type" options={PROMOTION_TYPES} />
       {calculatedField?.lists.map((name) => (
         <ProductEntries key={name} form={form} name={name} products={products} isLoading={isPricing} />
