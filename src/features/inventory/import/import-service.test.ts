@@ -296,17 +296,24 @@ describe('a first import', () => {
     ])
   })
 
-  test('left half done, it goes on where it stopped', async () => {
+  test('left half done, it says why where the server does, and goes on where it stopped', async () => {
     const run = await imported(Array.from({ length: 53 }, () => ({ 'Stock Quantity': 1 })))
     const answering = globalThis.fetch
     let written = 0
+    let isFull = false
     globalThis.fetch = async (input, init) => {
       const isWrite = String(input instanceof Request ? input.url : input).includes('write_product_rows')
+      if (isWrite && isFull) return Response.json({ code: '53100', message: 'No room left' }, { status: 503 })
       if (isWrite && ++written > 1) throw new TypeError('Failed to fetch')
       return answering(input, init)
     }
     const first = await service.runImport(run)
     expect([first.imported, first.failures.length, first.failures[0]?.interrupted]).toEqual([50, 3, true])
+    isFull = true
+    expect((await service.runImport(run)).failures[0]).toMatchObject({
+      reason: 'No room left',
+      interrupted: true,
+    })
     globalThis.fetch = answering
     expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 50, failures: [] })
     expect(await worth()).toMatchObject({ goods: 212, entries: 53 })
@@ -656,6 +663,12 @@ describe('a file about goods that are there', () => {
     const dates = ['01-Feb', '2-Jan', '10-Mar', '3-Dec', '4-May', '7-Jun', '9-Sep', '2-1']
     expect(await found(`SKU,Price\n${dates.map((date) => `${date},12`).join('\n')}`)).toEqual([
       ...['1-2', '1-2', 'MAR-10', 'Dec3', null, '7-Jun', null, null],
+    ])
+    await service.runImport(
+      await imported(['04-2345', '12-50', '5-2061', '05-61', '06-1234'].map((SKU) => ({ SKU }))),
+    )
+    expect(await found('SKU,Price\nApr-45,12\nDec-50,12\nMay-61,12\nJun-34,12')).toEqual([
+      ...['04-2345', '12-50', null, null],
     ])
     // Another product may well be called so.
     expect(await found('SKU,Item,Price\n01-Feb,Thing 1,12\n10-Mar,Calendar,12')).toEqual(['1-2', null])
