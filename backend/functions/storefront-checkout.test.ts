@@ -236,18 +236,19 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
 })
 
 test.each([
-  ['gps', true],
-  ['city', false],
-])('an order names its shopper’s position, but not the middle of a city (%s)', async (source, isNamed) => {
+  [{ source: 'gps' }, { latitude: -1.29, longitude: 36.82 }],
+  [{ source: 'city', city: 'Nairobi' }, { fee_city: 'Nairobi' }],
+  [{ source: 'city' }, {}],
+])('an order names its shopper’s position, and a city without its middle (%o)', async (chosen, stored) => {
   const seller = await openSeller()
   const { delivery_location, ...delivered } = deliveredTo(-1.29)
   await openCheckout().place([seller.item], {
     ...delivered,
-    delivery_location: { ...delivery_location, source },
+    delivery_location: { ...delivery_location, ...chosen },
   })
   const [placed] = await seller.orders()
-  const address = Object(placed?.shipping_address)
-  expect([address.address, 'latitude' in address]).toEqual(['1 Moi Ave', isNamed])
+  const { fullName, email, phone, postalCode, country, ...address } = Object(placed?.shipping_address)
+  expect(address).toEqual({ address: '1 Moi Ave', city: 'Nairobi', ...stored })
 })
 
 test('paying again makes no second order, a changed cart replaces the first, and paying twice is refunded', async () => {

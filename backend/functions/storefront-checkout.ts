@@ -19,6 +19,7 @@ const cart = z.strictObject({
       latitude: z.number().min(-90).max(90),
       longitude: z.number().min(-180).max(180),
       source: z.enum(['gps', 'manual', 'city']),
+      city: text.optional(),
     })
     .nullable(),
   scheduled_for: z.iso.datetime({ local: true, precision: -1 }).optional(),

@@ -487,8 +487,9 @@ begin
     app.checkout_customer(store, contact, checkout.shopper_id), contact ->> 'fullName', contact ->> 'email',
     contact ->> 'phone', contact,
     case when method = 'delivery' then contact ||
-      -- Whoever delivers would take the middle of a city for the customer's door.
-      case when place ->> 'source' = 'city' then '{}' else place - 'source'::text end end,
+      -- Whoever delivers would take the middle of a city for the customer's door. Its name says what the fee is for.
+      case when place ->> 'source' = 'city' then jsonb_strip_nulls(jsonb_build_object('fee_city', place -> 'city'))
+        else place - '{source,city}'::text[] end end,
     method, checkout.request ->> 'payment_method', (quote -> 'subtotal')::numeric, (quote -> 'tax')::numeric,
     (quote -> 'delivery_fee')::numeric + (quote -> 'small_order_fee')::numeric,
     (quote -> 'small_order_fee')::numeric, (quote -> 'total')::numeric, now(),

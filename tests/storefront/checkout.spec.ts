@@ -250,7 +250,7 @@ test('what another device puts into the bag during a payment stays there', async
   await providers.close()
 })
 
-test('a shopper whose session ends amid the checkout signs in again and finds the bag there', async ({
+test('a shopper whose session ends amid the checkout signs in again and finds the bag and the answers there', async ({
   page,
   standInFor,
 }) => {
@@ -263,6 +263,9 @@ test('a shopper whose session ends amid the checkout signs in again and finds th
   await shopper.signInTo(page)
   await expect(page).toHaveURL(/\/checkout/)
   await expect(page.getByRole('main')).toContainText('KES 450')
+  await expect(page.getByRole('radio', { name: 'Pickup' })).toBeChecked()
+  await page.getByRole('button', { name: 'Continue to Shipping' }).click()
+  await expect(page.getByLabel('Phone')).toHaveValue('0712345678')
   expect(providers.payments.size).toBe(0)
   await providers.close()
 })

@@ -117,14 +117,19 @@ test('Back from a product finds the list as it was filtered, and an unknown addr
   const count = main.getByRole('status').first()
   await page.goto(onHost('shop', '/categories'))
   await main.getByRole('link', { name: /^Furniture/ }).click()
+  // The demo's trade sells out other pieces on other days.
+  const filtered = page.waitForResponse(
+    (response) => response.request().postData()?.includes('"minPrice":9000') ?? false,
+  )
   await main.getByLabel('Minimum price').pressSequentially('9000')
   await expect(page).toHaveURL(/min=9000/)
-  await expect(count).toHaveText('7 Items')
+  const { total } = await (await filtered).json()
+  await expect(count).toHaveText(`${total} Items`)
   await main.getByRole('article').getByRole('link').first().click()
   await expect(main.getByRole('button', { name: 'Add to Bag' })).toBeVisible()
   await page.goBack()
   await expect(main.getByLabel('Minimum price')).toHaveValue('9000')
-  await expect(count).toHaveText('7 Items')
+  await expect(count).toHaveText(`${total} Items`)
 
   await page.goto(onHost('shop', '/no-such-page'))
   await expect(main.getByRole('link', { name: 'View All Products' })).toBeVisible()

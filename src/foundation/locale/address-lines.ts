@@ -27,3 +27,7 @@ export const pinOf = (address: unknown) =>
   address && typeof address === 'object' && 'latitude' in address && 'longitude' in address
     ? `${address.latitude}, ${address.longitude}`
     : null
+
+/** The city that the delivery fee was asked for, where the shopper chose one from the list. The address may lie elsewhere. */
+export const feeCityOf = (address: unknown) =>
+  address && typeof address === 'object' && 'fee_city' in address ? String(address.fee_city) : null

@@ -7,6 +7,7 @@ import {
   contactAt,
   destination,
   knownContactAt,
+  locationOf,
   storeNotices,
 } from './checkout-rules'
 
@@ -33,6 +34,11 @@ const rongai = at(-1.4, 36.75, 'Rongai')
 const naivasha = at(-0.72, 36.43, 'Naivasha')
 const malindi = at(-3.22, 40.12, 'Malindi')
 const here = at(-1.28, 36.81, 'your current location', '')
+
+test('an order says which city was chosen, but not near which a found place is', () => {
+  expect(locationOf(nairobi)).toEqual({ latitude: -1.29, longitude: 36.82, source: 'city', city: 'Nairobi' })
+  expect(locationOf(rongai)).toEqual({ latitude: -1.4, longitude: 36.75, source: 'manual' })
+})
 
 test('an address is not taken along to another city', () => {
   const inWestlands = { ...contact, city: 'Westlands' }

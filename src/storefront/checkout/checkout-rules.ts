@@ -15,7 +15,7 @@ import type {
 
 export const PAYMENT_LABELS = { mpesa: 'M-Pesa Mobile Money', card: 'Credit / Debit Card' }
 
-/** A point with what the shopper calls it. Only the point is sent. */
+/** A point with what the shopper calls it. Only the point is sent, and the name of a city. */
 export interface DeliveryPlace extends CheckoutLocation {
   name: string
   /** Empty where it isn't known. */
@@ -28,6 +28,13 @@ export const placeInCity = ({ name, position }: (typeof CITIES)[number]): Delive
   source: 'city',
   name,
   city: name,
+})
+
+export const locationOf = ({ latitude, longitude, source, city }: DeliveryPlace): CheckoutLocation => ({
+  latitude,
+  longitude,
+  source,
+  ...(source === 'city' && { city }),
 })
 
 /** Without doubled letters, since "Mombassa" is a usual slip. */
@@ -230,7 +237,7 @@ export function paymentMetadata(
     payment_method: order.payment_method,
     billing_address: JSON.stringify(order.contact),
     fulfillment_method: order.fulfillment_method,
-    delivery_location: JSON.stringify(order.delivery_location),
+    delivery_location: JSON.stringify(order.delivery_location, ['latitude', 'longitude', 'source']),
     order_notes: '',
     phone: order.payment_method === 'mpesa' ? mpesaPhone : order.contact.phone,
   }

@@ -15,7 +15,14 @@ import { formatKes } from '../frame/format-kes'
 import { PAGE_TITLE, PAGE_WIDTH } from '../frame/shop-styles'
 import { useShopperLocation } from '../location/use-shopper-location'
 import type { CheckoutContact } from '../orders/checkout-types'
-import { completeContact, contactAt, type DeliveryPlace, destination, knownContactAt } from './checkout-rules'
+import {
+  completeContact,
+  contactAt,
+  type DeliveryPlace,
+  destination,
+  knownContactAt,
+  locationOf,
+} from './checkout-rules'
 import { checkoutQuoteQuery, knownContactQuery } from './checkout-service'
 import { ContactStep } from './contact-step'
 import { DeliveryLocation } from './delivery-location'
@@ -83,18 +90,17 @@ export function CheckoutSteps({ cart, userId, payment }: CheckoutStepsProps) {
   // Most pay from the phone that they have just given.
   const mpesaPhone = choice.mpesaPhone || contact.phone
   const isDelivery = method === 'delivery'
-  useEffect(
-    () => keepAnswers(userId, { method, place: chosenPlace, time }),
-    [userId, method, chosenPlace, time],
-  )
+  const isUntouched = useRef(!userId)
+  useEffect(() => {
+    // Where a session has just ended, its answers stay for whom they belong to.
+    if (!isUntouched.current) keepAnswers(userId, { method, place: chosenPlace, time })
+    isUntouched.current = false
+  }, [userId, method, chosenPlace, time])
 
   const unplanned = {
     items: cart.items.map(({ variant_id, quantity }) => ({ variant_id, quantity })),
     fulfillment_method: method,
-    delivery_location:
-      isDelivery && place
-        ? { latitude: place.latitude, longitude: place.longitude, source: place.source }
-        : null,
+    delivery_location: isDelivery && place ? locationOf(place) : null,
   }
   // The time's field stays while a new location is priced: the shopper may be typing in it.
   const { data: unplannedQuote } = useQuery({

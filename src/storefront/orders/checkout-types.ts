@@ -6,6 +6,8 @@ export interface CheckoutLocation {
   longitude: number
   /** The middle of a city is near enough for a fee, but nowhere to deliver to. */
   source: 'gps' | 'manual' | 'city'
+  /** Which city was chosen. */
+  city?: string
 }
 
 export interface CheckoutContact {

@@ -296,17 +296,24 @@ describe('a first import', () => {
     ])
   })
 
-  test('left half done, it goes on where it stopped', async () => {
+  test('left half done, it says why where the server does, and goes on where it stopped', async () => {
     const run = await imported(Array.from({ length: 53 }, () => ({ 'Stock Quantity': 1 })))
     const answering = globalThis.fetch
     let written = 0
+    let isFull = false
     globalThis.fetch = async (input, init) => {
       const isWrite = String(input instanceof Request ? input.url : input).includes('write_product_rows')
+      if (isWrite && isFull) return Response.json({ code: '53100', message: 'No room left' }, { status: 503 })
       if (isWrite && ++written > 1) throw new TypeError('Failed to fetch')
       return answering(input, init)
     }
     const first = await service.runImport(run)
     expect([first.imported, first.failures.length, first.failures[0]?.interrupted]).toEqual([50, 3, true])
+    isFull = true
+    expect((await service.runImport(run)).failures[0]).toMatchObject({
+      reason: 'No room left',
+      interrupted: true,
+    })
     globalThis.fetch = answering
     expect(await service.runImport(run)).toMatchObject({ imported: 3, skipped: 50, failures: [] })
     expect(await worth()).toMatchObject({ goods: 212, entries: 53 })

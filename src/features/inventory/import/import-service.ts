@@ -1,4 +1,4 @@
-import { explainBackendError } from '@/foundation/backend/backend-errors'
+import { isUnanswered, normalizeBackendError } from '@/foundation/backend/backend-errors'
 import { customFieldErrorText } from '@/services/custom-fields'
 import { refreshProductCatalog } from '@/services/products/product-catalog'
 import {
@@ -10,6 +10,7 @@ import {
 import type { SaveTracker } from '@/services/products/product-saves'
 import { ensureCategoriesActive } from '@/services/taxonomy/category-service'
 import type { StoredTexts } from '../assist/product-texts'
+import { reasonOf } from '../failure-reason'
 import { type NamedSubcategory, subcategoriesByName, subcategoryKey } from '../subcategories-by-name'
 import { explainImportError, failureOf, type ImportFailure } from './import-errors'
 import { asPreviewed, type ConflictAction, fateOf, type PlannedRow } from './import-plan'
@@ -217,9 +218,10 @@ export async function runImport(run: ImportRun): Promise<ImportOutcome> {
     }
   } catch (error) {
     if (!hasBegun) throw error
-    const { isPermission, description } = explainBackendError(error)
-    const reason = isPermission
-      ? description
+    // What the server gives as the reason, such as a full disk, tells whether going on can help.
+    const isRefused = normalizeBackendError(error).code && !isUnanswered(error)
+    const reason = isRefused
+      ? reasonOf(error)
       : 'Not imported yet: the import stopped before this row was confirmed.'
     for (const row of toWrite.slice(confirmedCount))
       outcome.failures.push({ ...failureOf(row, reason), interrupted: true })

@@ -8,6 +8,7 @@ import { createSaveTracker, type SaveTracker } from '@/services/products/product
 import { getTaxSettings, usualTaxRate } from '@/services/settings/tax-settings-service'
 import { useNotify } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
+import { reasonOf } from '../failure-reason'
 import {
   buildInitialMappings,
   type ColumnMapping,
@@ -291,7 +292,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
       return true
     } catch (error) {
       console.error('[import] failed:', error)
-      notifyError('Import failed. Please try again.')
+      notifyError('Import failed. Please try again.', reasonOf(error))
       change({ step: secondPass ? 'results' : 'preview' })
       return false
     } finally {
