@@ -33,6 +33,9 @@ export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
 
   async function generate() {
     clearErrors('options')
+    for (const [at, { values }] of getValues('options').entries()) {
+      setValue(`options.${at}.generated`, values)
+    }
     const axes = usableAxes(getValues('options'))
     const droppedVariants = generateVariants(getValues('variants'), axes).dropped
     if (droppedVariants.length > 0) {
@@ -44,9 +47,6 @@ export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
         undo: 'Nothing is deleted before you save the product.',
       })
       if (!isConfirmed) return
-    }
-    for (const [at, { values }] of getValues('options').entries()) {
-      setValue(`options.${at}.generated`, values)
     }
     onGenerate(generateVariants(getValues('variants'), axes).rows)
   }

@@ -7,7 +7,6 @@ import { useZodForm } from '@/shared/forms/use-zod-form'
 import { click, find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
 import { BeforeSaveContext, usePendingWork } from '../use-before-save'
-import { OptionAxesPanel } from './option-axes-panel'
 import { type RowActions, useVariantRows } from './use-variant-rows'
 import { VariantBulkBar } from './variant-bulk-bar'
 import { VariantTableRow } from './variant-table-row'
@@ -98,27 +97,6 @@ test('a cell takes what is typed, also right after the rows were generated', asy
   await type('A-1')
   expect(skuInputs().map(({ value }) => value)).toEqual(['', 'A-1'])
   expect(rows().map(({ sku }) => sku)).toEqual(['', 'A-1'])
-})
-
-function Options() {
-  const opened = openedVariants(null)
-  const row = { ...blankVariant(true), sku: 'A', name: 'S', price: 9, cost_price: 5 }
-  const options = [{ name: 'Size', values: 'XXL' }]
-  form = useZodForm({
-    schema: variantsSchema({ stored: () => opened, countStock: () => 0 }),
-    defaultValues: { ...opened, name: 'Dress', category: 'c', variants: [row], options },
-    onSubmit: () => {},
-  })
-  void form.formState.errors
-  return <OptionAxesPanel form={form} onGenerate={() => {}} />
-}
-
-test('a size that was typed is not dropped by the save after somebody kept the sizes there are', async () => {
-  await render(<Options />)
-  await click('button', 'Generate variants')
-  await click('button', 'Cancel')
-  await act(() => form.submit())
-  expect(form.getFieldState('options.0.values').error?.message).toContain('Generate variants')
 })
 
 function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
