@@ -36,6 +36,13 @@ function statusLine({ isActive, startDate, endDate }: RuleFields) {
   }[windowState({ start_date: startDate, end_date: endDate }, offerDay())]
 }
 
+function reachOf({ rule, product, selection }: EditorSubject) {
+  const till = 'It changes online prices only: the till charges the price in the inventory.'
+  if (selection) return `Applying to: ${formatCount(selection.length, 'selected product')}. ${till}`
+  if (rule || product) return till
+  return `Applying to: all products. To discount only some, choose them under Products first. ${till}`
+}
+
 interface PricingRuleEditorProps {
   subject: EditorSubject
   choices: PricingChoices
@@ -43,7 +50,7 @@ interface PricingRuleEditorProps {
 }
 
 export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEditorProps) {
-  const { rule, product, selection } = subject
+  const { rule, product } = subject
   const [id] = useState(() => rule?.id ?? newId())
   const { confirmDelete, dialog } = useConfirmDialog()
   const remove = useDeleteRule(onClose)
@@ -93,7 +100,7 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
     <>
       <DraftDialog
         title={rule ? editTitle : 'Create Pricing Rule'}
-        description={selection && `Applying to: ${formatCount(selection.length, 'selected product')}`}
+        description={reachOf(subject)}
         size="lg"
         unsaved={form.formState.isDirty}
         guarded={form.formState.isDirty || form.isSubmitting}
@@ -121,12 +128,7 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
         )}
         {product && <ProductPreview form={form} choices={choices} product={product} />}
         <section className="grid gap-3 sm:grid-cols-2">
-          <div className="sm:col-span-2">
-            <h3 className="font-semibold text-sm">Applicability</h3>
-            <p className="text-ink-faint text-xs">
-              Rules change prices on the storefront only. The till charges the usual prices.
-            </p>
-          </div>
+          <h3 className="font-semibold text-sm sm:col-span-2">Applicability</h3>
           <SelectField
             form={form}
             name="currency"

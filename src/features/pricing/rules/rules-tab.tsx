@@ -104,7 +104,7 @@ export function RulesTab({ rules, list, createButton, onEdit }: RulesTabProps) {
             label="rules"
             icon={<Tags />}
             title="No Pricing Rules"
-            description="A rule changes the prices of some products by itself, for a time or for some customers."
+            description="A rule changes the online prices of some products by itself, for a time or for some customers."
             action={firstStep(createButton, 'Create your first rule')}
           />
         }

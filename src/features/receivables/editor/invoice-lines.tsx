@@ -86,9 +86,10 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
       )}
       {fields.length === 0 ? (
         <p className="text-ink-faint text-xs">
-          Add inventory products or custom rows (e.g. Delivery, Service fee). When the invoice is paid,
-          products reduce stock and the whole thing posts as a sale linked to the customer. Until then, count
-          them as if they were still on the shelf. Leave empty for a plain amount-due collection.
+          Add inventory products or custom rows (e.g. Delivery, Service fee). When the invoice is paid, in one
+          sum, products reduce stock and the whole thing posts as a sale linked to the customer. Until then,
+          count them as if they were still on the shelf. Leave empty for a plain amount-due collection, which
+          can be paid in parts.
         </p>
       ) : (
         <>

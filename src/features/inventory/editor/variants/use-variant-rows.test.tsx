@@ -105,12 +105,14 @@ function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
   const { pendingWork, settle } = usePendingWork()
   const opened = openedVariants(null)
   const row = { ...blankVariant(true), key: 'a', sku: 'A', name: 'S', price: 9, cost_price: 5 }
+  const large = { ...row, key: 'b', sku: 'B', name: 'XL', is_default: false }
   const bar = useZodForm({
     schema: variantsSchema({ stored: () => opened, countStock: () => 0 }),
-    defaultValues: { ...opened, name: 'Dress', category: 'c', variants: [row] },
+    defaultValues: { ...opened, name: 'Dress', category: 'c', variants: [row, large] },
     beforeSubmit: settle,
     onSubmit: () => {},
   })
+  form = bar
   if (!isOpen) return null
   return (
     <BeforeSaveContext value={pendingWork}>
@@ -121,7 +123,7 @@ function BulkBar({ changeMany }: Pick<RowActions, 'changeMany'>) {
         {isSelecting && (
           <VariantBulkBar
             form={bar}
-            selected={new Set(['a'])}
+            selected={new Set(['a', 'b'])}
             changeMany={changeMany}
             onClear={() => setSelecting(false)}
           />
@@ -154,15 +156,19 @@ test('a price for all sizes that can’t be read stays in its box, so that nobod
 test.each([
   ['saves the product', () => act(async () => document.querySelector('form')?.requestSubmit())],
   ['ends the selection', () => click('button', 'Clear')],
-])('a price for all sizes is set when somebody %s without pressing “Set”', async (_, goOn) => {
-  const changeMany = vi.fn()
-  await openBar({ changeMany })
-  find('input', 'Price for the selected variants').focus()
-  await type('5100')
-  await goOn()
-  expect(changeMany).toHaveBeenCalledExactlyOnceWith(new Set(['a']), { price: 5100 })
-  takeToasts()
-})
+])(
+  'a price for all sizes is set when somebody %s without pressing “Set”, but not over a dearer size typed since',
+  async (_, goOn) => {
+    const changeMany = vi.fn()
+    await openBar({ changeMany })
+    find('input', 'Price for the selected variants').focus()
+    await type('5100')
+    await act(async () => form.setValue('variants.1.price', 5900))
+    await goOn()
+    expect(changeMany).toHaveBeenCalledExactlyOnceWith(new Set(['a']), { price: 5100 })
+    takeToasts()
+  },
+)
 
 test('a price for all sizes is not reported as set when somebody leaves the editor', async () => {
   const changeMany = vi.fn()

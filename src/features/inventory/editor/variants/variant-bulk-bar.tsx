@@ -13,30 +13,38 @@ import { useBeforeSave } from '../use-before-save'
 import type { Pricing, RowActions } from './use-variant-rows'
 import type { VariantRow, VariantsForm } from './variants-form'
 
+type ValuesByKey = ReadonlyMap<string, number | null>
+
 interface BulkEntryProps {
   label: string
   placeholder: string
   digits: number
-  /** Returns how many variants have it now. */
-  onSet: (value: number) => number
+  /** What each variant has now, by key. */
+  read: () => ValuesByKey
+  /** Sets the selected variants but those that no longer have their value of `typedOver`; returns how many. */
+  onSet: (value: number, typedOver?: ValuesByKey) => number
 }
 
-/** Also sets what is typed when somebody saves the product or ends the selection without having pressed "Set". */
-function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
+/**
+ * Also sets what is typed when somebody saves the product or ends the selection without having pressed "Set".
+ * A variant that was given a value of its own in the meantime, such as a dearer size, keeps that.
+ */
+function BulkEntry({ label, placeholder, digits, read, onSet }: BulkEntryProps) {
   const [text, setText] = useState('')
+  const typedOver = useRef<ValuesByKey>(undefined)
   const unread = unreadAmount(text, digits)
-  const set = () => {
+  const set = (before?: ValuesByKey) => {
     // Emptied, the box would look as if the prices had changed.
     if (unread) return void toastError(unread)
     const value = parseMoney(text, digits)
     setText('')
-    return value !== null && value >= 0 ? onSet(value) : 0
+    return value !== null && value >= 0 ? onSet(value, before) : 0
   }
-  useBeforeSave(async () => set())
+  useBeforeSave(async () => set(typedOver.current))
   const field = useRef<HTMLInputElement>(null)
   const setAtLast = useEffectEvent(() => {
     if (!text.trim()) return
-    const count = set()
+    const count = set(typedOver.current)
     if (count) toast({ title: `${label} ${text.trim()} set for ${formatCount(count, 'variant')}` })
   })
   useEffect(() => {
@@ -62,7 +70,10 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
         value={text}
         placeholder={placeholder}
         inputMode={digits > 0 ? 'decimal' : 'numeric'}
-        onValueChange={setText}
+        onValueChange={(next) => {
+          if (!text.trim()) typedOver.current = read()
+          setText(next)
+        }}
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return
           event.preventDefault()
@@ -70,7 +81,7 @@ function BulkEntry({ label, placeholder, digits, onSet }: BulkEntryProps) {
         }}
         className="tabular-nums sm:w-22"
       />
-      <Button size="sm" aria-label={`Set ${label.toLowerCase()}`} onClick={set}>
+      <Button size="sm" aria-label={`Set ${label.toLowerCase()}`} onClick={() => set()}>
         Set
       </Button>
     </div>
@@ -93,10 +104,18 @@ export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantB
   const [sourceKey, setSourceKey] = useState('')
   const options = useWatch({ control: form.control, name: 'variants', compute: nameRows })
   const hasSource = options.some(({ value }) => value === sourceKey)
-  const changeSelected = (changes: Partial<Pricing>) => {
-    changeMany(selected, changes)
-    return form.getValues('variants').filter(({ key }) => selected.has(key)).length
-  }
+  const entryOf = (field: keyof Pricing): Pick<BulkEntryProps, 'read' | 'onSet'> => ({
+    read: () => new Map(form.getValues('variants').map((row) => [row.key, row[field]])),
+    onSet: (value, typedOver) => {
+      const rows = form
+        .getValues('variants')
+        .filter(
+          (row) => selected.has(row.key) && (!typedOver || row[field] === (typedOver.get(row.key) ?? null)),
+        )
+      changeMany(new Set(rows.map(({ key }) => key)), { [field]: value })
+      return rows.length
+    },
+  })
   const copy = () => {
     const source = form.getValues('variants').find((row) => row.key === sourceKey)
     if (!source) return
@@ -105,24 +124,9 @@ export function VariantBulkBar({ form, selected, onClear, changeMany }: VariantB
   }
   return (
     <SelectionBar count={selected.size} onClear={onClear} className="px-3 py-2">
-      <BulkEntry
-        label="Price"
-        placeholder={currencySymbol}
-        digits={PRICE_DIGITS}
-        onSet={(price) => changeSelected({ price })}
-      />
-      <BulkEntry
-        label="Cost"
-        placeholder={currencySymbol}
-        digits={PRICE_DIGITS}
-        onSet={(cost_price) => changeSelected({ cost_price })}
-      />
-      <BulkEntry
-        label="Threshold"
-        placeholder="0"
-        digits={0}
-        onSet={(threshold) => changeSelected({ threshold })}
-      />
+      <BulkEntry label="Price" placeholder={currencySymbol} digits={PRICE_DIGITS} {...entryOf('price')} />
+      <BulkEntry label="Cost" placeholder={currencySymbol} digits={PRICE_DIGITS} {...entryOf('cost_price')} />
+      <BulkEntry label="Threshold" placeholder="0" digits={0} {...entryOf('threshold')} />
       <Select
         size="sm"
         aria-label="Copy pricing from"
