@@ -154,10 +154,11 @@ end $$;
 create trigger tell_failed after update of last_sync_status on merchant_ingestion_sources for each row
   when (new.store_id is not null and new.last_sync_status = 'failed' and old.last_sync_status is distinct from 'failed')
   execute function app.tell_of_sync('feed_sync_failed');
--- An error of a run that succeeded is a column or half of its products that the feed has lost. It may stay, and is said once.
+-- An error of a run that succeeded is a column or half of its products that the feed has lost. It may stay, and is said once,
+-- also where only a part of what was said is left.
 create trigger tell_lost after update of last_sync_status on merchant_ingestion_sources for each row
   when (new.store_id is not null and new.last_sync_status in ('success', 'partial')
-    and new.last_sync_error is distinct from old.last_sync_error and new.last_sync_error is not null)
+    and strpos(coalesce(old.last_sync_error, ''), new.last_sync_error) = 0)
   execute function app.tell('feed_sync_failed');
 create trigger tell_failed after update of last_sync_status on sales_channels for each row
   when (new.last_sync_status in ('failed', 'partial') and old.last_sync_status is distinct from new.last_sync_status)

@@ -50,6 +50,7 @@ test.each<[string, string, Typing, string[]]>([
   ['only that key', '000', { ...CASH, gap: 2 }, []],
   ['an amount that ends with such a key', '500', { ...CASH, gap: [0, 130, 2, 200] }, []],
   ['an amount with two keys rolled, sent later', '250', { ...CASH, gap: [0, 28, 130, 1500] }, []],
+  ['ten thousand with two keys rolled before it', '10000', { ...CASH, gap: [0, 28, 130, 2, 2, 200] }, []],
   ['a short code from a scanner that pauses', '12345', { ...CASH, gap: [0, 8, 300, 8, 8, 8] }, ['12345']],
 ])('%s: %s', (_, text, typing, codes) => {
   expect(type(text, typing).codes).toEqual(codes)
@@ -101,7 +102,8 @@ test.each([
   ['PX-2026-0001', 8, '1'],
   ['10023', 8, '1'],
   ['125000', 70, '1125000 Enter'],
-])('%s, a key each %i ms, in a box for figures where it is not heard', (text, gap, left) => {
+  ['10000', [0, 28, 130, 2, 2, 200], '110000 Enter'],
+])('%s, a key each %j ms, in a box for figures where it is not heard', (text, gap, left) => {
   const field = document.body.appendChild(document.createElement('input'))
   Object.assign(field, { value: '1', inputMode: 'numeric', id: 'figure' })
   field.dataset.scannerInput = 'true'

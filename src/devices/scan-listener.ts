@@ -31,8 +31,10 @@ const ECHO_MS = 50
 /** Nobody types two keys as quickly, so what comes after such a pace and one pause may be the rest of a code. */
 const SCANNER_PACE_MS = 35
 const LONGEST_PAUSE_MS = 1000
-/** Fingers may roll two keys at that pace, and one key may send several zeros: with a pause, fewer may be an amount. */
+/** Fingers may roll two keys at that pace: with a pause, fewer keys may be an amount. */
 const MIN_PAUSED_LENGTH = 5
+/** One key of a keypad may send several zeros. */
+const countKeys = (text: string) => text.replace(/0+$/, '0').length
 
 const FIGURES = '[inputmode=numeric], [inputmode=decimal]'
 
@@ -107,7 +109,7 @@ export function listenForScans(
     // One key of a keypad may send several zeros.
     if (!/[1-9]/.test(code)) return false
     const { text, longestGap, hasPaused, places } = burst
-    if (hasPaused && text.length < MIN_PAUSED_LENGTH && places.some(Boolean)) return false
+    if (hasPaused && countKeys(text) < MIN_PAUSED_LENGTH && places.some(Boolean)) return false
     return longestGap < ECHO_MS || Math.max(longestGap, endGap) < 0.8 * scanTimeout
   }
 
@@ -123,8 +125,9 @@ export function listenForScans(
 
   /** Whether a scanner typed into a box for figures what isn't heard on this page, as a phone's long code may be. */
   function isStray(text: string): boolean {
-    const { longestGap, places } = burst
-    const isQuick = text.length >= MIN_PAUSED_LENGTH && longestGap < ECHO_MS && /[1-9]/.test(text)
+    const { longestGap, hasPaused, places } = burst
+    const length = hasPaused ? countKeys(text) : text.length
+    const isQuick = length >= MIN_PAUSED_LENGTH && longestGap < ECHO_MS && /[1-9]/.test(text)
     return isQuick && places.some((place) => place?.field.matches(FIGURES))
   }
 

@@ -11,7 +11,6 @@ import {
   lastSale,
   openTill,
   receiptText,
-  sellForCash,
   shelve,
 } from '../support/shop.ts'
 
@@ -416,7 +415,7 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
     mpesa_c2b_instore: true,
     mpesa_business_number: '600100',
   })
-  const goods = await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
+  await shelve(store, [{ name: 'Lamp', price: 1500, barcode: CODE }])
   await signIn(page, await hireCashier(store), '/sales/new')
   await payBy(page, 'M-Pesa (Till/Paybill)')
   await summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' }).click()
@@ -449,10 +448,21 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await page.keyboard.press('Enter')
   await expectSold(page, store, receipt, { payment_method: 'mpesa_c2b', payment_reference: 'QK6' })
 
-  // The customer pays once more, and for a sale that the cashier has already rung up as cash.
-  await sellForCash(store, goods('Lamp'), 1500, { total: 1500 })
+  // The money is late, and comes when the cashier has turned to cash. She takes the sale for one in cash all the same.
+  await payBy(page, 'M-Pesa (Till/Paybill)')
+  const wait = summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' })
+  await wait.click()
+  await summary(page).getByRole('button', { name: 'Stop waiting' }).click()
+  await page.getByRole('button', { name: 'Back to New Transaction' }).click()
+  await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
+  await expect(wait).toBeEnabled()
+  await summary(page).getByRole('button', { name: 'Cash', exact: true }).click()
   await pay({ ...paid, TransID: 'QK8', TransAmount: '20' })
   await pay({ ...paid, TransID: 'QK9' })
+  await expect(summary(page).getByText('QK9')).toBeVisible()
+  await expect(summary(page).getByText('QK8')).toBeHidden()
+  await summary(page).getByRole('button', { name: 'Complete Payment' }).click()
+  await expect(page.getByText('Sale completed: KSh 1,500.00').first()).toBeVisible()
   await page.goto('/sales/history?tab=payments')
   await expect(page.getByText('ask a manager to find the sale')).toBeVisible()
   await signIn(page, store, '/sales/history?tab=payments')

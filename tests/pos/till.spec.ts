@@ -341,7 +341,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   const goods = await shelve(store, [
     { name: 'Soap', price: 120.5, barcode: '6001000000001' },
     { name: 'Drill', price: 4000, units: ['UNIT-0001', 'UNIT0002'] },
-    { name: 'Green Tea', price: 300 },
+    { name: 'Green Tea', price: 300, barcode: '4001000000002' },
   ])
   await signIn(page, await hireCashier(store), '/sales/new')
   const search = page.getByRole('searchbox', { name: 'Search products' })
@@ -360,6 +360,11 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
 
   await page.keyboard.type('green')
   await page.keyboard.press('Enter')
+  await expect(cart(page)).toContainText('KSh 4,541.00')
+  // The number is in both codes, but was meant as a quantity.
+  await page.keyboard.type('1', { delay: 90 })
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Barcode: 1', { exact: true })).toBeVisible()
   await expect(cart(page)).toContainText('KSh 4,541.00')
   // The last line is to be three of them.
   await page.keyboard.press('*')

@@ -820,6 +820,12 @@ test('a feed that comes with half of its products is no failure, but the store i
   expect(await list('AB')).toMatchObject({ status: 'success', error: expect.stringContaining('C, D.') })
   expect(await list('AB')).toMatchObject({ error: null, errors: [] })
   expect(await alerts()).toHaveLength(1)
+
+  const withoutPrices = 'sku,name\nA,A\n'
+  expect(await sync(withoutPrices)).toMatchObject({ error: expect.stringMatching(/a price,.* B\.$/) })
+  // Of what was said, only the prices are still missing.
+  expect(await sync(withoutPrices)).toMatchObject({ error: expect.stringMatching(/a price,.* restored\.$/) })
+  expect(await alerts()).toHaveLength(2)
 })
 
 test('a broken, empty or hostile feed fails, tells the store and keeps the catalogue', async () => {

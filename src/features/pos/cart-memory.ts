@@ -37,6 +37,10 @@ export interface KeptSale {
   customerId?: string
   /** The card that was chosen there, or null if none is to be used. */
   giftCard?: GiftCard | null
+  /** How this customer pays. Cash would be taken for granted otherwise, and recorded for what comes by phone. */
+  method?: string
+  /** What the customer was last asked to pay to the store's own M-Pesa number. */
+  askedByTill?: number
   awaited?: OpenPayment
   /** Paid, but not committed yet. */
   paid?: TenderedSale

@@ -140,7 +140,11 @@ export function ProductCatalog({
       changeSearch('')
       return handleScan(search.trim())
     }
-    const likely = restedSearch === search ? rows[markedIndex] : searchProducts(orderedProducts, search)[0]
+    const matches = restedSearch === search ? foundProducts : searchProducts(orderedProducts, search)
+    // At other tills a number and Enter are a quantity. It is part of many sizes and codes, but names no product.
+    const isQuantity =
+      /^\d{1,2}$/.test(search.trim()) && matches.length > 1 && markedIndex === 0 && page === 1
+    const likely = isQuantity ? undefined : restedSearch === search ? rows[markedIndex] : matches[0]
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return
     if (row) {

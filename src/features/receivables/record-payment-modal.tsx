@@ -132,7 +132,11 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           label="Payment Amount"
           placeholder="Enter payment amount"
           readOnly={isSale}
-          hint={isSale && 'An invoice with line items is paid in full, as a sale.'}
+          hint={
+            isSale
+              ? 'An invoice with line items is paid in full, as a sale. Enter what the bank kept of it as an expense.'
+              : 'Enter all that the customer paid, and what the bank kept of it as an expense.'
+          }
         />
         <DateField form={form} name="payment_date" label="Payment Date" />
       </div>

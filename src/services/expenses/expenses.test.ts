@@ -163,6 +163,7 @@ describe('an expense', () => {
     ['Stock purchases', '3001'],
     ['Stock photos', '6010'],
     ['Owner’s drawings', '3001'],
+    ['Accounts Payable', '2001'],
     ['Loan Repayment', '2201'],
     ['Loan interest', '6010'],
     ['Repairs of the van', '6012'],

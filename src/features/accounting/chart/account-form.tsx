@@ -31,11 +31,13 @@ const schema = z.object({
   is_active: z.boolean(),
 })
 
-/** Opening balances of accounts that fill by themselves would count the same twice. */
-const COUNTED_ELSEWHERE: Record<string, string> = {
+/** An opening balance may count the same twice, or never be used up. */
+const OPENING_HINTS: Record<string, string> = {
   1101: 'Leave out what you enter under Collections: that is added by itself, as revenue.',
   1201: 'Leave out the goods in your inventory: their cost is added by itself.',
+  2001: 'Record what you pay of it as an expense in a category named like this account, or it stays owed.',
   2003: 'Leave out the cards that you enter under Gift Cards: they are added by themselves.',
+  2300: 'Leave out credit from earlier books: issue it as a gift card, so that the till can take it.',
 }
 
 interface AccountFormProps {
@@ -131,7 +133,7 @@ export function AccountForm({ account, accountTypes, accounts, onClose }: Accoun
         placeholder="0.00"
         hint={
           type &&
-          [`Normal balance: ${type.normal_balance}`, COUNTED_ELSEWHERE[account?.account_code ?? '']]
+          [`Normal balance: ${type.normal_balance}`, OPENING_HINTS[account?.account_code ?? '']]
             .filter(Boolean)
             .join('. ')
         }

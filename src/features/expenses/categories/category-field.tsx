@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import type { KeyboardEvent } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
@@ -10,6 +10,44 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select } from '@/ui/select'
 
+const HINTS: [categories: RegExp, hint: ReactNode][] = [
+  [
+    /misc|goods|inventory|merchandise|purchase|stock|supplier|ingredient|raw material/i,
+    <>
+      <strong>Goods to sell</strong>, and what you make them from, count as a cost when they are sold. Record
+      what you pay their supplier in a category named “Goods for Resale”, or they count twice. Pay off an
+      opening balance of Accounts Payable in a category of that name instead.
+    </>,
+  ],
+  [
+    /misc|\b(tax(es)?|vat|gst)\b/i,
+    <>
+      <strong>Sales tax</strong> that customers paid you is no cost of yours. Record what you pass on in a
+      category named “Sales Tax Payable”, or you seem to earn less and still owe it.
+    </>,
+  ],
+  [
+    /salary|wage/i,
+    <>
+      <strong>Note:</strong> There is no payroll, so record here what you pay your employees.
+    </>,
+  ],
+  [
+    /misc|\b(loans?|bank)\b/i,
+    <>
+      <strong>What you pay back of a loan</strong> is no cost, only its interest is. Record the first in a
+      category named “Loan Repayment”, the interest in another.
+    </>,
+  ],
+  [
+    /misc|salary|wage|\b(owners?|drawings)\b|^(personal|private)( use| expenses?)?$/i,
+    <>
+      <strong>What owners take</strong> for themselves is no cost of the store, unless a company employs them.
+      Record it in a category named “Drawings”, or you seem to earn less.
+    </>,
+  ],
+]
+
 function hintFor(category = '') {
   if (/contract/i.test(category)) {
     return (
@@ -19,48 +57,14 @@ function hintFor(category = '') {
       </>
     )
   }
-  const mayBe = (words: RegExp) => /misc/i.test(category) || words.test(category)
-  const isGoods = mayBe(/goods|inventory|merchandise|purchase|stock|supplier|ingredient|raw material/i)
-  const isSalesTax = mayBe(/\b(tax(es)?|vat|gst)\b/i)
-  if (isGoods || isSalesTax) {
-    return (
-      <>
-        {isGoods && (
-          <>
-            <strong>Goods to sell</strong>, and what you make them from, count as a cost when they are sold.
-            Record what you pay their supplier in a category named “Goods for Resale”, or they count twice.{' '}
-          </>
-        )}
-        {isSalesTax && (
-          <>
-            <strong>Sales tax</strong> that customers paid you is no cost of yours. Record what you pass on in
-            a category named “Sales Tax Payable”, or you seem to earn less and still owe it.
-          </>
-        )}
-      </>
-    )
-  }
-  if (/salary|wage/i.test(category)) {
-    return (
-      <>
-        <strong>Note:</strong> There is no payroll, so record here what you pay your employees
-      </>
-    )
-  }
-  if (/\bloans?\b/i.test(category)) {
-    return (
-      <>
-        <strong>What you pay back of a loan</strong> is no cost, only its interest is. Record the first in a
-        category named “Loan Repayment”, the interest in another.
-      </>
-    )
-  }
-  if (!/\b(owners?|drawings)\b|^(personal|private)( use| expenses?)?$/i.test(category)) return null
+  const hints = HINTS.filter(([categories]) => categories.test(category))
   return (
-    <>
-      <strong>What owners take</strong> for themselves is no cost of the store. Record it in a category named
-      “Drawings”, or you seem to earn less.
-    </>
+    hints.length > 0 &&
+    hints.map(([categories, hint]) => (
+      <span key={categories.source} className="block">
+        {hint}
+      </span>
+    ))
   )
 }
 

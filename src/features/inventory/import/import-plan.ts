@@ -180,6 +180,15 @@ function dateIn(code: string): string | undefined {
   return month > 0 && month <= 12 && day <= 31 && others.length === 0 ? `${month}-${day}` : undefined
 }
 
+const SPREADSHEET_MONTH = /^[a-z]{3}-\d\d$/
+
+/** The month and year that it sees in "04-2345" and "12-50", which it writes as "Apr-45" and "Dec-50". */
+function monthIn(code: string): string | undefined {
+  const [, month, year] = /^(\d{1,2})[-/](?:19|[2-9]\d)?(\d\d)$/.exec(code) ?? []
+  const name = MONTHS[Number(month) - 1]
+  return name && `${name}-${year}`
+}
+
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
  * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
@@ -200,12 +209,12 @@ export function skuFinder(items: readonly InventoryItem[]) {
   }
   const dated = new Map<string, InventoryItem | undefined>()
   for (const item of items) {
-    const date = dateIn(plain(item.sku))
+    const date = dateIn(plain(item.sku)) ?? monthIn(plain(item.sku))
     if (date) dated.set(date, dated.has(date) ? undefined : item)
   }
   return (sku: string | null | undefined): InventoryItem | undefined => {
     const code = plain(sku)
-    const date = SPREADSHEET_DATE.test(code) ? dateIn(code) : undefined
+    const date = SPREADSHEET_DATE.test(code) ? dateIn(code) : SPREADSHEET_MONTH.exec(code)?.[0]
     return (
       variants.get(code) ??
       variants.get(withoutZeros(code)) ??

@@ -664,6 +664,12 @@ describe('a file about goods that are there', () => {
     expect(await found(`SKU,Price\n${dates.map((date) => `${date},12`).join('\n')}`)).toEqual([
       ...['1-2', '1-2', 'MAR-10', 'Dec3', null, '7-Jun', null, null],
     ])
+    await service.runImport(
+      await imported(['04-2345', '12-50', '5-2061', '05-61', '06-1234'].map((SKU) => ({ SKU }))),
+    )
+    expect(await found('SKU,Price\nApr-45,12\nDec-50,12\nMay-61,12\nJun-34,12')).toEqual([
+      ...['04-2345', '12-50', null, null],
+    ])
     // Another product may well be called so.
     expect(await found('SKU,Item,Price\n01-Feb,Thing 1,12\n10-Mar,Calendar,12')).toEqual(['1-2', null])
   })

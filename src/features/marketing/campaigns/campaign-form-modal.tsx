@@ -146,6 +146,7 @@ export function CampaignFormModal({ campaign, onSubmit, onClose }: CampaignFormM
         name="targetAudience"
         label="Target Audience"
         placeholder="Enter target audience"
+        hint="A note for your team: the till gives the discount to every customer, and messages go to everybody who agreed to marketing."
       />
       <ControlField
         form={form}

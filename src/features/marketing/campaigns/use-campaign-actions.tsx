@@ -55,10 +55,11 @@ export function useCampaignActions() {
     errorToast: 'Could not send campaign',
   })
 
-  const askToSend = async ({ id, name, channels }: Campaign) => {
+  const askToSend = async ({ id, name, channels, target_audience: target }: Campaign) => {
+    const breadth = target ? `, not only to "${target}"` : ''
     const isConfirmed = await confirm({
       title: `Send "${name}"?`,
-      message: `This hands the campaign to your marketing provider, which sends it by ${(channels ?? []).join(' and ')} to the customers who have opted in. It cannot be recalled.`,
+      message: `This hands the campaign to your marketing provider, which sends it by ${(channels ?? []).join(' and ')} to the customers who have opted in${breadth}. It cannot be recalled.`,
       confirmLabel: 'Send campaign',
     })
     if (isConfirmed) send.mutate(id)

@@ -32,7 +32,7 @@ A promotion that does not qualify gives no discount.`,
     body: `• Percentage: a share off the cart. 15% off a cart of 200 saves 30.
 • Fixed amount: a set amount off, such as 50 off a cart of 200. It never takes the price below zero.
 • Bundle: products sold together at a combined price. The saving is the difference from buying them separately: two items at 60 each, bundled for 100, save 20.
-• Buy one, get one (BOGO): buying the required products adds free units of the products you chose, such as a third bag of coffee to two. The till gives them only on top of the same product in the cart, which is paid for. For a free mug with two bags of coffee, make a bundle of them and enter 0 as the price of the mug.`,
+• Buy one, get one (BOGO): buying the required products adds free units of the products you chose, such as a third bag of coffee to two. The till gives them once a sale, and only on top of the same product in the cart, which is paid for. For a free mug with two bags of coffee, make a bundle of them and enter 0 as the price of the mug.`,
   },
   {
     id: 'time-restrictions',

@@ -35,7 +35,7 @@ const CALCULATED = {
   },
   bogo: {
     lists: ['bogoRequiredProducts', 'bogoFreeProducts'],
-    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives free products only on top of the same product in the cart, which is paid for. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug.',
+    note: 'Configure BOGO deals. The value and minimum purchase will be auto-calculated based on your selections. The till gives the free products once a sale, however many are bought, and only on top of the same product in the cart, which is paid for. For a free mug with a teapot, choose Bundle Deal, add both, and enter 0 as the price of the mug.',
     value: 'Will be calculated from free products',
     minimum: 'Will be calculated from required products',
   },
@@ -87,7 +87,14 @@ export function PromotionFormModal({ promotion, onSubmit, onClose }: PromotionFo
       submitDisabled={isPricing}
       onClose={onClose}
     >
-      <TextField form={form} required name="name" label="Promotion Name" placeholder="Enter promotion name" />
+      <TextField
+        form={form}
+        required
+        name="name"
+        label="Promotion Name"
+        placeholder="Enter promotion name"
+        hint="Not a secret code: the till gives the offer to every customer whose cart qualifies, unless the cashier unticks it."
+      />
       <SelectField form={form} name="type" label="Promotion Type" options={PROMOTION_TYPES} />
       {calculatedField?.lists.map((name) => (
         <ProductEntries key={name} form={form} name={name} products={products} isLoading={isPricing} />

@@ -73,9 +73,8 @@ export function LatePayments({ checkout }: { checkout: Checkout }) {
   const textOf = usePaymentText()
   const latePayments = checkout.offered.filter(
     ({ provider, amount, received_at }) =>
-      // Customers also pay to the store's own number for other things.
-      provider !== 'mpesa_c2b' &&
-      amount === checkout.due &&
+      // Customers also pay to the store's own number for other things: only what this one was asked for counts.
+      amount === (provider === 'mpesa_c2b' ? checkout.askedByTill : checkout.due) &&
       Date.parse(received_at ?? '') > serverNow() - DAY_MS,
   )
   if (latePayments.length === 0) return null

@@ -21,7 +21,7 @@ import { type DirectMethod, isDirectMethod } from '@/services/payments/payment-m
 import type { PaymentSettings } from '@/services/settings/store-settings-service'
 import { moneyText, parseMoney } from '@/ui/money-text'
 import { usePassingNotices } from '@/ui/use-notify'
-import type { TenderedSale } from '../cart-memory'
+import { type TenderedSale, useSaleMemory } from '../cart-memory'
 import { usePayment } from './use-payment'
 import { useTillPayments } from './use-till-payments'
 
@@ -50,10 +50,20 @@ interface PaymentRequests {
   canStart: boolean
   saleBy: (provider: string) => TenderedSale
   begin: ReturnType<typeof usePayment>['begin']
+  onAskedByTill: (amount: number) => void
 }
 
 /** How each method asks the customer for the money. */
-function usePaymentRequests({ input, method, phoneNumber, due, canStart, saleBy, begin }: PaymentRequests) {
+function usePaymentRequests({
+  input,
+  method,
+  phoneNumber,
+  due,
+  canStart,
+  saleBy,
+  begin,
+  onAskedByTill,
+}: PaymentRequests) {
   const { figures, paymentSettings, customerId, email } = input
   const { checkoutKey } = figures
   const { currency } = useCurrency()
@@ -81,6 +91,7 @@ function usePaymentRequests({ input, method, phoneNumber, due, canStart, saleBy,
 
   function startC2BFlow() {
     if (!canStart) return
+    onAskedByTill(due)
     void begin(
       saleBy('mpesa_c2b'),
       async (storeId) => {
@@ -131,6 +142,7 @@ function usePaymentRequests({ input, method, phoneNumber, due, canStart, saleBy,
 export function useTender(input: TenderInput) {
   const { cart, figures, isCurrent, methods, paymentSettings, customerId, onComplete } = input
   const { checkoutKey } = figures
+  const memory = useSaleMemory()
   const { stage, begin, completePaymentAndSale, ...payment } = usePayment({
     checkoutKey,
     methods,
@@ -138,7 +150,8 @@ export function useTender(input: TenderInput) {
   })
   const paidSale = stage.step === 'paid' ? stage.sale : null
   const heldSale = stage.step === 'awaited' ? stage.payment.sale : paidSale
-  const [chosenMethod, setChosenMethod] = useState(heldSale?.details.method)
+  const [chosenMethod, setChosenMethod] = useState(heldSale?.details.method ?? memory.recall().method)
+  const [askedByTill, setAskedByTill] = useState(() => memory.recall().askedByTill)
   const [phoneNumber, setPhoneNumber] = useState(heldSale?.details.phoneNumber ?? '')
   const [typedCash, setTypedCash] = useState(moneyText(heldSale?.details.amountPaid, CENTS) || null)
 
@@ -187,6 +200,10 @@ export function useTender(input: TenderInput) {
     canStart,
     saleBy,
     begin,
+    onAskedByTill(amount) {
+      setAskedByTill(amount)
+      memory.keep({ askedByTill: amount })
+    },
   })
 
   function completeByReceived(main: TillPayment) {
@@ -213,11 +230,13 @@ export function useTender(input: TenderInput) {
     pickPayment,
     isReceived,
     c2bWaiting,
+    askedByTill,
     /** What the customer is to pay to the store's M-Pesa number, which takes Kenyan shillings. */
     shillings: stage.step === 'till' ? stage.shillings : null,
     selectedPayment: method,
     setSelectedPayment(next: string) {
       setChosenMethod(next)
+      memory.keep({ method: next })
       setPhoneNumber('')
     },
     /** What the customer is to pay, or was asked for; null until it is known. */

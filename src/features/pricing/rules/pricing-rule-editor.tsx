@@ -121,7 +121,12 @@ export function PricingRuleEditor({ subject, choices, onClose }: PricingRuleEdit
         )}
         {product && <ProductPreview form={form} choices={choices} product={product} />}
         <section className="grid gap-3 sm:grid-cols-2">
-          <h3 className="font-semibold text-sm sm:col-span-2">Applicability</h3>
+          <div className="sm:col-span-2">
+            <h3 className="font-semibold text-sm">Applicability</h3>
+            <p className="text-ink-faint text-xs">
+              Rules change prices on the storefront only. The till charges the usual prices.
+            </p>
+          </div>
           <SelectField
             form={form}
             name="currency"

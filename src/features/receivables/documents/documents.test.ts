@@ -36,6 +36,7 @@ function input(lines: number, changes: Partial<InvoiceDocumentInput['collection'
       amount,
       balance: amount,
       tax_amount: lines * 160,
+      tax_rate: null,
       is_tax_included: false,
       description: null,
       notes: clauses.join('\n'),
@@ -102,9 +103,11 @@ test.each([1, 80])('an invoice and a receipt of %i lines print all of their text
   expect(receipt).toContain(`TOTAL PAID ${total}`)
 })
 
-test('an invoice tells the tax apart that its prices include', async () => {
+test('an invoice tells the tax apart that its prices include, and names its rate', async () => {
   const text = await read(await generateInvoicePdf(input(1, { is_tax_included: true })))
   expect(text).toContain('Subtotal (excl. tax) $1,000.00 Tax $160.00')
+  const rated = await read(await generateInvoicePdf(input(1, { is_tax_included: true, tax_rate: 16 })))
+  expect(rated).toContain('Tax (16%) $160.00')
 })
 
 test('large amounts stay clear of what they are about', async () => {

@@ -6,6 +6,7 @@ import {
   formatMoney,
   roundToCents,
 } from '@/foundation/money/money'
+import { taxLabel } from '@/services/checkout/totals'
 import type { Collection } from '@/services/receivables/receivables-service'
 import type { InvoiceSettings } from '@/services/settings/store-settings-service'
 import { loadItemPictures, loadLogoImage } from '@/shared/pdf/document-images'
@@ -24,6 +25,7 @@ export interface InvoiceDocumentInput {
     | 'amount'
     | 'balance'
     | 'tax_amount'
+    | 'tax_rate'
     | 'is_tax_included'
     | 'description'
   >
@@ -126,11 +128,12 @@ async function drawDescription(out: PageWriter, description: string, amount: str
 }
 
 async function drawTotals(out: PageWriter, input: InvoiceDocumentInput, money: Money): Promise<void> {
-  const { amount, balance, tax_amount: tax, is_tax_included } = input.collection
+  const { amount, balance, tax_amount: tax, tax_rate, is_tax_included } = input.collection
   const paidAmount = roundToCents(amount - balance)
   const rows: [label: string, amount: number][] = []
   const subtotal = is_tax_included ? 'Subtotal (excl. tax)' : 'Subtotal'
-  if (tax > 0) rows.push([subtotal, roundToCents(amount - tax)], ['Tax', tax])
+  // The business that pays it can reclaim the tax only from an invoice that names the rate.
+  if (tax > 0) rows.push([subtotal, roundToCents(amount - tax)], [taxLabel('Tax', tax_rate || null), tax])
   if (paidAmount > 0) rows.push(['Amount Paid', -paidAmount])
 
   out.keepTogether(rows.length * 16 + 24)

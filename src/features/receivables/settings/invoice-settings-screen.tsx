@@ -127,7 +127,13 @@ function InvoiceSettingsTabs({ stored }: { stored: InvoiceSettings | undefined }
                     options={DECIMAL_PLACES}
                   />
                 </div>
-                <TextareaField form={form} name="footer" label="Invoice Footer" rows={2} />
+                <TextareaField
+                  form={form}
+                  name="footer"
+                  label="Invoice Footer"
+                  hint="If your invoices must show your tax number, write it here."
+                  rows={2}
+                />
                 <TextareaField form={form} name="terms" label="Terms & Conditions" rows={3} />
                 <CheckboxField form={form} name="show_logo" label="Show store logo on invoices" />
               </div>

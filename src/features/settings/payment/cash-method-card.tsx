@@ -1,4 +1,11 @@
 import { ProviderCard } from '@/shared/providers/provider-card'
 import { headOf, type MethodSwitches } from './provider-fields'
 
-export const CashMethodCard = (switches: MethodSwitches) => <ProviderCard {...switches} {...headOf('cash')} />
+export const CashMethodCard = (switches: MethodSwitches) => (
+  <ProviderCard {...switches} {...headOf('cash')}>
+    <p className="text-ink-soft text-sm">
+      If customers also pay on your bank’s own card machine, take such sales as cash, and move their amounts
+      from cash to the bank in your books.
+    </p>
+  </ProviderCard>
+)

@@ -50,6 +50,9 @@ export const isNoPieceCount = (text: string) =>
 /** "15k" is no price of 15. A longer number has a currency behind it: "1500K". */
 export const isInThousands = (text: string) => /(?<![\d.,])\d{1,3}([.,]\d\d?)?k\s*$/i.test(text)
 
+/** "35%" is a discount or a margin, and no price of 35. */
+export const isPercentage = (text: string) => /\d\s*%/.test(text)
+
 /** Accountants write negative numbers in brackets: "(12.50)". */
 const IN_BRACKETS = /^[^\d(]*\([^\d()]*\d[\d.,\s]*[^\d()]*\)[^\d]*$/
 

@@ -33,7 +33,7 @@ export const CATEGORY_SYNONYMS: readonly (readonly [category: string, synonyms: 
   ],
   [
     'Accessories & Cables',
-    'accessory, accessories, cable, cables, charger, chargers, adapter, adapters, power bank, power banks, phone case, phone cases',
+    'accessory, accessories, cable, cables, charger, chargers, adapter, adapters, power bank, power banks, phone case, phone cases, phone accessories, computer accessories',
   ],
   ["Men's Clothing", 'mens clothing, men clothing, mens wear, menswear, men, mens, male clothing'],
   [

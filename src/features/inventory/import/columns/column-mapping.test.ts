@@ -465,6 +465,12 @@ describe('checking a mapping', () => {
     expect(warnedFields(changeMapping(both, 'price', '', prices))).toEqual([])
   })
 
+  test('a discount chosen as the cost price is pointed out', () => {
+    const books = file(['ISBN', 'Title', 'RRP', 'Discount %'], ['9780141439518', 'Emma', '950', '35%'])
+    const mappings = changeMapping(buildInitialMappings(books, []), 'cost_price', 'Discount %', books)
+    expect(mappingWarnings(books, mappings, 'KES').get('cost_price')).toContain('percentages')
+  })
+
   test('the first ten rows are looked at cell by cell', () => {
     const rows = [
       row({ Price: '-', Stock: '-', Name: ' ' }),

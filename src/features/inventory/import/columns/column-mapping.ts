@@ -11,7 +11,7 @@ import {
   isTotal,
 } from '@/services/products/column-names'
 import { isOwnField } from '@/services/products/files/group-by-name'
-import { parseLooseNumber } from '@/services/products/files/loose-number'
+import { isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
 import { numbersOf } from './number-columns'
 import { saleDatesOf, unclearSaleDate } from './sale-dates'
@@ -596,6 +596,8 @@ export function mappingWarnings(
     if (texts.length > 0 && texts.every((text) => Number.isNaN(parseLooseNumber(text))))
       warnings.set(targetField, 'This column holds no numbers.')
     if (!MONEY_FIELDS.has(targetField)) continue
+    if (texts.length > 0 && texts.every(isPercentage))
+      warnings.set(targetField, 'These are percentages, and no amounts of money.')
     const ownCurrencies = currenciesIn([sourceField, ...texts])
     const currencies = ownCurrencies.length > 0 ? ownCurrencies : fileCurrencies
     const foreignCurrency = currencies.find((currency) => currency !== storeCurrency)

@@ -174,6 +174,7 @@ const CATEGORIES = [
   "Men's Clothing",
   "Women's Clothing",
   'Movies & Music',
+  'Accessories & Cables',
   'Gadgets',
 ].map((name) => ({ id: `id of ${name}`, name }))
 
@@ -184,6 +185,7 @@ test.each([
   ['Mobile phones & more', 'Smartphones'],
   ['womens', "Women's Clothing"],
   ["Women's", "Women's Clothing"],
+  ['Phone Accessories', 'Accessories & Cables'],
   ['Menus', undefined],
   ['music', 'Movies & Music'],
   ['Tablets', undefined],
@@ -254,6 +256,7 @@ test.each([
   [{ Stock: '1.5' }, 'stock quantity (not a whole number)'],
   [{ Stock: '-2' }, 'stock quantity (below 0)'],
   [{ 'Online Price': 'ask' }, 'online price (invalid number)'],
+  [{ 'Online Price': '35%' }, 'online price (invalid number)'],
 ])('says what can not be read in %j', (cells, reason) => {
   expect(read(cells).unreadable).toEqual([reason])
 })

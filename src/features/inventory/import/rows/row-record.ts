@@ -1,7 +1,7 @@
 import { isYes } from '@/foundation/files/spreadsheet-text'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
 import { asScanned, BARCODE_TYPES, type BarcodeType, isRoundedCode } from '@/services/products/barcode-types'
-import { isNoPieceCount, parseLooseNumber } from '@/services/products/files/loose-number'
+import { isNoPieceCount, isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { withoutCode } from '@/services/products/files/without-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
@@ -290,7 +290,7 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       // It may be a spreadsheet's 0, or mean "not counted" in a list kept by hand.
       const text = isFixed ? fix : isCount && cell === '-' ? '' : cell
       if (text) givenTargets.add(target)
-      const isUnclear = isCount && isNoPieceCount(text)
+      const isUnclear = isCount ? isNoPieceCount(text) : isNumberField(target) && isPercentage(text)
       const readNumber = () => (isUnclear ? Number.NaN : parseLooseNumber(text, isFixed ? '.' : decimalMark))
       const number = isNumber && text ? readNumber() : 0
       if (Number.isNaN(number) && target !== 'price' && target !== 'cost_price') {
