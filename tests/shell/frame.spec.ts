@@ -105,6 +105,19 @@ test('after a switch everything on the page belongs to the other store', async (
   await page.reload()
   await expect(page.getByRole('button', { name: /^Hillside/ })).toBeVisible()
   expect([...stores]).toEqual([second.data?.id])
+
+  // Another tab goes back to the first store; a link opens its tab in the store of the page that it is on.
+  const beside = await page.context().newPage()
+  await beside.goto('/inventory')
+  await beside.getByRole('button', { name: /^Hillside/ }).click()
+  await beside.getByRole('combobox', { name: 'Store' }).click()
+  await beside.getByRole('option', { name: 'Harbour' }).click()
+  await expect(beside).toHaveTitle('Inventory · Harbour')
+  const opened = page.context().waitForEvent('page')
+  await menu(page)
+    .getByRole('link', { name: 'Dashboard' })
+    .click({ modifiers: ['ControlOrMeta'] })
+  await expect(await opened).toHaveTitle('Dashboard · Hillside')
 })
 
 test('the bell tells each person only of what they may look at', async ({ page }) => {

@@ -8,7 +8,7 @@ import {
 } from '@/foundation/runtime/local-storage'
 import { readStoredUser } from '@/foundation/users/stored-user'
 
-/** Two tabs can have two stores open; a new tab begins with the one that was opened last in this browser. */
+/** Two tabs can have two stores open; a new tab begins with the one that was opened, or followed a link, last. */
 const TAB_KEY = namespacedKey(storageNamespace(), 'open_store')
 
 interface OpenInTab {
@@ -47,9 +47,19 @@ export function readOpenStore(): Store | null {
 
 export const readOpenStoreId = (): string | null => readOwnTab()?.id ?? readLocal('current_store')
 
-export function rememberOpenStore(store: Store): void {
+function rememberForNewTabs(store: Store): void {
   writeLocal('current_store', store.id)
   writeLocal('current_store_data', JSON.stringify(store))
+}
+
+/** The tab that a link is about to open begins with this one's store, also where another tab has switched since. */
+export function shareOpenStore({ target }: Event): void {
+  const store = target instanceof Element && target.closest('a') ? readOwnTab() : null
+  if (store && store.id !== readLocal('current_store')) rememberForNewTabs(store)
+}
+
+export function rememberOpenStore(store: Store): void {
+  rememberForNewTabs(store)
   const open: OpenInTab = { userId: readStoredUser()?.id, store }
   try {
     sessionStorage.setItem(TAB_KEY, JSON.stringify(open))

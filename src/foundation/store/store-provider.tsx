@@ -8,6 +8,7 @@ import {
   readOpenStore,
   readOpenStoreId,
   rememberOpenStore,
+  shareOpenStore,
 } from '@/foundation/store/open-store'
 import { forgetUserStores, getCurrentUserStores } from '@/foundation/store/store-service'
 import { StoreContext, type StoreState } from '@/foundation/store/use-store'
@@ -202,6 +203,15 @@ export function StoreProvider({ children }: { children: ReactNode }) {
     const timer = setTimeout(keeper.firstLoad, FIRST_LOAD_DELAY_MS)
     return () => clearTimeout(timer)
   }, [keeper])
+
+  useEffect(() => {
+    // Before the click: the right button's menu opens tabs, too.
+    for (const press of ['pointerdown', 'keydown']) document.addEventListener(press, shareOpenStore, true)
+    return () => {
+      for (const press of ['pointerdown', 'keydown'])
+        document.removeEventListener(press, shareOpenStore, true)
+    }
+  }, [])
 
   const value = useMemo(() => {
     const { hasTriedToLoad: _, ...shown } = state

@@ -207,19 +207,23 @@ export function skuFinder(items: readonly InventoryItem[]) {
     if (/^\d{8,14}$/.test(code))
       scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
   }
-  const dated = new Map<string, InventoryItem | undefined>()
+  const dated = new Map<string, InventoryItem[]>()
   for (const item of items) {
     const date = dateIn(plain(item.sku)) ?? monthIn(plain(item.sku))
-    if (date) dated.set(date, dated.has(date) ? undefined : item)
+    if (date) dated.set(date, [...(dated.get(date) ?? []), item])
   }
-  return (sku: string | null | undefined): InventoryItem | undefined => {
+  return (sku: string | null | undefined, record?: ImportRow['record']): InventoryItem | undefined => {
     const code = plain(sku)
     const date = SPREADSHEET_DATE.test(code) ? dateIn(code) : SPREADSHEET_MONTH.exec(code)?.[0]
+    const sameDate = (date && dated.get(date)) || []
+    // "2-Jan" may be 01-02 or 02-01: the name tells.
+    const [meant, other] =
+      sameDate.length > 1 ? sameDate.filter((item) => record && isNameOf(record, item)) : sameDate
     return (
       variants.get(code) ??
       variants.get(withoutZeros(code)) ??
       scanned.get(code) ??
-      (date === undefined ? undefined : dated.get(date))
+      (other ? undefined : meant)
     )
   }
 }
@@ -298,7 +302,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
   const findVariant = skuFinder(items)
   const listedSkus = new Set(file.map(({ record }) => plain(record.sku)))
   const existingOf = ({ record }: ImportRow) => {
-    const variant = findVariant(record.sku)
+    const variant = findVariant(record.sku, record)
     return variant && isMeant(record, variant, listedSkus) ? variant : null
   }
   // The store may keep as several products what a file groups. A new size joins the first of them, if that has sizes.

@@ -672,6 +672,15 @@ describe('a file about goods that are there', () => {
     ])
     // Another product may well be called so.
     expect(await found('SKU,Item,Price\n01-Feb,Thing 1,12\n10-Mar,Calendar,12')).toEqual(['1-2', null])
+    await service.runImport(
+      await imported([
+        { SKU: '08-09', 'Product Name': 'Soap' },
+        { SKU: '09-08', 'Product Name': 'Tea' },
+      ]),
+    )
+    expect(await found('SKU,Item,Price\n9-Aug,Soap,12\n8-Sep,Tea,12\n08-Sep,Rice,12')).toEqual([
+      ...['08-09', '09-08', null],
+    ])
   })
 
   test('ends, moves and prolongs sales by the next list, and leaves those of the same dates alone', async () => {

@@ -44,7 +44,7 @@ async function readDetails(
   const findVariant = skuFinder(items)
   const about = (target: ImportTarget) =>
     rows.flatMap(({ record, given }) => {
-      const item = given.has(target) && findVariant(record.sku)
+      const item = given.has(target) && findVariant(record.sku, record)
       return item ? [item] : []
     })
   const someGiven = (test: (target: ImportTarget) => boolean) =>
