@@ -99,6 +99,7 @@ test.each([
   [nairobi, 'Mombasa Road, Nairobi', 'Nairobi'],
   [nairobi, 'Off Mombasa Rd', 'Nairobi'],
   [nairobi, 'Nairobi-Nakuru Highway', 'Nairobi'],
+  [nairobi, 'Thika Super Highway', 'Nairobi'],
   // A city that stands for its county, or for the coast.
   [naivasha, 'Naivasha, Nakuru', 'Naivasha'],
   [{ ...naivasha, name: 'your current location', city: '' }, 'Naivasha, Nakuru', 'your current location'],

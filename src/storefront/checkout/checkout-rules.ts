@@ -55,7 +55,7 @@ export function cityOf(address: CheckoutContact | undefined): DeliveryPlace | nu
 const ANY_CITY = CITIES.map(({ name }) => name).join('|')
 /** Streets are named after the cities that they lead to, as "Mombasa Road" or "Nairobi-Nakuru Highway". */
 const STREETS = new RegExp(
-  `\\b((${ANY_CITY})[\\s–-]+)+(road|rd|stret|st|avenue|ave|(super)?highway|hwy|estate)\\b`,
+  `\\b((${ANY_CITY})[\\s–-]+)+(road|rd|stret|st|avenue|ave|(super\\s*)?highway|hwy|estate)\\b`,
   'gi',
 )
 
