@@ -30,7 +30,7 @@ async function shipAfter(before: string, after: string, fulfillment_method = 'de
         order={seen}
         toStatus="shipped"
         tokens={{}}
-        isDelivering
+        isSavedForOthers={fulfillment_method === 'pickup'}
         onCancel={() => {}}
         onSkip={() => {}}
         onSave={async () => {}}

@@ -25,8 +25,8 @@ interface OrderNoteComposerProps {
   /** Left out for a plain note. */
   toStatus?: string
   tokens: NoteTokenValues
-  /** Then its saved message for "Shipped" is about a delivery. */
-  isDelivering: boolean
+  /** The saved message is for those who get their order delivered, and this one is collected. */
+  isSavedForOthers: boolean
   onCancel: () => void
   onSkip: () => void
   onSave: (entry: OrderNoteEntry) => Promise<void>
@@ -42,7 +42,7 @@ export function OrderNoteComposer({
   order,
   toStatus,
   tokens,
-  isDelivering,
+  isSavedForOthers,
   onCancel,
   onSkip,
   onSave,
@@ -51,8 +51,7 @@ export function OrderNoteComposer({
   const { data: savedMessage, isPending } = useQuery(
     resolvedPresetQuery(useStoreId(), order.id, toStatus, order.order_status),
   )
-  const isForOthers = isDelivering && toStatus === 'shipped' && order.fulfillment_method === 'pickup'
-  const preset = isForOthers ? null : savedMessage
+  const preset = isSavedForOthers ? null : savedMessage
   const { data: current, isFetchedAfterMount } = useQuery({
     ...orderQuery(order.store_id, order.id),
     enabled: Boolean(toStatus),

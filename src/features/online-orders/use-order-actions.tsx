@@ -45,7 +45,7 @@ export function useOrderActions() {
     meta: { errorToast: { title: 'Failed to load the order. Please try again.' } },
   })
 
-  const { write, addNote, prepareMessage } = useOrderWrites((current) =>
+  const { write, addNote, prepareMessage, isSavedForOthers } = useOrderWrites((current) =>
     setComposing((open) => (open?.order.id === current.id ? { ...open, order: current } : open)),
   )
 
@@ -174,7 +174,7 @@ export function useOrderActions() {
         <OrderNoteComposer
           {...composing}
           tokens={noteTokens(composing.order, storeName)}
-          isDelivering={store?.allow_delivery !== false && store?.latitude != null}
+          isSavedForOthers={isSavedForOthers(composing.order, composing.toStatus)}
           onCancel={() => setComposing(null)}
           onSkip={() => {
             setComposing(null)
