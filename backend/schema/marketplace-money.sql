@@ -599,7 +599,9 @@ begin
     'replyTo', case when is_closed then 'support' end,
     'button', case
       when is_closed then null
-      when lacks_account then jsonb_build_object('label', 'Add your bank account', 'url', '/collections?tab=invoice-settings')
+      when lacks_account or new.status = 'failed' then jsonb_build_object(
+        'label', case when lacks_account then 'Add' else 'Check' end || ' your bank account',
+        'url', '/collections?tab=invoice-settings&section=payment-instructions')
       else jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings') end),
     -- In an agency's name, the reply would go to the agency, not to the operator.
     store => case when not is_closed then new.merchant_store_id end);

@@ -305,6 +305,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
     'KES 995.00 is on its way to Duka',
   ])
   expect(mails[0]?.text).toContain('Please add your bank account')
+  expect(mails[3]?.text).toContain(encodeURIComponent('&section=payment-instructions'))
   expect(mails[4]?.text).toContain('will transfer the total to you')
   expect(mails[2]?.text).toMatch(
     /Refunds and cancellations: -KES 400\.00\n(.+\n)*Penalty on order \S+: -KES 300\.00\n(.+\n)*Total: -KES 670\.00\n/,
