@@ -474,7 +474,7 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
     ...(await buyFrom([ours], false)),
   ]
   expect(await listFulfillmentQueue('confirmed')).toMatchObject([
-    { order_id: shipped },
+    { order_id: shipped, is_pickup: true },
     { order_id: cancelled },
   ])
   expect(await countWaitingOrders()).toEqual({ confirmed: 2 })
