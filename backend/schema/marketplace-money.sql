@@ -525,8 +525,8 @@ select app.callable('marketplace_payout_mark_failed');
 
 /**
  * Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. With it
- * come what they are owed in all by now, since orders may have been refunded after the cycle, and why their store is
- * closed, if it is: whoever pays them may not have heard of it.
+ * come what they are owed in all by now, since orders may have been refunded after the cycle, how many orders they have
+ * left unshipped, and why their store is closed, if it is: whoever pays them may not have heard of it.
  */
 create function marketplace_payout_destination(p_merchant_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -535,6 +535,11 @@ begin
   return (select jsonb_build_object('store_name', s.store_name,
       'is_suspended', m.is_suspended, 'suspended_for', case when m.is_suspended then (app.last_closure(s.id)).reason end,
       'due', (select coalesce(jsonb_object_agg(currency, amount), '{}') from app.due_to_seller(s.id)),
+      -- By default a shopper can choose a day up to a week ahead.
+      'late_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'
+        and s.fulfillment_mode is distinct from 'operator' and o.marketplace_order_group_id is not null
+        and app.is_paid(o.payment_status, o.paid_at) and o.order_status in ('pending', 'confirmed', 'processing')
+        and o.created_at < app.now() - interval '8 days'),
       'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
       'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details,
           'changed_by', change.actor_email, 'changed_at', change.occurred_at) order by b.display_order, b.id), '[]')
@@ -553,7 +558,7 @@ end $$;
 select app.callable('marketplace_payout_destination');
 comment on function marketplace_payout_destination is '{{
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
-  due: { [currency: string]: number }
+  due: { [currency: string]: number }; late_orders: number
   bank_accounts: {
     name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
   }[]

@@ -875,6 +875,22 @@ test('whoever pays a seller reads what a refund since the cycle has left of it',
   expect(second?.net_payout).toBe(left)
 })
 
+test('whoever pays a seller reads how many orders shoppers have long waited for', async () => {
+  const seller = await openSeller(400)
+  const [late = '', shipped = ''] = [...(await buyFrom([seller])), ...(await buyFrom([seller]))]
+  await buyFrom([seller])
+  await seller.change(shipped, { order_status: 'shipped' })
+  await sql(`update online_orders set created_at = now() - interval '9 days' where id = any($1)`, [
+    late,
+    shipped,
+  ])
+  const waiting = async () =>
+    (await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))).late_orders
+  expect(await waiting()).toBe(1)
+  await seller.change(late, { order_status: 'cancelled' })
+  expect(await waiting()).toBe(0)
+})
+
 test('whoever pays a suspended seller reads why they were suspended', async () => {
   const { id } = await openSeller(10)
   const { suspendMerchant, reactivateMerchant } = await import('../merchants/merchants-service')
