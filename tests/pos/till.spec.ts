@@ -362,10 +362,12 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await page.keyboard.press('Enter')
   await expect(cart(page)).toContainText('KSh 4,541.00')
   // The number is in both codes, but was meant as a quantity.
-  await page.keyboard.type('1', { delay: 90 })
-  await page.keyboard.press('Enter')
-  await expect(page.getByText('Barcode: 1', { exact: true })).toBeVisible()
-  await expect(cart(page)).toContainText('KSh 4,541.00')
+  for (const number of ['1', '100']) {
+    await page.keyboard.type(number, { delay: 90 })
+    await page.keyboard.press('Enter')
+    await expect(page.getByText(`Barcode: ${number}`, { exact: true })).toBeVisible()
+    await expect(cart(page)).toContainText('KSh 4,541.00')
+  }
   // The last line is to be three of them.
   await page.keyboard.press('*')
   await page.keyboard.type('3')

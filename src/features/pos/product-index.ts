@@ -21,6 +21,10 @@ function searchText(row: TillProduct): string {
   return text
 }
 
+/** Whether a number in the row's name or codes ends with these digits: nobody means the middle of a code. */
+export const endsNumberOf = (row: TillProduct, digits: string): boolean =>
+  new RegExp(`${digits}(?!\\d)`).test(searchText(row))
+
 /** A lookup index over the catalogue, built once per list. */
 export function indexOf(products: readonly TillProduct[]): ProductIndex {
   const cachedIndex = indexes.get(products)
