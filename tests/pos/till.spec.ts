@@ -400,6 +400,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(search).toBeFocused()
 
   await page.keyboard.press('Enter')
+  await summary(page).getByRole('button', { name: 'Cash', exact: true }).click()
   await expect(page.getByLabel('Cash Amount')).toBeFocused()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('5141.00')
   await expectAccessible(page)
