@@ -552,7 +552,7 @@ create function app.payments_of(sale uuid) returns jsonb language sql stable sec
     union all
     select app.money_text(s.store_id, paid.amount - s.total) || ' too much', null, null, s.id
     from sales s cross join lateral (select sum(amount) as amount from app.received_payments where sale_id = s.id) paid
-    where s.id = sale and (paid.amount - s.total) * coalesce(app.rate_to(s.store_id, 'KES'), 1) >= 1
+    where s.id = sale and s.payment_method <> 'cash' and (paid.amount - s.total) * coalesce(app.rate_to(s.store_id, 'KES'), 1) >= 1
   ) parts
 $$;
 
