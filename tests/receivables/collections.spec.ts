@@ -89,8 +89,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
     /FT77.*Bank Transfer.*TOTAL PAID \D+69\.60/,
   )
 
-  // The posting queue runs when a page opens.
-  await page.reload()
+  // The page posts the sale by itself. Reloading could interrupt that, and it would wait for ten minutes.
   const balances = async () => {
     const { data } = await service
       .from('chart_of_accounts')

@@ -50,7 +50,7 @@ export function CollectionsTab({ addButton }: { addButton: ReactNode }) {
             label="collections"
             icon={<HandCoins />}
             title="No collections found."
-            description="A collection is money that somebody owes you: an invoice, a loan, a deposit."
+            description="A collection is what a customer owes you for goods or work. A deposit is one of its own: the later invoice then asks only for the rest."
             action={firstStep(addButton, 'Add your first collection')}
           />
         }

@@ -145,6 +145,10 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
         name="payment_method"
         label="Payment Method"
         options={COLLECTION_PAYMENT_METHODS}
+        hint={
+          form.watch('payment_method') === 'Check' &&
+          'Record a cheque only once the bank has paid it out: it may come back.'
+        }
       />
       <TextField
         form={form}

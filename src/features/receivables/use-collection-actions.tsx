@@ -59,7 +59,10 @@ export function useCollectionActions() {
     edit: (row: Collection) => opening.mutate(row.id),
     async writeOff(row: Collection) {
       const title = `Write off ${formatPrice(row.balance)} as bad debt?`
-      if (await confirm({ title, confirmLabel: 'Write off', tone: 'danger', undo: null })) {
+      const message =
+        row.has_items &&
+        'Goods on it still count as stock: take those that the customer has off the count under Inventory.'
+      if (await confirm({ title, message, confirmLabel: 'Write off', tone: 'danger', undo: null })) {
         writingOff.mutate(row.id)
       }
     },

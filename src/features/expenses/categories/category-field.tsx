@@ -14,9 +14,11 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
   [
     /misc|goods|inventory|merchandise|purchase|stock|supplier|ingredient|raw material/i,
     <>
-      <strong>Goods to sell</strong>, and what you make them from, count as a cost when they are sold. Record
-      what you pay their supplier in a category named “Goods for Resale”, or they count twice. Pay off an
-      opening balance of Accounts Payable in a category of that name instead.
+      <strong>Goods in your inventory</strong>, and what you make them from, count as a cost when they are
+      sold. Record what you pay their supplier in a category named “Goods for Resale”, or they count twice.
+      What never gets into the inventory, such as cloth for work to order, wouldn’t count at all there: record
+      it in one named “Materials”. Pay off an opening balance of Accounts Payable in a category of that name
+      instead.
     </>,
   ],
   [
@@ -24,6 +26,14 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     <>
       <strong>Sales tax</strong> that customers paid you is no cost of yours. Record what you pass on in a
       category named “Sales Tax Payable”, or you seem to earn less and still owe it.
+    </>,
+  ],
+  [
+    /refund|discount/i,
+    <>
+      <strong>What you give back to customers</strong> takes the sales tax in it along, which an expense
+      leaves owed. Enter it by a journal entry instead: credit Bank or Cash, debit Sales Tax Payable with that
+      tax and Discount Given with the rest.
     </>,
   ],
   [
@@ -36,7 +46,8 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     /misc|\b(loans?|bank)\b/i,
     <>
       <strong>What you pay back of a loan</strong> is no cost, only its interest is. Record the first in a
-      category named “Loan Repayment”, the interest in another.
+      category named “Loan Repayment”, the interest in another. Enter the loan itself by a journal entry:
+      debit Bank, credit Long-term Debt.
     </>,
   ],
   [

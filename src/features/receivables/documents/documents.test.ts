@@ -123,5 +123,5 @@ test('a paid invoice shows nothing as due', async () => {
   const text = await read(await generateInvoicePdf(input(0, { balance: 0, reference_number: null })))
   expect(text).toContain('Invoice #: INV-3f2a9c1e')
   expect(text).toContain('Payment Due $1,160.00 Amount Paid -$1,160.00 TOTAL DUE: $0.00')
-  expect(text).toContain('Amount: $0.00')
+  expect(text).not.toContain('PAYMENT INSTRUCTIONS')
 })

@@ -195,7 +195,8 @@ export async function generateInvoicePdf(input: InvoiceDocumentInput): Promise<B
   if (lineItems.length > 0) await drawItems(out, lineItems, money)
   else await drawDescription(out, collection.description || 'Payment Due', money(collection.amount))
   await drawTotals(out, input, money)
-  await drawPaymentInstructions(out, input.paymentMethods, money(collection.balance))
+  if (collection.balance > 0)
+    await drawPaymentInstructions(out, input.paymentMethods, money(collection.balance))
   await drawClosing(out, invoiceSettings.terms ?? '', invoiceSettings.footer ?? '')
   return out.toBlob()
 }

@@ -48,9 +48,9 @@ export function GenerateInvoiceModal({
   const receipt = useStoreMutation({ mutationFn: downloadPaymentReceipt, errorToast: false })
 
   const methods = query.data?.filter((method) => method.is_active) ?? []
-  const chosenMethods = methods.filter(({ id }) => !untickedMethods.includes(id))
-  const lacksMethod = methods.length > 0 && chosenMethods.length === 0
   const isPaid = collection.balance === 0 || collection.status === 'paid'
+  const chosenMethods = isPaid ? [] : methods.filter(({ id }) => !untickedMethods.includes(id))
+  const lacksMethod = !isPaid && methods.length > 0 && chosenMethods.length === 0
   const request = { collectionId: collection.id, currency }
 
   return (
@@ -65,7 +65,7 @@ export function GenerateInvoiceModal({
             variant="primary"
             icon={<Download />}
             busy={invoice.isPending}
-            disabled={!query.data || lacksMethod || receipt.isPending}
+            disabled={!(isPaid || query.data) || lacksMethod || receipt.isPending}
             title={lacksMethod ? 'Select at least one payment method' : undefined}
             onClick={() => invoice.mutate({ ...request, paymentMethods: chosenMethods })}
           >
@@ -97,10 +97,7 @@ export function GenerateInvoiceModal({
 
       {isPaid && (
         <Notice tone="success" title="Payment Completed">
-          <p>
-            This invoice has been fully paid. You can print a receipt instead of generating an invoice with
-            payment instructions.
-          </p>
+          <p>This invoice has been fully paid. You can print a receipt instead of generating an invoice.</p>
           <Button
             className="mt-2"
             icon={<Printer />}
@@ -113,45 +110,47 @@ export function GenerateInvoiceModal({
         </Notice>
       )}
 
-      <section className="flex flex-col gap-2">
-        <div className="flex items-baseline justify-between gap-4">
-          <h3 className="font-medium">Payment Instructions</h3>
-          {methods.length > 0 && (
-            <span className="text-ink-faint text-xs">{`${chosenMethods.length} of ${methods.length} selected`}</span>
-          )}
-        </div>
-        <QueryState
-          query={query}
-          loading={<Skeleton className="h-12" />}
-          isEmpty={methods.length === 0}
-          empty={
-            <Notice tone="warning">
-              No payment methods configured. Go to <strong>Invoice settings → Payment Instructions</strong> to
-              add payment methods.
-            </Notice>
-          }
-        >
-          {() => (
-            <>
-              <p className="text-ink-soft">Select which payment methods to include in this invoice:</p>
-              {methods.map(({ id, method_name, method_type }) => (
-                <div key={id} className="flex items-center justify-between gap-4">
-                  <Checkbox
-                    label={method_name}
-                    checked={!untickedMethods.includes(id)}
-                    onCheckedChange={(on) =>
-                      setUntickedMethods(
-                        on ? untickedMethods.filter((one) => one !== id) : [...untickedMethods, id],
-                      )
-                    }
-                  />
-                  <Badge className="capitalize">{method_type.replace('_', ' ')}</Badge>
-                </div>
-              ))}
-            </>
-          )}
-        </QueryState>
-      </section>
+      {!isPaid && (
+        <section className="flex flex-col gap-2">
+          <div className="flex items-baseline justify-between gap-4">
+            <h3 className="font-medium">Payment Instructions</h3>
+            {methods.length > 0 && (
+              <span className="text-ink-faint text-xs">{`${chosenMethods.length} of ${methods.length} selected`}</span>
+            )}
+          </div>
+          <QueryState
+            query={query}
+            loading={<Skeleton className="h-12" />}
+            isEmpty={methods.length === 0}
+            empty={
+              <Notice tone="warning">
+                No payment methods configured. Go to <strong>Invoice settings → Payment Instructions</strong>{' '}
+                to add payment methods.
+              </Notice>
+            }
+          >
+            {() => (
+              <>
+                <p className="text-ink-soft">Select which payment methods to include in this invoice:</p>
+                {methods.map(({ id, method_name, method_type }) => (
+                  <div key={id} className="flex items-center justify-between gap-4">
+                    <Checkbox
+                      label={method_name}
+                      checked={!untickedMethods.includes(id)}
+                      onCheckedChange={(on) =>
+                        setUntickedMethods(
+                          on ? untickedMethods.filter((one) => one !== id) : [...untickedMethods, id],
+                        )
+                      }
+                    />
+                    <Badge className="capitalize">{method_type.replace('_', ' ')}</Badge>
+                  </div>
+                ))}
+              </>
+            )}
+          </QueryState>
+        </section>
+      )}
 
       {invoice.error && (
         <Notice tone="danger">{getErrorMessage(invoice.error, 'Failed to generate invoice')}</Notice>

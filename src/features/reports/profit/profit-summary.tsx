@@ -81,7 +81,7 @@ export function ProfitSummary({ analysis: { summary, returns } }: { analysis: Pr
               {formatPrice(summary.total_profit)}
             </span>
           }
-          detail={`Before running costs • ${formatPrice(returns.total_refund_amount)} refunded`}
+          detail={`Before running costs • ${formatPrice(returns.total_refund_amount)} refunded for returns`}
         />
         <StatCard
           label="Gross Margin"

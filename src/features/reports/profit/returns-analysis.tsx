@@ -27,7 +27,7 @@ export function ReturnsAnalysis({ returns, revenue }: { returns: ReturnAnalysis;
         <StatCard
           label="Total Refunded"
           value={refunded(returns.total_refund_amount)}
-          detail="Refunded amount"
+          detail="For returns, without refunded orders"
         />
         <StatCard
           label="Return Rate"
