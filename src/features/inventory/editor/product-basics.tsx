@@ -59,7 +59,10 @@ export function ProductPricing({ form }: { form: ProductForm }) {
         label="Cost Price (COGS)"
         aside="(What you paid)"
         required
-        hint={!hasCostError && 'Required for accurate accounting and profit tracking'}
+        hint={
+          !hasCostError &&
+          'Required for accurate accounting and profit tracking. For what you make yourself: what its materials cost.'
+        }
       />
       <ProfitFigures form={form} />
     </div>
