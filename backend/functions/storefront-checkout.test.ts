@@ -335,6 +335,11 @@ test('the confirmation lists the items, says where they change hands, and leads 
     subject: expect.stringMatching(/has been shipped$/),
     text: expect.not.stringMatching(/[Pp]ickup/),
   })
+
+  await sql(`select app.move_order(id, 'delivered') from online_orders where store_id = $1`, seller.id)
+  const last = async ({ mails }: typeof collected) => (await mails()).map(({ subject }) => subject)
+  expect(await last(collected)).toContainEqual(expect.stringMatching(/has been collected$/))
+  expect(await last(delivered)).toContainEqual(expect.stringMatching(/has been delivered$/))
 })
 
 test('an order to collect from a store without an address tells both sides to settle the place', async () => {
@@ -734,6 +739,24 @@ test('who corrects their address and pays on delivery keeps the order that their
   ])
   expect(await seller.stock()).toBe(4)
   expect((await checkout.mails()).at(-1)?.subject).toMatch('is confirmed')
+})
+
+test('a confirmed order whose shopper changes it again and again writes to ten other addresses a day at most', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  const changeTo = (email: string) =>
+    checkout.place([seller.item], { contact: { ...checkout.contact, email } })
+  for (let change = 1; change <= 10; change++) await changeTo(`stranger-${change}@buyer.test`)
+  expect((await changeTo('stranger-11@buyer.test')).message).toMatch('contact the store')
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === 'stranger-11@buyer.test')).toEqual([])
+  // The last change stands.
+  expect((await seller.orders()).at(-1)).toMatchObject({
+    order_status: 'confirmed',
+    customer_email: 'stranger-10@buyer.test',
+  })
 })
 
 test('what a store has set aside is replaced neither by another account in that browser nor once it is paid', async () => {

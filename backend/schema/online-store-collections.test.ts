@@ -89,6 +89,25 @@ test('the picker lists the opening picks first, and only to members', async () =
   expect((await backend.client(rival.token).rpc('search_products', parameters)).error?.code).toBe('42501')
 })
 
+test('the picker of what is sold online leaves out products of a category that is off', async () => {
+  const pickable = async () => {
+    const parameters = { p_store_id: shop.id, p_online_only: true, p_search: 'Cup' }
+    return (await owner().rpc('search_products', parameters).throwOnError()).data.total
+  }
+  expect(await pickable()).toBe(1)
+  const switchTo = (active: boolean) =>
+    backend.database.query(
+      `with category as (
+         insert into categories (store_id, name, active) values ($1, 'Cups', $3)
+         on conflict (store_id, name) do update set active = $3 returning id)
+       update products set category_id = (select id from category) where id = $2`,
+      [shop.id, cup, active],
+    )
+  await switchTo(false)
+  expect(await pickable()).toBe(0)
+  await backend.database.query('update products set category_id = null where id = $1', [cup])
+})
+
 test.each([
   [{ search: '%' }, ['Bowl 100%']],
   [{ search: 'sku-11' }, ['Cup']],

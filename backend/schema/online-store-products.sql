@@ -16,7 +16,8 @@ begin
       select p.id, p.name, f.n from products p
       left join (select id, min(n) as n from unnest(p_first) with ordinality u (id, n) group by id) f on f.id = p.id
       where p.store_id = p_store_id and p.deleted_at is null
-        and (not p_online_only or (p.is_active and p.is_online_enabled))
+        and (not p_online_only or (p.is_active and p.is_online_enabled
+          and not exists (select from categories c where c.id = p.category_id and not c.active)))
         and (p_search = '' or strpos(lower(p.name), lower(p_search)) > 0
           or p_by_sku and p.id in (select product_id from product_variants
             where store_id = p_store_id and deleted_at is null and strpos(lower(sku), lower(p_search)) > 0))

@@ -11,7 +11,11 @@ import {
   isRowKind,
   SIZE_NAMES_IN_FILES,
 } from '../../../src/services/products/column-names.ts'
-import { isInThousands, isNoPieceCount } from '../../../src/services/products/files/loose-number.ts'
+import {
+  isInThousands,
+  isNoPieceCount,
+  isPercentage,
+} from '../../../src/services/products/files/loose-number.ts'
 import { withoutCode } from '../../../src/services/products/files/without-code.ts'
 import { rowsAtBasePrice } from '../../../src/services/products/online-price.ts'
 import {
@@ -93,7 +97,8 @@ function amount(feedValue: unknown, most = 1e12): number {
   const value = Number(
     hasDecimalComma ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', ''),
   )
-  if (Number.isNaN(value) || isInThousands(line(feedValue))) refuse('is not a number of 0 or more')
+  if (Number.isNaN(value) || isInThousands(line(feedValue)) || isPercentage(line(feedValue)))
+    refuse('is not a number of 0 or more')
   return value < most ? value : refuse('is too large')
 }
 function count(value: unknown): number {
@@ -470,17 +475,19 @@ function valuesOf(columns: Columns, fields: Record<string, Reader>): Values {
   return values
 }
 
-/** Takes out a stock that can't be read, as it says nothing against the price beside it, and returns why. */
-function dropUnreadableStock(columns: Columns): string | undefined {
-  const { stock } = VARIANT_FIELDS
-  try {
-    valuesOf(columns, { stock })
-  } catch (error) {
-    if (!(error instanceof Unreadable)) throw error
-    for (const name of ['stock', ...stock.slice(1)]) columns.delete(String(name))
-    return error.message
-  }
-  return undefined
+/** Takes out a stock, cost or weight that can't be read, as it says nothing against the price beside it, and returns why. */
+function dropUnreadable(columns: Columns): string[] {
+  return (['stock', 'cost_price', 'weight_grams'] as const).flatMap((field) => {
+    const reader = VARIANT_FIELDS[field]
+    try {
+      valuesOf(columns, { [field]: reader })
+      return []
+    } catch (error) {
+      if (!(error instanceof Unreadable)) throw error
+      for (const name of [field, ...reader.slice(1)]) columns.delete(String(name))
+      return error.message
+    }
+  })
 }
 
 /** The first and last day of a sale price, where they have columns of their own. */
@@ -704,7 +711,7 @@ export async function readRecords(
         const doubtful = settlePrices(columns, doubt)
         settleCounts(columns, doubt)
         const foreign = dropForeignPrices(columns, currency)
-        const stockFault = isWrittenByHand && dropUnreadableStock(columns)
+        const faults = isWrittenByHand ? dropUnreadable(columns) : []
         const item = {
           ...itemOf(columns, row, sku, countsAvailable),
           ...(doubtful && !foreign && { doubtfulPrice: doubtful }),
@@ -718,12 +725,8 @@ export async function readRecords(
         const group = groupName || count
         if (!products.get(group)?.push(item)) products.set(group, [item])
         skus.add(sku)
-        if (stockFault)
-          errors.push({
-            row,
-            sku,
-            reason: `The ${stockFault} It was left out, and the rest of the row counts.`,
-          })
+        for (const fault of faults)
+          errors.push({ row, sku, reason: `The ${fault} It was left out, and the rest of the row counts.` })
         if (!foreign || hasForeignPrices) continue
         hasForeignPrices = true
         const reason = `The prices are in ${foreign}, so they were left out: this store sells in ${currency}.`

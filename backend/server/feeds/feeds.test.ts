@@ -455,10 +455,26 @@ test.each([
   ['4.50', '5.000', 4.5, 5],
   ['900', '-', 900, 0],
   ['12k', '5', undefined, undefined],
+  ['35%', '5', undefined, undefined],
 ])('a price written %s and a stock of %s are %d and %d', async (price, stock, ...expected) => {
   const records = await parseFeed(`sku;name;price;stock\nA;Tea;${price};${stock}\n`, 'csv')
   const [[item] = []] = (await readRecords(records, 'KES', true)).products
   expect([item?.variant.price, item?.variant.stock]).toEqual(expected)
+})
+
+test('a cost or weight that can’t be read holds back neither the price nor the stock beside it', async () => {
+  const { sync, catalogue } = await openStore()
+  await sync('sku,name,price,stock,cost,grams\nA,Tea,9,3,4,60\nB,Mug,9,3,4,60\n')
+  expect(await sync('sku,name,price,stock,cost,grams\nA,Tea,10,2,35%,heavy\nB,Mug,9,3,4,60\n')).toMatchObject(
+    {
+      summary: { rows_updated: 1 },
+      errors: [
+        { sku: 'A', reason: expect.stringContaining('cost_price is not') },
+        { sku: 'A', reason: expect.stringContaining('weight_grams is not') },
+      ],
+    },
+  )
+  expect((await catalogue())[0]).toMatchObject({ price: 10, stock: 2, cost_price: 4, weight_grams: 60 })
 })
 
 test('a stock in dozens or grams is no count of pieces, nor 0.4 a weight of 0 grams', async () => {

@@ -45,6 +45,9 @@ interface CsvText {
   delimiter?: string
 }
 
+/** How a spreadsheet saves the 0 of a column that is formatted for accounting. Who types a dash types no blanks around it. */
+const ACCOUNTING_ZERO = /^ +- {2,}$/
+
 /** The header row and the data rows of a CSV text; rows without any text are left out. */
 export function parseCsvText(file: string): CsvText {
   // Spreadsheets obey the line "sep=;" and don't show it.
@@ -59,6 +62,7 @@ export function parseCsvText(file: string): CsvText {
 
   const delimiter = delimiterOf(text)
   const endCell = () => {
+    if (!quoted && ACCOUNTING_ZERO.test(cell)) cell = '0'
     row.push(readProtectedText(quoted ? cell : cell.trim()))
     cell = ''
     quoted = false

@@ -12,20 +12,40 @@ export async function findUnitForSale(barcode: string, storeId: string): Promise
 }
 
 /**
+ * The same code in other lengths: a scanner reads 12 digits where a list has a zero before them, and a spreadsheet drops
+ * the zeros that are there.
+ */
+function otherForms(code: string): string[] {
+  const digits = code.replace(/^0+/, '')
+  if (!/^\d{12,14}$/.test(code) || digits.length < 8) return []
+  return [digits, ...[12, 13, 14].map((length) => digits.padStart(length, '0'))].filter((one) => one !== code)
+}
+
+/**
  * The variants that a code stands for: it is shared by all their units, or it is that of a single unit. A maker's code
  * counts where nothing else has it: lists and feeds often name no other.
  */
 export async function getProductsByBarcode(barcode: string, storeId: string): Promise<InventoryItem[]> {
   await setStoreContext(storeId)
   const variants = () => backendClient.from('inventory_view').select('*').eq('store_id', storeId)
-  const variantsWith = async (column: 'barcode' | 'gtin') =>
+  const variantsWith = async (column: 'barcode' | 'gtin', forms?: string[]) =>
     unwrap(
-      await variants().eq(column, barcode).order('name').order('sku').limit(MOST_WITH_ONE_CODE),
+      await (forms ? variants().in(column, forms) : variants().eq(column, barcode))
+        .order('name')
+        .order('sku')
+        .limit(MOST_WITH_ONE_CODE),
       `Error fetching product with barcode ${barcode}:`,
     )
   const matchingVariants = await variantsWith('barcode')
   const unitVariant = await findUnitForSale(barcode, storeId)
-  if (!unitVariant) return matchingVariants.length > 0 ? matchingVariants : variantsWith('gtin')
+  if (!unitVariant) {
+    if (matchingVariants.length > 0) return matchingVariants
+    const makersVariants = await variantsWith('gtin')
+    const forms = makersVariants.length > 0 ? [] : otherForms(barcode)
+    if (forms.length === 0) return makersVariants
+    const variantsOfForm = await variantsWith('barcode', forms)
+    return variantsOfForm.length > 0 ? variantsOfForm : variantsWith('gtin', forms)
+  }
   const { data, error } = await variants().eq('variant_id', unitVariant).maybeSingle()
   if (!data) console.error(`Error fetching product for variant ${unitVariant}:`, error)
   return data ? [...matchingVariants, { ...data, scannedBarcodes: [barcode] }] : matchingVariants

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react'
+import { reasonOf } from '../failure-reason'
 import {
   type EnhancerCandidate,
   enhancerBlockReason,
@@ -114,7 +115,10 @@ export function useCatalogEnhancer(options: CatalogEnhancerOptions) {
       change({ step: 'review', applied: appliedCount })
     } catch (error) {
       console.error('The enhancements could not be applied:', error)
-      change({ step: 'review', message: 'The enhancements could not be applied. Please try again.' })
+      change({
+        step: 'review',
+        message: `The enhancements could not be applied. Please try again. ${reasonOf(error)}`,
+      })
     }
     onComplete()
   }

@@ -4,7 +4,7 @@ import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-pric
 import type { InventoryItem } from '@/services/products/product-records'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import { isWebAddress } from '../editor/media/image-address'
-import type { ImportTarget } from './columns/target-fields'
+import type { ImportTarget, NamedRow } from './columns/target-fields'
 import { productsWithNewSizes } from './rows/new-sizes'
 import { clearBasePrices, clearUnevenPrices, ONLINE_PRICES } from './rows/online-prices'
 import { type JoinedRow, joinProductRows } from './rows/product-rows'
@@ -189,10 +189,20 @@ function monthIn(code: string): string | undefined {
   return name && `${name}-${year}`
 }
 
+const SPREADSHEET_NUMBER = /^\d\.\d\de\+\d\d$/
+
+/** The number that it sees in "7E10", which it writes as "7.00E+10". */
+const numberIn = (code: string) =>
+  /^\d+e\d{1,2}$/.test(code)
+    ? Number(code)
+        .toExponential(2)
+        .replace(/\+(?=\d$)/, '+0')
+    : undefined
+
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
  * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
- * code as the date that a spreadsheet has made of it. A list without SKUs has barcodes in their place.
+ * code as the date or number that a spreadsheet has made of it. A list without SKUs has barcodes in their place.
  */
 export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
@@ -207,18 +217,20 @@ export function skuFinder(items: readonly InventoryItem[]) {
     if (/^\d{8,14}$/.test(code))
       scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
   }
-  const dated = new Map<string, InventoryItem[]>()
+  const rewritten = new Map<string, InventoryItem[]>()
   for (const item of items) {
-    const date = dateIn(plain(item.sku)) ?? monthIn(plain(item.sku))
-    if (date) dated.set(date, [...(dated.get(date) ?? []), item])
+    const code = plain(item.sku)
+    const value = dateIn(code) ?? monthIn(code) ?? numberIn(code)
+    if (value) rewritten.set(value, [...(rewritten.get(value) ?? []), item])
   }
-  return (sku: string | null | undefined, record?: ImportRow['record']): InventoryItem | undefined => {
+  return (sku: string | null | undefined, record?: NamedRow): InventoryItem | undefined => {
     const code = plain(sku)
-    const date = SPREADSHEET_DATE.test(code) ? dateIn(code) : SPREADSHEET_MONTH.exec(code)?.[0]
-    const sameDate = (date && dated.get(date)) || []
+    const value = SPREADSHEET_DATE.test(code)
+      ? dateIn(code)
+      : (SPREADSHEET_MONTH.exec(code) ?? SPREADSHEET_NUMBER.exec(code.replace(',', '.')))?.[0]
+    const alike = (value && rewritten.get(value)) || []
     // "2-Jan" may be 01-02 or 02-01: the name tells.
-    const [meant, other] =
-      sameDate.length > 1 ? sameDate.filter((item) => record && isNameOf(record, item)) : sameDate
+    const [meant, other] = alike.length > 1 ? alike.filter((item) => record && isNameOf(record, item)) : alike
     return (
       variants.get(code) ??
       variants.get(withoutZeros(code)) ??
@@ -247,18 +259,24 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
+/** Many a supplier's list has as GTIN what the store has scanned as barcode. */
+const codeOf = ({ barcode, gtin }: Pick<ImportRow['record'], 'barcode' | 'gtin'>) =>
+  barcode || (/^\d{8,14}$/.test(gtin ?? '') && gtin) || null
+
 /** Finds out for each row whose barcode its own already is. */
 function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow) => string | undefined) {
   const owners = new Map<string, { product: string; name: string }>()
-  for (const { barcode, product_id, name } of items) {
-    if (barcode && !owners.has(barcode)) owners.set(barcode, { product: product_id, name })
+  for (const item of items) {
+    const code = codeOf({ barcode: item.barcode, gtin: item.gtin ?? undefined })
+    if (code && !owners.has(code)) owners.set(code, { product: item.product_id, name: item.name })
   }
   return (row: JoinedRow): string | null => {
-    const { barcode, name, sku } = row.record
-    if (!barcode) return null
+    const { name, sku } = row.record
+    const code = codeOf(row.record)
+    if (!code) return null
     const product = productOf(row) || plain(sku)
-    const owner = owners.get(barcode)
-    if (!owner) owners.set(barcode, { product, name: name ?? sku ?? '' })
+    const owner = owners.get(code)
+    if (!owner) owners.set(code, { product, name: name ?? sku ?? '' })
     return owner && owner.product !== product ? owner.name : null
   }
 }

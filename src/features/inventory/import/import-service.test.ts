@@ -654,7 +654,7 @@ describe('a file about goods that are there', () => {
     expect(await changesFor('Kitchen & Dining')).toEqual(['category_id', 'subcategory_id'])
   })
 
-  test('finds goods whose codes a spreadsheet has turned into dates', async () => {
+  test('finds goods whose codes a spreadsheet has turned into numbers or dates', async () => {
     await service.runImport(
       await imported(['1-2', 'MAR-10', 'Dec3', '4-5', '5-4', '7-Jun'].map((SKU) => ({ SKU }))),
     )
@@ -669,6 +669,10 @@ describe('a file about goods that are there', () => {
     )
     expect(await found('SKU,Price\nApr-45,12\nDec-50,12\nMay-61,12\nJun-34,12')).toEqual([
       ...['04-2345', '12-50', null, null],
+    ])
+    await service.runImport(await imported(['7E10', '12e3', '5E4', '50E3'].map((SKU) => ({ SKU }))))
+    expect(await found('SKU,Price\n7.00E+10,12\n1.20E+04,12\n5.00E+04,12\n8.00E+10,12')).toEqual([
+      ...['7E10', '12e3', null, null],
     ])
     // Another product may well be called so.
     expect(await found('SKU,Item,Price\n01-Feb,Thing 1,12\n10-Mar,Calendar,12')).toEqual(['1-2', null])
@@ -995,6 +999,10 @@ describe('a file about goods that are there', () => {
     await service.runImport(await codes('40063813', '50063813'))
     const { previewed } = await codes('40063813', '40063813', '60063813', '60063813')
     expect(previewed.map(({ codeOwner }) => codeOwner)).toEqual([null, 'Thing 1', null, 'Thing 3'])
+    const list = await read(
+      'SKU,Item,GTIN,Price\nS-1,Thing of a supplier,50063813,12\nS-2,Other,n/a,12\nS-3,Third,n/a,12',
+    )
+    expect(list.previewed.map(({ codeOwner }) => codeOwner)).toEqual(['Thing 2', null, null])
   })
 
   test('leaves sold what is sold between the preview and the run', async () => {

@@ -215,7 +215,7 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
     try {
       const catalogue = await readStoreCatalogue(storeId)
       const findVariant = skuFinder(catalogue.items)
-      const issues = validateMapping(file, mappings, (sku) => findVariant(sku) !== undefined)
+      const issues = validateMapping(file, mappings, (sku, row) => findVariant(sku, row) !== undefined)
       if (issues.some(isBlocking)) {
         change({ issues })
         return
@@ -236,7 +236,10 @@ export function useInventoryImport({ storeId, onImportComplete }: InventoryImpor
       })
     } catch (error) {
       console.error('[import] the catalogue could not be read:', error)
-      notifyError('Your catalogue could not be read, so the file was not compared with it. Please try again.')
+      notifyError(
+        'Your catalogue could not be read, so the file was not compared with it. Please try again.',
+        reasonOf(error),
+      )
     } finally {
       change({ busy: false })
     }

@@ -12,6 +12,7 @@ import {
   withEdit,
 } from '../assist/product-texts'
 import { runSeoEngine } from '../assist/seo-engine'
+import { reasonOf } from '../failure-reason'
 import type { InventoryImport } from './use-inventory-import'
 
 /** The batch size for a review. */
@@ -118,7 +119,7 @@ export function useSeoReview({ storeId, importing, onApplied }: SeoReviewOptions
       }
     } catch (error) {
       console.error('[import] the texts could not be applied:', error)
-      notifyError('The enhancements could not be applied. Please try again.')
+      notifyError('The enhancements could not be applied. Please try again.', reasonOf(error))
       change({ applying: false })
     }
     onApplied()

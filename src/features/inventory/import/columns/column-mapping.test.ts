@@ -393,7 +393,7 @@ describe('checking a mapping', () => {
     const good = { Name: 'Mug', SKU: 'M', Category: 'Home', Price: '9', Cost: '4', Stock: '1', Barcode: '' }
     return headers.map((header) => ({ ...good, ...change })[header] ?? '')
   }
-  const check = (rows: string[][], isKnown?: (sku: string) => boolean, from = headers) => {
+  const check = (rows: string[][], isKnown?: Parameters<typeof validateMapping>[2], from = headers) => {
     const read = file(from, ...rows)
     return validateMapping(read, buildInitialMappings(read, []), isKnown)
   }
@@ -424,6 +424,9 @@ describe('checking a mapping', () => {
     )
     expect(told((sku) => sku !== 'S1')).toContain('1 products have no cost price (rows 3) and are left out.')
     expect(told(() => true)).toBeUndefined()
+    // A spreadsheet may have made "2-Jan" of the codes of two products.
+    const issues = check([row({ SKU: '2-Jan', Category: '', Cost: '' })], (_, { name }) => name === 'Mug')
+    expect(issues.some(isBlocking)).toBe(false)
   })
 
   test('a row that only its sizes name as their parent needs no price, cost or stock', () => {

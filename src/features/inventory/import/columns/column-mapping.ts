@@ -22,6 +22,7 @@ import {
   type ImportFile,
   type ImportTarget,
   isHeadingRow,
+  type NamedRow,
   shownRowNumber,
 } from './target-fields'
 
@@ -686,7 +687,7 @@ function barcodeIssue(text: string): Pick<ImportIssue, 'message' | 'severity'> |
 export function validateMapping(
   file: ImportFile,
   mappings: readonly ColumnMapping[],
-  isKnownSku: (sku: string) => boolean = () => false,
+  isKnownSku: (sku: string, row: NamedRow) => boolean = () => false,
 ): ImportIssue[] {
   const { headers, rows } = file
   const numbers = numbersOf(file, mappings)
@@ -697,6 +698,9 @@ export function validateMapping(
     headers.indexOf(mappings.find(({ targetField }) => targetField === target)?.sourceField || '\0')
   const [cost, sku, group] = [columnOf('cost_price'), columnOf('sku'), columnOf('product_group')]
   const textIn = (cells: readonly string[], column: number) => cells[column]?.trim() ?? ''
+  const [name, size] = [columnOf('name'), columnOf('variant_name')]
+  const isKnown = (cells: readonly string[]) =>
+    isKnownSku(textIn(cells, sku), { name: textIn(cells, name), variant_name: textIn(cells, size) })
   const parents = new Set(rows.map((cells) => textIn(cells, group)))
   const price = columnOf('price')
   /** Only the sizes that name it are goods. */
@@ -705,11 +709,11 @@ export function validateMapping(
   // Headings and totals between the goods have none.
   const isCoded = (cells: readonly string[]) => {
     const code = textIn(cells, sku)
-    return code !== '' && !isTotal(code) && (!isHeadingRow(cells) || isKnownSku(code))
+    return code !== '' && !isTotal(code) && (!isHeadingRow(cells) || isKnown(cells))
   }
   const codedCount = rows.filter(isCoded).length
   const newRows = rows.flatMap((cells, index) =>
-    (codedCount > 0 && !isCoded(cells)) || isKnownSku(cells[sku] ?? '') ? [] : index + 1,
+    (codedCount > 0 && !isCoded(cells)) || isKnown(cells) ? [] : index + 1,
   )
   const isUpdate = rows.length > 0 && newRows.length === 0
   /** The merchant has given one answer for all rows. */
@@ -755,7 +759,7 @@ export function validateMapping(
     } else {
       const rowsWithoutCost = rows.flatMap((cells, index) => {
         const text = cells[cost]?.trim()
-        const isGoods = isCoded(cells) && !isKnownSku(textIn(cells, sku)) && !isParent(cells)
+        const isGoods = isCoded(cells) && !isKnown(cells) && !isParent(cells)
         return (text && parseLooseNumber(text) !== 0) || !isGoods ? [] : shownRowNumber(file, index + 1)
       })
       if (rowsWithoutCost.length > 0) {

@@ -57,6 +57,12 @@ export const isNumberField = (target: ImportTarget): target is NumberField =>
 export const isCustomTarget = (target: ImportTarget): target is CustomTarget => target.startsWith('custom:')
 export const customFieldName = (target: CustomTarget) => target.slice('custom:'.length)
 
+/** What tells a row's product where its code may be of several. */
+export interface NamedRow {
+  name?: string
+  variant_name?: string
+}
+
 /** An uploaded file. Inside the import, row 1 is the first below the headers; people are told its `rowNumbers`. */
 export interface ImportFile {
   headers: string[]

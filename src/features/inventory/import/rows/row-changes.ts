@@ -4,7 +4,7 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { readSalePeriod, type SalePeriod } from '@/services/products/sale-period'
 import { nameWithoutSize } from '@/services/products/size-names'
-import { customFieldName, type ImportTarget, isCustomTarget } from '../columns/target-fields'
+import { customFieldName, type ImportTarget, isCustomTarget, type NamedRow } from '../columns/target-fields'
 import type { ImportRowRecord } from './row-record'
 
 /** Stored data of the rows' products that catalogue rows omit. */
@@ -113,7 +113,7 @@ function isPartOf(name: string, storedName: string): boolean {
 }
 
 /** Whether a row means this variant by its name. Lists and stores may keep "Polo - M" as a product, or as a size of "Polo". */
-export function isNameOf({ name = '', variant_name: size }: ImportRowRecord, item: InventoryItem): boolean {
+export function isNameOf({ name = '', variant_name: size }: NamedRow, item: InventoryItem): boolean {
   const [listedName, storedName] = item.has_variants
     ? [nameWithoutSize(name, item.variant_name), item.name]
     : [name, nameWithoutSize(item.name, size)]

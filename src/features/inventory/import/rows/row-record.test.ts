@@ -124,6 +124,17 @@ test.each<[string, string, string[][]]>([
       ['C', 'y'],
     ],
   ],
+  [
+    'the 0 of a column that is formatted for accounting, but no typed dash',
+    'SKU,Stock\nA, 12 \nB, -   \nC,-\nD, - ',
+    [
+      ['SKU', 'Stock'],
+      ['A', '12'],
+      ['B', '0'],
+      ['C', '-'],
+      ['D', '-'],
+    ],
+  ],
 ])('parses %s', (_, text, [headers = [], ...rows]) => {
   expect(parseCsvText(text)).toMatchObject({ headers, rows })
 })

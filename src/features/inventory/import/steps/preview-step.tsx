@@ -368,7 +368,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {sharingRows.length > 0 && (
         <Notice tone="warning">
-          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. At the till, the cashier will have to choose between them at every scan.`}
+          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. If it is the same product under another SKU, leave the row out. Otherwise, a scan at the till may sell the wrong one.`}
         </Notice>
       )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
