@@ -24,7 +24,8 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     /misc|\b(tax(es)?|vat|gst)\b/i,
     <>
       <strong>Sales tax</strong> that customers paid you is no cost of yours. Record what you pass on in a
-      category named “Sales Tax Payable”, or you seem to earn less and still owe it.
+      category named “Sales Tax Payable”, or you seem to earn less and still owe it. If you reclaim the tax in
+      your own bills, record that part of each there too, as an expense of its own.
     </>,
   ],
   [
