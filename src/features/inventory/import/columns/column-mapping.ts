@@ -160,6 +160,7 @@ function resembles(field: ImportField, header: string, synonym: string): boolean
 
 /** Names that may mean something else, and would replace what goods have where a list only changes them. */
 const LOOSE_NAMES: Partial<Record<ImportField, RegExp>> = {
+  name: /^ particular $/,
   category_id: /^ (type|section|class|group) $/,
   brand: /^ (supplier|lieferant|fournisseur) /,
   variant_name: / (size|große|grosse|taille|talla|strength|shade|vintage) /,
