@@ -1087,6 +1087,10 @@ describe('a file about goods that are there', () => {
       [own, shared].map((code) => ({ 'Product Name': 'New', SKU: code, Barcode: code, 'Stock Quantity': 3 })),
     )
     expect(previewed.map(({ existing }) => existing?.sku)).toEqual(['A', undefined])
+    // A supplier has names of its own, and a spreadsheet has dropped a zero.
+    await service.runImport(await imported([{ SKU: 'D', Barcode: '0745110120018' }]))
+    const list = await read(`SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12`)
+    expect(list.previewed.map(({ existing }) => existing?.sku)).toEqual(['A', 'D'])
   })
 
   test.each([

@@ -389,7 +389,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {sharingRows.length > 0 && (
         <Notice tone="warning">
-          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. If it is the same product under another SKU, leave the row out. Otherwise, a scan at the till may sell the wrong one.`}
+          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. If it is the same product under another SKU, leave the row out, or go back and choose the column of the barcodes for SKU to update it. Otherwise, a scan at the till may sell the wrong one.`}
         </Notice>
       )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
