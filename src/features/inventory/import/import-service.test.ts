@@ -1173,6 +1173,31 @@ describe('a file about goods that are there', () => {
       ['M', 15, 3, 'barcode'],
     ])
   })
+
+  test('reads dates and batches of the store’s own fields as spreadsheets save them', async () => {
+    for (const [fieldName, fieldLabel, fieldType] of [
+      ['expiry', 'Expiry', 'date'],
+      ['batch', 'Batch', 'text'],
+    ] as const) {
+      await fields.setCustomFieldDefinition({
+        storeId: shop.id,
+        entityType: 'products',
+        fieldName,
+        fieldLabel,
+        fieldType,
+      })
+    }
+    const list = (...dates: string[]) => imported(dates.map((Expiry) => ({ Expiry, Batch: '0099' })))
+    await service.runImport(await list('2027-03-04', '2027-03-31'))
+    const saved = await read('SKU,Expiry,Batch\nT-1,04/03/2027,99\nT-2,30/04/2027,99')
+    expect(saved.previewed.map(({ changedFields }) => changedFields)).toEqual([[], ['custom:expiry']])
+    expect(await service.runImport({ ...saved, actions: overwrite })).toMatchObject({ refusals: [] })
+    const values = await fields.getCustomFieldValues(shop.id, 'products')
+    expect([...values.values()].map((one) => one.get('expiry')).sort()).toEqual(['2027-03-04', '2027-04-30'])
+    // Nothing tells the day from the month.
+    const unclear = await read('SKU,Expiry\nT-1,05/06/2027')
+    expect((await service.runImport({ ...unclear, actions: overwrite })).refusals).toHaveLength(1)
+  })
 })
 
 test('rows are written alike whether one beside them is refused or not', async () => {
