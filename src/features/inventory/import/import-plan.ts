@@ -117,6 +117,13 @@ export const staysOnSale = ({ existing, given, leads, problem, record }: Planned
   return sale < (record.online_price || existing.online_price || record.price || existing.price)
 }
 
+/** The row changes what the till charges, and not the product's own online or sale price, of which the file says nothing. */
+export const keepsOnlinePrice = ({ existing, changedFields, given, problem }: PlannedRow): boolean =>
+  !problem &&
+  changedFields.includes('price') &&
+  Boolean(existing?.online_price || existing?.online_sale_price) &&
+  !ONLINE_PRICES.some((field) => given.has(field))
+
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
 interface Checked

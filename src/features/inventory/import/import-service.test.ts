@@ -12,6 +12,7 @@ import {
   defaultAction,
   hasUnusedCount,
   joinsByName,
+  keepsOnlinePrice,
   misplacedRows,
   namesApart,
   productUpdates,
@@ -809,6 +810,13 @@ describe('a file about goods that are there', () => {
     expect(raised.previewed.map(staysOnSale)).toEqual([true])
     await service.runImport({ ...(await price(9, 0)), actions: overwrite })
     expect((await price(9, '')).previewed.map(staysOnSale)).toEqual([false])
+  })
+
+  test('tells of a product that keeps its online price when the other is raised', async () => {
+    await service.runImport(await imported([{ 'Online Price': 9 }, {}]))
+    const isTold = async (text: string) => (await read(text)).previewed.map(keepsOnlinePrice)
+    expect(await isTold('SKU,Price\nT-1,12\nT-2,12')).toEqual([true, false])
+    expect(await isTold('SKU,Price,Online Price\nT-1,12,11\nT-2,12,')).toEqual([false, false])
   })
 
   test('tells of a new size that would be sold online at the price of the others', async () => {

@@ -66,7 +66,10 @@ describe('finding columns', () => {
         price: 'Retail (KES)',
       },
     ],
-    [['Stock Code', 'Particulars', 'Physical'], { sku: 'Stock Code', stock: 'Physical' }],
+    [
+      ['Stock Code', 'Particulars', 'Physical', 'Selling'],
+      { sku: 'Stock Code', stock: 'Physical', price: 'Selling' },
+    ],
     [['Selling Kshs', 'Stock (KES)', 'Bal b/f'], { price: 'Selling Kshs' }],
     [['Stock', 'Physical stock'], { stock: 'Physical stock' }],
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],

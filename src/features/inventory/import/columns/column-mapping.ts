@@ -160,7 +160,6 @@ function resembles(field: ImportField, header: string, synonym: string): boolean
 
 /** Names that may mean something else, and would replace what goods have where a list only changes them. */
 const LOOSE_NAMES: Partial<Record<ImportField, RegExp>> = {
-  name: /^ particular $/,
   category_id: /^ (type|section|class|group) $/,
   brand: /^ (supplier|lieferant|fournisseur) /,
   variant_name: / (size|große|grosse|taille|talla|strength|shade|vintage) /,
@@ -470,6 +469,10 @@ export function buildInitialMappings(
         // A supplier's pack sizes would rename the sizes that shoppers choose from.
         (field.key === 'variant_name' && !isGrouped && isGuess) ||
         (isOfChanges && LOOSE_NAMES[field.key]?.test(headerWords(header ?? ''))) ||
+        // Lists that bring no new goods, as these have no cost price, would rename those that are there.
+        (field.key === 'name' &&
+          headerWords(header ?? '') === ' particular ' &&
+          !(price && matchOf('cost_price'))) ||
         // Price lists call the name so. It would replace what shoppers read about the product.
         (field.key === 'description' &&
           (header === name ||

@@ -21,6 +21,7 @@ import {
   fateOf,
   hasUnusedCount,
   joinsByName,
+  keepsOnlinePrice,
   namesApart,
   type PlannedRow,
   productUpdates,
@@ -88,7 +89,7 @@ function Summary({ summary, unused }: SummaryProps) {
             willImport + updates + kept > 0 ? 'text-ink-soft' : 'font-medium text-warning-ink',
           )}
         >
-          {`Columns of the file that are not used: ${firstOf(unused)}. To use one, go back and choose it.`}
+          {`Columns of the file that are not used: ${firstOf(unused)}. If a field is meant for one, go back and choose it there.`}
         </p>
       )}
     </section>
@@ -297,6 +298,13 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const onSale = hasSalePrices
     ? rows.flatMap((row) => (staysOnSale(row) ? (row.existing?.name ?? []) : []))
     : []
+  const pricedOnline = [
+    ...new Set(
+      rows.flatMap((row) =>
+        keepsOnlinePrice(row) && !onSale.includes(row.existing?.name ?? '') ? (row.existing?.name ?? []) : [],
+      ),
+    ),
+  ]
   const leftOpen = rows.some(({ existing }) => existing) ? fieldsLeftOpen(importing.state.mappings) : []
   const unused = useMemo(
     () => (file ? unusedColumns(file, importing.state.mappings, importing.state.customFields) : []),
@@ -339,6 +347,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {onSale.length > 0 && (
         <Notice tone="warning" title="Some products stay on sale online">
           {`${firstOf(onSale)}. The file has no sale price for them, and an empty cell changes nothing. To end a sale, write 0 in all rows of the product.`}
+        </Notice>
+      )}
+      {pricedOnline.length > 0 && (
+        <Notice tone="warning" title="Some online prices stay as they are">
+          {`${firstOf(pricedOnline)}. Online they have a price of their own, which the file doesn't name. To change it too, add it as Online Price or Online Sale Price.`}
         </Notice>
       )}
       {belowCost.length > 0 && (
