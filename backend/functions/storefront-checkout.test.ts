@@ -335,6 +335,11 @@ test('the confirmation lists the items, says where they change hands, and leads 
     subject: expect.stringMatching(/has been shipped$/),
     text: expect.not.stringMatching(/[Pp]ickup/),
   })
+
+  await sql(`select app.move_order(id, 'delivered') from online_orders where store_id = $1`, seller.id)
+  const last = async ({ mails }: typeof collected) => (await mails()).map(({ subject }) => subject)
+  expect(await last(collected)).toContainEqual(expect.stringMatching(/has been collected$/))
+  expect(await last(delivered)).toContainEqual(expect.stringMatching(/has been delivered$/))
 })
 
 test('an order to collect from a store without an address tells both sides to settle the place', async () => {

@@ -525,8 +525,8 @@ select app.callable('marketplace_payout_mark_failed');
 
 /**
  * Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. With it
- * come what they are owed in all by now, since orders may have been refunded after the cycle, and why their store is
- * closed, if it is: whoever pays them may not have heard of it.
+ * come what they are owed in all by now, since orders may have been refunded after the cycle, how many orders they have
+ * left unshipped, and why their store is closed, if it is: whoever pays them may not have heard of it.
  */
 create function marketplace_payout_destination(p_merchant_store_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -535,6 +535,11 @@ begin
   return (select jsonb_build_object('store_name', s.store_name,
       'is_suspended', m.is_suspended, 'suspended_for', case when m.is_suspended then (app.last_closure(s.id)).reason end,
       'due', (select coalesce(jsonb_object_agg(currency, amount), '{}') from app.due_to_seller(s.id)),
+      -- By default a shopper can choose a day up to a week ahead.
+      'late_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'
+        and s.fulfillment_mode is distinct from 'operator' and o.marketplace_order_group_id is not null
+        and app.is_paid(o.payment_status, o.paid_at) and o.order_status in ('pending', 'confirmed', 'processing')
+        and o.created_at < app.now() - interval '8 days'),
       'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
       'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details,
           'changed_by', change.actor_email, 'changed_at', change.occurred_at) order by b.display_order, b.id), '[]')
@@ -553,7 +558,7 @@ end $$;
 select app.callable('marketplace_payout_destination');
 comment on function marketplace_payout_destination is '{{
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
-  due: { [currency: string]: number }
+  due: { [currency: string]: number }; late_orders: number
   bank_accounts: {
     name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
   }[]
@@ -599,7 +604,9 @@ begin
     'replyTo', case when is_closed then 'support' end,
     'button', case
       when is_closed then null
-      when lacks_account then jsonb_build_object('label', 'Add your bank account', 'url', '/collections?tab=invoice-settings')
+      when lacks_account or new.status = 'failed' then jsonb_build_object(
+        'label', case when lacks_account then 'Add' else 'Check' end || ' your bank account',
+        'url', '/collections?tab=invoice-settings&section=payment-instructions')
       else jsonb_build_object('label', 'See your earnings', 'url', '/settings/earnings') end),
     -- In an agency's name, the reply would go to the agency, not to the operator.
     store => case when not is_closed then new.merchant_store_id end);
@@ -755,7 +762,8 @@ comment on function marketplace_order_details is '{{
 create view app.operator_fulfilled_orders as
 select o.id, o.order_number, s.store_name, o.customer_name, o.total_amount, app.order_currency(o) as currency,
   o.tracking_number, o.created_at, coalesce(o.order_status, 'pending') as order_status,
-  o.payment_status is not distinct from 'refunded' as is_refunded
+  o.payment_status is not distinct from 'refunded' as is_refunded,
+  o.fulfillment_method is not distinct from 'pickup' as is_pickup
 from online_orders o join stores s on s.id = o.store_id
 where s.fulfillment_mode = 'operator' and o.environment = 'production' and not exists (
   select from app.checkout_orders l join app.shop_checkouts c on c.id = l.checkout_id
@@ -764,20 +772,20 @@ where s.fulfillment_mode = 'operator' and o.environment = 'production' and not e
 /** Open orders oldest first, finished ones newest first. */
 create function marketplace_operator_fulfillment_queue(p_status text default null) returns table (
   order_id uuid, order_number text, merchant_name text, customer_name text, total_amount numeric, currency text,
-  order_status text, tracking_number text, is_refunded boolean
+  order_status text, tracking_number text, is_refunded boolean, is_pickup boolean
 ) language plpgsql stable security definer set search_path = public as $$
 begin
   perform app.require_operator('money_movement');
   return query
   select o.id, o.order_number, o.store_name, o.customer_name, o.total_amount, o.currency, o.order_status,
-    o.tracking_number, o.is_refunded
+    o.tracking_number, o.is_refunded, o.is_pickup
   from app.operator_fulfilled_orders o where p_status is null or o.order_status = p_status
   order by case when o.order_status not in ('delivered', 'cancelled') then o.created_at end, o.created_at desc, o.id;
 end $$;
 select app.callable('marketplace_operator_fulfillment_queue');
 comment on function marketplace_operator_fulfillment_queue is '{{
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
-  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean
+  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean; is_pickup: boolean
 }[]}';
 
 /** How many orders wait in each status that has a next step. */

@@ -537,7 +537,10 @@ $$;
 
 -- == the sales history ==
 
-/** What a sale was paid with, as the providers name it, and who picked that by hand; also what is left to cash beside that. */
+/**
+ * What a sale was paid with, as the providers name it, and who picked that by hand; also what is left to cash beside that, or
+ * what the customer is owed. M-Pesa takes whole shillings, so less than one is rounding.
+ */
 create function app.payments_of(sale uuid) returns jsonb language sql stable security definer set search_path = public as $$
   select jsonb_agg(jsonb_build_object('reference', reference, 'picked_by', picked_by) order by amount desc nulls last, id)
   from (
@@ -546,6 +549,10 @@ create function app.payments_of(sale uuid) returns jsonb language sql stable sec
     union all
     select app.money_text(s.store_id, app.cash_part(s)) || ' in cash', null, null, s.id
     from sales s where s.id = sale and s.payment_method <> 'cash' and app.cash_part(s) > 0
+    union all
+    select app.money_text(s.store_id, paid.amount - s.total) || ' too much', null, null, s.id
+    from sales s cross join lateral (select sum(amount) as amount from app.received_payments where sale_id = s.id) paid
+    where s.id = sale and s.payment_method <> 'cash' and (paid.amount - s.total) * coalesce(app.rate_to(s.store_id, 'KES'), 1) >= 1
   ) parts
 $$;
 

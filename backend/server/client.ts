@@ -33,7 +33,7 @@ function withSettings(page: string, { settings, keys }: Backend): string {
     ...settings.client,
     anonKey: keys.anon,
     legalOrigin: siteOrigin(settings),
-    mailSender: senderAddress(settings),
+    mailSender: settings.smtpUrl ? senderAddress(settings) : '',
     storefrontUrl: settings.storefrontUrl,
     vapidPublicKey: vapidKeys(keys).publicKey,
   }

@@ -108,8 +108,11 @@ export function listenForScans(
   function isShortCode(code: string, endGap: number): boolean {
     // One key of a keypad may send several zeros.
     if (!/[1-9]/.test(code)) return false
-    const { text, longestGap, hasPaused, places } = burst
+    const { text, firstKeyAt, lastKeyAt, longestGap, hasPaused, places } = burst
     if (hasPaused && countKeys(text) < MIN_PAUSED_LENGTH && places.some(Boolean)) return false
+    // Rolled after a digit, such a key's zeros still come all at once, and Enter later.
+    const isRolled = longestGap > 20 && longestGap > 0.8 * (lastKeyAt - firstKeyAt) && endGap >= ECHO_MS
+    if (isRolled && text.length > 2 && countKeys(text) === 2 && places.some(Boolean)) return false
     return longestGap < ECHO_MS || Math.max(longestGap, endGap) < 0.8 * scanTimeout
   }
 

@@ -146,6 +146,7 @@ test('a zone is drawn without tiles or place search, and tiers price the rest', 
   }
   await expect(page.getByText('Overlaps with existing tier "Local" (0-5000m)')).toBeVisible()
   await button(page, 'Cancel').click()
+  await expect(page.getByText(/range is 9\.0km, but your tiers end at 5\.0km: .*"Local"/i)).toBeVisible()
 
   await button(page, 'Add Zone').click()
   await page.getByLabel('Zone Name').fill('Centre')

@@ -443,6 +443,15 @@ test('mobile money: the customer pays to the store’s own number', async ({ pag
   await expect(page.getByText('Till/Paybill 600100 · Amount KSh 500.00')).toBeVisible()
   await pay({ ...paid, TransAmount: '500' })
   await expect(page.getByText('KSh 500.00 · 254700000001')).toBeVisible()
+  // It was another customer's after all, so this one is asked anew.
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: 'QK7' })
+    .getByRole('button', { name: "Don't use" })
+    .click()
+  await expect(summary(page).getByRole('button', { name: 'Wait for M-Pesa payment' })).toBeEnabled()
+  await summary(page).getByRole('button', { name: 'QK7' }).click()
+  await expect(page.getByText('Click "Complete" to finish the sale.')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeFocused()
   const receipt = page.waitForEvent('download')
   await page.keyboard.press('Enter')

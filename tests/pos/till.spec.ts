@@ -5,6 +5,7 @@ import {
   expectAccessible,
   type FreshStore,
   keys,
+  openStore,
   signIn,
   test,
 } from '../support/fixtures.ts'
@@ -362,10 +363,12 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await page.keyboard.press('Enter')
   await expect(cart(page)).toContainText('KSh 4,541.00')
   // The number is in both codes, but was meant as a quantity.
-  await page.keyboard.type('1', { delay: 90 })
-  await page.keyboard.press('Enter')
-  await expect(page.getByText('Barcode: 1', { exact: true })).toBeVisible()
-  await expect(cart(page)).toContainText('KSh 4,541.00')
+  for (const number of ['1', '100']) {
+    await page.keyboard.type(number, { delay: 90 })
+    await page.keyboard.press('Enter')
+    await expect(page.getByText(`Barcode: ${number}`, { exact: true })).toBeVisible()
+    await expect(cart(page)).toContainText('KSh 4,541.00')
+  }
   // The last line is to be three of them.
   await page.keyboard.press('*')
   await page.keyboard.type('3')
@@ -397,6 +400,7 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   await expect(search).toBeFocused()
 
   await page.keyboard.press('Enter')
+  await summary(page).getByRole('button', { name: 'Cash', exact: true }).click()
   await expect(page.getByLabel('Cash Amount')).toBeFocused()
   await expect(page.getByLabel('Cash Amount')).toHaveValue('5141.00')
   await expectAccessible(page)
@@ -452,6 +456,23 @@ test('a cash sale with change, by scanner and keyboard alone, and the next custo
   // Serial numbers often have a hyphen.
   await scan(page, 'UNIT-0001')
   await expect(cart(page)).toContainText('KSh 4,000.00')
+  await page.getByRole('button', { name: 'Remove Drill' }).click()
+
+  // Nobody in the other store that he works in waits for this change.
+  const other = await openStore('Hillside')
+  await connect(keys().service)
+    .from('user_stores')
+    .insert({ user_id: sale.created_by ?? '', store_id: other.id, role: 'cashier' })
+    .throwOnError()
+  await page.reload()
+  await expect(cart(page)).toContainText('KSh 738.50')
+  await page.getByRole('button', { name: /^Corner Shop/ }).click()
+  await page.getByRole('combobox', { name: 'Store' }).click()
+  await page.keyboard.type('Hillside')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: /^Hillside/ })).toBeVisible()
+  await expect(cart(page)).toContainText('Your cart is empty')
+  await expect(cart(page)).not.toContainText('KSh 738.50')
 })
 
 test('what is scanned while a sale is recorded and its receipt printed is the next customer’s', async ({

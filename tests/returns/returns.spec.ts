@@ -342,6 +342,15 @@ test("the bell opens an online return, whose credit the customer accepts by the 
   await review.getByRole('button', { name: 'Close' }).last().click()
   await page.getByRole('tab', { name: 'Store credit' }).click()
   await expect(page.getByRole('row', { name: /Ada Wanjiru.*RET-00001.*50\.00.*active/ })).toBeVisible()
+
+  // Had she declined, the list would say that she waits for her money.
+  await connect(keys().service)
+    .from('returns')
+    .update({ status: 'approved', credit_offer_status: 'refund_requested' })
+    .eq('store_id', store_id)
+    .throwOnError()
+  await page.goto('/returns')
+  await expect(page.getByRole('row', { name: /RET-00001.*Refund requested/ })).toBeVisible()
 })
 
 test('a return says which unit each line is, also where two lines have the same goods', async ({ page }) => {

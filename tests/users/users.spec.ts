@@ -47,7 +47,7 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
   await signIn(page, store, '/users')
   await fillInUser(page, email)
   await press(page, 'Send Invitation')
-  await expect(page.getByText('Invitation sent')).toBeVisible()
+  await expect(page.getByText('Invitation created')).toBeVisible()
 
   await acceptInvitation(email)
   const cashier = connect()

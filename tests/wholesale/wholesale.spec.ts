@@ -22,6 +22,11 @@ test('a quote is accepted, confirmed, shipped and paid; a quick order brings its
   await shows(page, 'purchase order created')
 
   await page.getByRole('link', { name: 'Purchase Orders' }).click()
+  const others = page.getByRole('table').locator('details p').first()
+  await expect(others).toBeHidden()
+  await page.emulateMedia({ media: 'print' })
+  await expect(others).toBeVisible()
+  await page.emulateMedia({ media: null })
   await first.getByRole('button', { name: 'Confirm' }).click()
   await first.getByRole('button', { name: 'Record fulfilment' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Record fulfilment' }).click()

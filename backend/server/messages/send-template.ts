@@ -67,7 +67,7 @@ export async function sendTemplate(
     [storeId],
   )
   const values = { customer_name: 'there', ...store, ...variables }
-  const isCollected = trigger === 'order_shipped' && !template.is_custom && Boolean(variables.pickup_address)
+  const isCollected = !template.is_custom && Boolean(variables.pickup_address)
   const fill = (text: string) => fillTemplate(isCollected ? forPickup(text) : text, values)
   const body = fill(template.body)
   const subject = fill(template.subject ?? '')

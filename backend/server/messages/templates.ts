@@ -107,7 +107,8 @@ export async function readTemplates(inside: Queries, storeId: string) {
 }
 
 /** To a customer who collects the order, "shipped" would mean to wait for it at home. A store's own text stays as it is. */
-export const forPickup = (text: string) => text.replace('has been shipped', 'is ready for pickup')
+export const forPickup = (text: string) =>
+  text.replace('has been shipped', 'is ready for pickup').replace('has been delivered', 'has been collected')
 
 /** Fills in {{variables}}. A line such as "Tracking number: {{tracking_number}}" is dropped when it has no value. */
 export function fillTemplate(text: string, variables: Record<string, string>): string {

@@ -53,7 +53,7 @@ export function ExpenseList({ expenses }: { expenses: ListedExpense[] }) {
       message: `${description || 'The expense'} will be paid in your books, and cannot go back to pending.`,
       confirmLabel: 'Mark as paid',
     })
-    if (isPaid) pay.mutate({ id, status: 'paid' })
+    if (isPaid) pay.mutate({ id, status: 'paid', agreedAmount: amount })
   }
 
   const statusChip = (expense: ListedExpense) => {

@@ -5,7 +5,13 @@ import type { InventoryItem } from '@/services/products/product-records'
 import { actAs, openTestApp } from '../../../backend/testing/app-client.ts'
 import type { TestBackend } from '../../../backend/testing/backend.ts'
 import { openShop, type Shop } from '../../../backend/testing/shops.ts'
-import { type CatalogueFilter, getVisibleProducts, stockStatusOf, variantNameOf } from './catalogue.ts'
+import {
+  type CatalogueFilter,
+  getVisibleProducts,
+  pictureOf,
+  stockStatusOf,
+  variantNameOf,
+} from './catalogue.ts'
 import { defaultExportFields, EXPORT_COLUMNS } from './export/export-columns.ts'
 import type { ExportFilters, ExportFormat } from './export/inventory-export.ts'
 
@@ -70,6 +76,19 @@ test.each<[Partial<CatalogueFilter>, string, string]>([
       .map((entry) => entry.item.sku + (entry.variant_count > 1 ? `×${entry.variant_count}` : ''))
       .join(' ')
   expect([show(true), show(false)]).toEqual([variants, products])
+})
+
+test('a product has the stock of all its sizes, and a picture if only one of them has', () => {
+  const sizes = items
+    .filter(({ name }) => name === 'Cup')
+    .map((item) => ({
+      ...item,
+      variant_image: item.is_default ? null : 'red.png',
+      is_inactive: item.is_default ?? false,
+    }))
+  const [cup] = getVisibleProducts(sizes, { search: '', category: 'all', stock: 'all' }, false)
+  expect(cup?.item).toMatchObject({ sku: 'CUP-S', stock: 12, threshold: 10, is_inactive: false })
+  expect(cup && pictureOf(cup.item)).toBe('red.png')
 })
 
 test('a product of one size shows its name, unless it has none of its own', () => {

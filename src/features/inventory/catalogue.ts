@@ -38,16 +38,28 @@ const HOLDS_STOCK: Record<StockFilter, (item: Pick<InventoryItem, 'stock' | 'thr
   out: ({ stock }) => stock === 0,
 }
 
-/** Groups variants by product; each is represented by its default variant if that passes the filter. */
+/**
+ * Groups variants by product; each is represented by its default variant if that passes the filter, with the stock and
+ * the low stock level of all that do.
+ */
 function groupByProduct(items: readonly InventoryItem[]): CatalogueEntry[] {
   const entries = new Map<string, CatalogueEntry>()
   for (const item of items) {
     const entry = entries.get(item.product_id)
     if (!entry) entries.set(item.product_id, { item, variant_count: 1, hasVariants: false })
     else {
+      const { item: shown } = entry
       entry.variant_count += 1
       entry.hasVariants = true
-      if (item.is_default) entry.item = item
+      entry.item = {
+        ...(item.is_default ? item : shown),
+        stock: shown.stock + item.stock,
+        threshold: shown.threshold + item.threshold,
+        is_inactive: shown.is_inactive && item.is_inactive,
+        variant_image: item.is_default
+          ? item.variant_image || shown.variant_image
+          : shown.variant_image || item.variant_image,
+      }
     }
   }
   return [...entries.values()]
@@ -81,6 +93,7 @@ export function variantNameOf({ item, variant_count }: CatalogueEntry): string |
   return isNamed && variant_count === 1 ? item.variant_name : null
 }
 
-export function pictureOf({ primary_media_url, image }: InventoryItem): string | null {
-  return primary_media_url || image
+/** A product may have pictures of its colours only. */
+export function pictureOf({ primary_media_url, image, variant_image }: InventoryItem): string | null {
+  return primary_media_url || image || variant_image
 }

@@ -18,7 +18,7 @@ export interface ProductTableProps extends ProductActions {
   footer?: ReactNode
 }
 
-/** The catalogue as rows, each with buttons that step its stock. */
+/** The catalogue as rows, each variant with buttons that step its stock. */
 export function ProductTable({
   products,
   onStockAdjustment,
@@ -28,13 +28,15 @@ export function ProductTable({
 }: ProductTableProps) {
   // Below this the other columns leave no room for the names.
   const wide = useMediaQuery('(min-width: 1200px)')
-  const stockControl = ({ item }: CatalogueEntry) => (
-    <StockControl
-      item={item}
-      busy={adjustingId === item.variant_id}
-      onAdjust={(delta) => onStockAdjustment?.(item.variant_id, delta)}
-    />
-  )
+  // Several variants show their stocks' sum: one more or less of which?
+  const stockControl = ({ item, variant_count }: CatalogueEntry) =>
+    variant_count === 1 && (
+      <StockControl
+        item={item}
+        busy={adjustingId === item.variant_id}
+        onAdjust={(delta) => onStockAdjustment?.(item.variant_id, delta)}
+      />
+    )
 
   const List = wide ? WideRows : NarrowRows
   return (

@@ -30,6 +30,7 @@ async function shipAfter(before: string, after: string, fulfillment_method = 'de
         order={seen}
         toStatus="shipped"
         tokens={{}}
+        isSavedForOthers={fulfillment_method === 'pickup'}
         onCancel={() => {}}
         onSkip={() => {}}
         onSave={async () => {}}
@@ -51,11 +52,12 @@ test('whoever moved an order back ships it again without a warning', async () =>
   await expect.poll(() => client.isFetching()).toBe(0)
 })
 
-test('who collects an order gets no saved message about its delivery unnoticed', async () => {
+test('who collects an order gets no saved message about a delivery', async () => {
   await backend.database.query(
     `insert into order_status_note_presets (store_id, to_status, name, body) values ($1, 'shipped', 'Rider', 'The rider calls you')`,
     [shop.id],
   )
   await shipAfter('processing', 'processing', 'pickup')
-  await expect.poll(() => document.body.textContent).toContain('The customer collects this order')
+  await expect.poll(() => document.body.textContent).toContain('“Rider” is not filled in')
+  expect(document.querySelector('textarea')?.value).toBe('')
 })

@@ -25,6 +25,8 @@ interface OrderNoteComposerProps {
   /** Left out for a plain note. */
   toStatus?: string
   tokens: NoteTokenValues
+  /** The saved message is for those who get their order delivered, and this one is collected. */
+  isSavedForOthers: boolean
   onCancel: () => void
   onSkip: () => void
   onSave: (entry: OrderNoteEntry) => Promise<void>
@@ -40,14 +42,16 @@ export function OrderNoteComposer({
   order,
   toStatus,
   tokens,
+  isSavedForOthers,
   onCancel,
   onSkip,
   onSave,
 }: OrderNoteComposerProps) {
   const [id] = useState(newId)
-  const { data: preset, isPending } = useQuery(
+  const { data: savedMessage, isPending } = useQuery(
     resolvedPresetQuery(useStoreId(), order.id, toStatus, order.order_status),
   )
+  const preset = isSavedForOthers ? null : savedMessage
   const { data: current, isFetchedAfterMount } = useQuery({
     ...orderQuery(order.store_id, order.id),
     enabled: Boolean(toStatus),
@@ -81,7 +85,9 @@ export function OrderNoteComposer({
 
   const source = preset
     ? `Filled in from your saved message “${preset.name}”. Edit it however you like — this is what the customer reads.`
-    : 'No saved message for this step yet. Write one here, or set one up in Orders → Customer updates so it fills in automatically next time.'
+    : savedMessage
+      ? `The customer collects this order, so your saved message “${savedMessage.name}” is not filled in.`
+      : 'No saved message for this step yet. Write one here, or set one up in Orders → Customer updates so it fills in automatically next time.'
   // No email tells of a move back to "Pending".
   const effect =
     toStatus && toStatus !== 'pending'
@@ -121,11 +127,6 @@ export function OrderNoteComposer({
           {order.marketplace_order_group_id
             ? 'The customer pays the marketplace, so send nothing before it has the payment. After a day without one, the order is cancelled.'
             : 'Move it on only if the customer pays you on delivery or in the store.'}
-        </Notice>
-      )}
-      {preset && toStatus === 'shipped' && order.fulfillment_method === 'pickup' && (
-        <Notice tone="warning">
-          The customer collects this order. Change the message if it is about a delivery.
         </Notice>
       )}
       {toStatus && <SameGoodsNotice order={order} />}

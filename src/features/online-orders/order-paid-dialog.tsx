@@ -24,6 +24,10 @@ export function OrderPaidDialog({ order, onClose, onPaid }: OrderPaidDialogProps
       size="sm"
       form={form}
       title={`Mark ${order.order_number} as paid?`}
+      description={
+        order.order_status === 'cancelled' &&
+        'This order is cancelled, and its goods are for sale again. If you still send them, change the order status too.'
+      }
       submitLabel="Mark as paid"
       onClose={onClose}
     >

@@ -45,7 +45,7 @@ export function useOrderActions() {
     meta: { errorToast: { title: 'Failed to load the order. Please try again.' } },
   })
 
-  const { write, addNote, prepareMessage } = useOrderWrites((current) =>
+  const { write, addNote, prepareMessage, isSavedForOthers } = useOrderWrites((current) =>
     setComposing((open) => (open?.order.id === current.id ? { ...open, order: current } : open)),
   )
 
@@ -71,9 +71,12 @@ export function useOrderActions() {
     const refund = isHeldByPlatform
       ? 'goes back to them through the platform, less any refund or store credit that they already have'
       : 'is not refunded by this'
+    const goods = order.refunds.length
+      ? ' All of its goods are put back into stock: take off there what you had counted in again after a refund.'
+      : ''
     const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
-      message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}`,
+      message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}${goods}`,
       confirmLabel: 'Cancel order',
       cancelLabel: 'Keep order',
       tone: 'danger',
@@ -171,6 +174,7 @@ export function useOrderActions() {
         <OrderNoteComposer
           {...composing}
           tokens={noteTokens(composing.order, storeName)}
+          isSavedForOthers={isSavedForOthers(composing.order, composing.toStatus)}
           onCancel={() => setComposing(null)}
           onSkip={() => {
             setComposing(null)

@@ -26,8 +26,15 @@ export const noteTokens = ({ customer_name, order_number }: OnlineOrder, storeNa
 /** `onOutdated` gets an order that was changed meanwhile as it is now, unless it was called off. */
 export function useOrderWrites(onOutdated: (current: OnlineOrder) => void) {
   const storeId = useStoreId()
-  const { storeName } = useCurrentStore()
+  const { store, storeName } = useCurrentStore()
   const queryClient = useQueryClient()
+
+  /** Where a store delivers, its saved message for "Shipped" would have who collects an order wait at home. */
+  const isSavedForOthers = ({ fulfillment_method }: OnlineOrder, status: string | null | undefined) =>
+    status === 'shipped' &&
+    fulfillment_method === 'pickup' &&
+    store?.allow_delivery !== false &&
+    store?.latitude != null
 
   const write = useStoreMutation({
     mutationFn: async (storeId, { order, changes }: { order: OnlineOrder; changes: OrderChanges }) => {
@@ -70,7 +77,9 @@ export function useOrderWrites(onOutdated: (current: OnlineOrder) => void) {
   const prepareMessage = useStoreMutation({
     mutationFn: async (storeId, order: OnlineOrder) => {
       const preset =
-        order.order_status && (await resolveOrderStatusPreset(storeId, order.id, order.order_status))
+        order.order_status &&
+        !isSavedForOthers(order, order.order_status) &&
+        (await resolveOrderStatusPreset(storeId, order.id, order.order_status))
       const greeting = `Hi ${order.customer_name?.trim().split(' ')[0] || 'there'}, about your order ${order.order_number}: `
       return {
         text: preset ? fillOrderNoteTemplate(preset.body, noteTokens(order, storeName)) : greeting,
@@ -80,5 +89,5 @@ export function useOrderWrites(onOutdated: (current: OnlineOrder) => void) {
     invalidates: [['messaging']],
   })
 
-  return { write, addNote, prepareMessage }
+  return { write, addNote, prepareMessage, isSavedForOthers }
 }

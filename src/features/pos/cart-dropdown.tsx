@@ -42,7 +42,7 @@ function CartLine({ line, stock, isLatest, onUpdateQuantity, onRemoveItem, ...st
   }, [countedUnits])
   return (
     <li ref={row} className={cn('flex gap-3 border-line-soft border-b px-4 py-2', isLatest && 'bg-brand-50')}>
-      <ProductPicture url={line.image} className="self-start" />
+      <ProductPicture url={line.image || line.variant_image} className="self-start" />
       <div className="min-w-0 flex-1">
         <p className="flex items-baseline justify-between gap-3 font-medium text-ink">
           <span className="wrap-anywhere min-w-0">{line.name}</span>

@@ -5,6 +5,8 @@ export const CHECKOUT = '/sales/checkout'
 
 /** The sale before this one, for the change and the goods that are still to be handed over. */
 export interface LastSale {
+  /** The page stays when another store is chosen. */
+  storeId: string
   total: number
   /** Null unless it was paid in cash. */
   change: number | null

@@ -76,7 +76,7 @@ function NewSale() {
   useEffect(prepareBeep, [])
 
   useHandedScans(storeId, ({ product, code }) => void cart.add(product, code))
-  const lastSale = arrival?.lastSale
+  const lastSale = arrival?.lastSale?.storeId === storeId ? arrival?.lastSale : undefined
   const onSold = useEffectEvent(cart.recall)
   useEffect(() => {
     if (lastSale) onSold()

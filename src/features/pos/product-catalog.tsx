@@ -14,7 +14,7 @@ import { pageCount, pageRows } from '@/ui/pagination'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { useDebouncedValue } from '@/ui/use-debounced-value'
 import { BarcodeLookup } from './barcode-lookup'
-import { findExactly, searchProducts } from './product-index'
+import { findByNumber, findExactly, searchProducts } from './product-index'
 import { ProductRows } from './product-rows'
 import type { Message } from './use-message'
 import { useMissingProducts } from './use-products'
@@ -141,10 +141,9 @@ export function ProductCatalog({
       return handleScan(search.trim())
     }
     const matches = restedSearch === search ? foundProducts : searchProducts(orderedProducts, search)
-    // At other tills a number and Enter are a quantity. It is part of many sizes and codes, but names no product.
-    const isQuantity =
-      /^\d{1,2}$/.test(search.trim()) && matches.length > 1 && markedIndex === 0 && page === 1
-    const likely = isQuantity ? undefined : restedSearch === search ? rows[markedIndex] : matches[0]
+    const isNumber = /^\d+$/.test(search.trim()) && markedIndex === 0 && page === 1
+    const marked = restedSearch === search ? rows[markedIndex] : matches[0]
+    const likely = isNumber ? findByNumber(matches, search.trim()) : marked
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return
     if (row) {

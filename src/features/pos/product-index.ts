@@ -57,3 +57,15 @@ export function findExactly(products: readonly TillProduct[], text: string): rea
   const codeRows = indexOf(products).byCode.get(searchText) ?? findBySku(products, searchText)
   return codeRows.length > 0 ? codeRows : products.filter(({ gtin }) => gtin === searchText)
 }
+
+/**
+ * What a typed number plainly means among its `matches`. At other tills a number and Enter are a quantity or an amount, and it
+ * is part of many sizes and codes.
+ */
+export function findByNumber(matches: readonly TillProduct[], digits: string): TillProduct | undefined {
+  const isWhole = digits.length > 2 && matches.length > 1
+  // The end of a code is typed where its label is damaged.
+  const number = new RegExp(`${isWhole ? '(^|\\D)' : ''}${digits}(?!\\d)`)
+  const named = matches.filter((row) => number.test(searchText(row)))
+  return named.length === 1 && (isWhole || matches.length === 1) ? named[0] : undefined
+}

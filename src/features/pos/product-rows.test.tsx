@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
 import type { TillProduct } from '@/services/products/till-products'
-import { searchProducts } from './product-index'
+import { findByNumber, searchProducts } from './product-index'
 import { ProductRows } from './product-rows'
 
 vi.mock('@/foundation/money/use-currency', () => ({ useCurrency: () => ({ formatPrice: String }) }))
@@ -25,4 +25,20 @@ test('an imported size is shown and found by its name, which is all that tells i
   expect(searchProducts(rows, 'huge')).toEqual([rows[2]])
   const page = renderToStaticMarkup(<ProductRows rows={rows} held={new Map()} marked={null} empty={null} />)
   expect(page.match(/(?<=text-xs">)(Small|Large|Size: Huge)(?=<)/g)).toEqual(['Small', 'Large', 'Size: Huge'])
+})
+
+test.each([
+  ['100', 'Airtime 100'],
+  ['250', undefined],
+  ['6011', 'Salt'],
+  ['601', undefined],
+  ['1', undefined],
+])('the number %s means %s', (digits, name) => {
+  const rows = [
+    { name: 'Airtime 100', sku: 'A' },
+    { name: 'Milk 250 ml', sku: 'M' },
+    { name: 'Juice 250 ml', sku: 'J' },
+    { name: 'Salt', sku: 'S', barcode: '6161001006011' },
+  ] as TillProduct[]
+  expect(findByNumber(searchProducts(rows, digits), digits)?.name).toBe(name)
 })

@@ -94,7 +94,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
             )}
           >
             <td className="row-span-3 @md:row-span-2 @2xl:pr-0!">
-              <ProductPicture url={row.image} />
+              <ProductPicture url={row.image || row.variant_image} />
             </td>
             <td className="min-w-0 @2xl:w-full @2xl:max-w-0">
               {/* What tells two rows apart is never cut: sizes often end a product's name. */}

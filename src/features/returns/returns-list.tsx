@@ -4,6 +4,7 @@ import { formatStoreDate } from '@/foundation/locale/dates'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { RefundToSendBadge } from '@/shared/refunds/refund-to-send-badge'
+import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -49,6 +50,17 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
 
   const dateOf = (row: ReturnSummary) => formatStoreDate(row.return_date, timeZone)
 
+  /** A customer who declines store credit waits for the money, and nothing else tells the store. */
+  const statusOf = ({ status, credit_offer_status, has_unsent_refund }: ReturnSummary) => (
+    <>
+      <ReturnStatusBadge status={status} />
+      {status === 'approved' && credit_offer_status === 'refund_requested' && (
+        <Badge tone="warning">Refund requested</Badge>
+      )}
+      {has_unsent_refund && <RefundToSendBadge />}
+    </>
+  )
+
   const askToDelete = async (id: string) => {
     const isConfirmed = await confirm({
       title: 'Delete this pending return?',
@@ -68,12 +80,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
         onRowClick={(row) => onViewDetails(row.id)}
         primary={(row) => row.return_number}
         secondary={(row) => reasonLabel(row.reason_code)}
-        trailing={(row) => (
-          <span className="flex flex-col items-end gap-1">
-            <ReturnStatusBadge status={row.status} />
-            {row.has_unsent_refund && <RefundToSendBadge />}
-          </span>
-        )}
+        trailing={(row) => <span className="flex flex-col items-end gap-1">{statusOf(row)}</span>}
         columns={[
           {
             key: 'number',
@@ -97,10 +104,7 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
             cell: (row) => (
               <>
                 <p className="font-medium text-ink">{formatPrice(row.total_return_amount)}</p>
-                <span className="flex flex-col items-end gap-1 max-md:hidden">
-                  <ReturnStatusBadge status={row.status} />
-                  {row.has_unsent_refund && <RefundToSendBadge />}
-                </span>
+                <span className="flex flex-col items-end gap-1 max-md:hidden">{statusOf(row)}</span>
               </>
             ),
           },

@@ -2,13 +2,20 @@ import { setStoreContext } from '@/foundation/backend/backend-client'
 import { explainBackendError, getErrorMessage } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError } from '@/foundation/backend/edge-functions'
 import type { Role, RowChanges } from '@/foundation/backend/records'
+import { settings } from '@/foundation/runtime/settings'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { resendUserInvitation, revokeUserInvitation } from '@/foundation/users/invitation-service'
 import { changeRolePermissions, createRole, deleteRole, updateRole } from '@/foundation/users/role-service'
 import { deleteUser, type StoreUser, updateUser } from '@/foundation/users/user-service'
-import { addUser, type Invitation, type RoleValues, type UserValues } from './staff-service'
+import { addUser, type Invitation, NO_MAIL_SERVER, type RoleValues, type UserValues } from './staff-service'
 
 const invalidates = [['staff']]
+
+const notMailed = {
+  variant: 'warning',
+  title: 'Invitation created',
+  description: NO_MAIL_SERVER,
+} as const
 
 const explained = (fallbackTitle: string) => (error: Error) => {
   const { title, description } = explainBackendError(error, fallbackTitle)
@@ -36,6 +43,7 @@ export const useAddUser = (roles: Role[]) =>
           description: `The invitation for ${email} was created, but the email could not be sent. If the address is right, use Resend from the Invited Users tab; if not, revoke the invitation there.\n${password}`,
         }
       }
+      if (outcome === 'invited' && !settings.mailSender) return notMailed
       return outcome === 'joined'
         ? {
             variant: 'success',
@@ -81,8 +89,9 @@ export const useResendInvitation = () =>
   useStoreMutation({
     mutationFn: (storeId, { id }: Invitation) => resendUserInvitation(storeId, id),
     invalidates,
-    successToast: ({ emailed }, { email }) =>
-      emailed
+    successToast: ({ emailed }, { email }) => {
+      if (emailed && !settings.mailSender) return notMailed
+      return emailed
         ? {
             variant: 'success',
             title: 'Invitation resent',
@@ -92,7 +101,8 @@ export const useResendInvitation = () =>
             variant: 'destructive',
             title: 'Could not send the email',
             description: `The invitation is still valid. If ${email} is right, try again shortly; if not, revoke the invitation and add them anew.`,
-          },
+          }
+    },
     errorToast: explained('Could not resend'),
   })
 

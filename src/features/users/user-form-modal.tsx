@@ -18,7 +18,7 @@ import { Notice } from '@/ui/notice'
 import { Spinner } from '@/ui/spinner'
 import { QuickRoleDialog } from './roles/quick-role-dialog'
 import { assignableRoles } from './staff-rights'
-import { accountQuery } from './staff-service'
+import { accountQuery, NO_MAIL_SERVER } from './staff-service'
 import { useAddUser, useUpdateUser } from './use-staff-actions'
 
 const schema = z.object({
@@ -140,7 +140,11 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
         />
         {/* The address is the platform's, which an agency's merchants don't know. */}
         {!user && !existingUser && !isAgency && (
-          <p className="text-ink-soft text-xs">The invitation will be sent from {settings.mailSender}.</p>
+          <p className="text-ink-soft text-xs">
+            {settings.mailSender
+              ? `The invitation will be sent from ${settings.mailSender}.`
+              : NO_MAIL_SERVER}
+          </p>
         )}
       </FormDialog>
       {isAddingRole && <QuickRoleDialog onClose={() => setIsAddingRole(false)} />}

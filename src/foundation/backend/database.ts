@@ -1932,7 +1932,7 @@ export interface Database {
       marketplace_operator_fulfillment_counts: { Args: Record<PropertyKey, never>; Returns: ({ order_status: string | null; orders: number | null })[] }
       marketplace_operator_fulfillment_queue: { Args: { p_status?: string | null }; Returns: {
   order_id: string; order_number: string; merchant_name: string; customer_name: string | null; total_amount: number
-  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean
+  currency: string; order_status: string; tracking_number: string | null; is_refunded: boolean; is_pickup: boolean
 }[] }
       marketplace_order_details: { Args: { p_order_id: string | null }; Returns: {
   order_number: string; merchant_name: string; created_at: string; customer_name: string | null
@@ -1946,7 +1946,7 @@ export interface Database {
       marketplace_payout_adjust: { Args: { p_id: string | null; p_merchant_store_id: string | null; p_net_payout: number | null; p_reason: string | null; p_currency?: string | null; p_seen?: number | null }; Returns: Database['public']['Tables']['marketplace_payouts']['Row'] }
       marketplace_payout_destination: { Args: { p_merchant_store_id: string | null }; Returns: {
   store_name: string; connected_account: string | null; is_suspended: boolean; suspended_for: string | null
-  due: { [currency: string]: number }
+  due: { [currency: string]: number }; late_orders: number
   bank_accounts: {
     name: string; details: { [field: string]: unknown }; changed_by: string | null; changed_at: string | null
   }[]

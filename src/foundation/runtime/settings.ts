@@ -27,7 +27,7 @@ export interface ClientSettings {
   legalOrigin: string
   /** The domain of the mailboxes that the public site names. */
   mailDomain: string
-  /** The address that the platform's own mails come from. */
+  /** The address that the platform's own mails come from. Empty while they only reach its outbox. */
   mailSender: string
   /** The domain under which agencies get their addresses. */
   agencyDomain: string

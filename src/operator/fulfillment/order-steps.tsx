@@ -30,8 +30,11 @@ export function OrderSteps({ order }: { order: FulfillmentQueueRow }) {
     successToast: (_, { done }) => `Order ${done}`,
     errorToast: 'Could not update order',
   })
+  const message = order.is_pickup
+    ? `Optional. The buyer is told to collect the order at ${order.merchant_name}: if nobody can hand it over there, cancel it instead.`
+    : 'Optional.'
   const ask = (label: string, confirmLabel: string) =>
-    input.prompt({ title: 'Ship order', message: 'Optional.', label, placeholder: label, confirmLabel })
+    input.prompt({ title: 'Ship order', message, label, placeholder: label, confirmLabel })
 
   async function take(step: Step) {
     if (step.action === 'ship') {

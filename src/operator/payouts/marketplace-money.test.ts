@@ -305,6 +305,7 @@ test('three cycles with a late refund, a penalty and a bounced transfer pay the 
     'KES 995.00 is on its way to Duka',
   ])
   expect(mails[0]?.text).toContain('Please add your bank account')
+  expect(mails[3]?.text).toContain(encodeURIComponent('&section=payment-instructions'))
   expect(mails[4]?.text).toContain('will transfer the total to you')
   expect(mails[2]?.text).toMatch(
     /Refunds and cancellations: -KES 400\.00\n(.+\n)*Penalty on order \S+: -KES 300\.00\n(.+\n)*Total: -KES 670\.00\n/,
@@ -473,7 +474,7 @@ test('the operator ships the paid orders that it fulfils, and the shopper is tol
     ...(await buyFrom([ours], false)),
   ]
   expect(await listFulfillmentQueue('confirmed')).toMatchObject([
-    { order_id: shipped },
+    { order_id: shipped, is_pickup: true },
     { order_id: cancelled },
   ])
   expect(await countWaitingOrders()).toEqual({ confirmed: 2 })
@@ -872,6 +873,22 @@ test('whoever pays a seller reads what a refund since the cycle has left of it',
   expect(await due()).toEqual({ KES: left })
   const second = (await payouts.runPayoutCycle()).rows.find((row) => row.merchant_store_id === seller.id)
   expect(second?.net_payout).toBe(left)
+})
+
+test('whoever pays a seller reads how many orders shoppers have long waited for', async () => {
+  const seller = await openSeller(400)
+  const [late = '', shipped = ''] = [...(await buyFrom([seller])), ...(await buyFrom([seller]))]
+  await buyFrom([seller])
+  await seller.change(shipped, { order_status: 'shipped' })
+  await sql(`update online_orders set created_at = now() - interval '9 days' where id = any($1)`, [
+    late,
+    shipped,
+  ])
+  const waiting = async () =>
+    (await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))).late_orders
+  expect(await waiting()).toBe(1)
+  await seller.change(late, { order_status: 'cancelled' })
+  expect(await waiting()).toBe(0)
 })
 
 test('whoever pays a suspended seller reads why they were suspended', async () => {

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { formatStoreDate } from '@/foundation/locale/dates'
 import { formatAmount } from '@/foundation/money/format-amount'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { formatCount } from '@/foundation/text/plural'
 import { asSentence } from '@/foundation/text/words'
 import { TEXT_FIELDS, type TextFieldName } from '@/services/receivables/payment-method-templates'
 import { QueryState } from '@/shared/lists/query-state'
@@ -21,11 +22,19 @@ export function PayoutDestination({ payout }: { payout: MarketplacePayout }) {
       query={useQuery(payoutDestinationQuery(payout.merchant_store_id))}
       errorTitle="Failed to load where the merchant is paid"
     >
-      {({ store_name, is_suspended, suspended_for, due, bank_accounts, connected_account }) => (
+      {({ store_name, is_suspended, suspended_for, due, late_orders, bank_accounts, connected_account }) => (
         <>
           {payout.status !== 'settled' && (due[payout.currency] ?? 0) < payout.net_payout && (
             <Notice tone="warning" title="Less than this is due by now">
               {`After refunds and deductions since the last cycle, ${formatAmount(Math.max(0, due[payout.currency] ?? 0), payout.currency)} is left for ${store_name}. Run a cycle first, and transfer what it says.`}
+            </Notice>
+          )}
+          {late_orders > 0 && (
+            <Notice
+              tone="warning"
+              title={`${formatCount(late_orders, 'paid order')} not shipped for over a week`}
+            >
+              {`A payout also covers orders that have not been shipped. Ask ${store_name} about them before you transfer it.`}
             </Notice>
           )}
           {is_suspended && (

@@ -435,6 +435,10 @@ test('whoever looks after the till sees which payments a cashier picked by hand,
   expect(await resolve(large)).toBe('done')
   expect(await find(saleId)).toMatchObject([{ payment_method: 'cash', payments: [] }])
   expect(await booksOf(saleId)).toMatchObject({ 1001: 10, 1002: 0 })
+  expect(await resolve(await pay(12, 'QP3'), 'tied', saleId)).toBe('done')
+  expect(await find(saleId)).toMatchObject([
+    { payments: [{ reference: 'QP3' }, { reference: '$2.00 too much' }] },
+  ])
   await backend.database.query(`update stores set currency = 'USD' where id = $1`, [shop.id])
 })
 

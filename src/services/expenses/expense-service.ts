@@ -119,18 +119,19 @@ export async function createExpense(
 
 type ExpenseChanges = Partial<ExpenseInput> & { id: string }
 
-/** Null if it has been removed, or has none of the `statuses`. */
+/** Null if it has been removed, or has none of the `statuses` or not what was `agreed`. */
 async function changeExpense(
   storeId: string,
   { id, ...changes }: ExpenseChanges,
   statuses = ['pending', 'approved', 'paid'],
+  agreed: Partial<ExpenseInput> = {},
 ) {
   await setStoreContext(storeId)
   return unwrap(
     await backendClient
       .from('expenses')
       .update(changes)
-      .match({ id, store_id: storeId })
+      .match({ ...agreed, id, store_id: storeId })
       .in('status', statuses)
       .is('deleted_at', null)
       .select(WITH_CATEGORY)
@@ -149,16 +150,19 @@ export class AlreadyPaidError extends Error {}
 
 /**
  * Moves an unpaid expense to another status, with other changes or none. Whoever pays the bill a second time hears of the
- * first.
+ * first, and whoever agreed to an amount that a colleague has corrected hears of that.
  */
 export async function updateExpenseStatus(
   storeId: string,
-  changes: ExpenseChanges & { status: string },
+  { agreedAmount, ...changes }: ExpenseChanges & { status: string; agreedAmount?: number },
 ): Promise<Expense> {
-  const expense = await changeExpense(storeId, changes, ['pending', 'approved'])
+  const agreed = agreedAmount === undefined ? {} : { amount: agreedAmount }
+  const expense = await changeExpense(storeId, changes, ['pending', 'approved'], agreed)
   if (expense) return withCategoryName(expense)
-  if ((await getExpense(storeId, changes.id))?.status !== 'paid')
-    throw new Error('This expense could not be changed — it may have been removed.')
+  const current = await getExpense(storeId, changes.id)
+  if (!current) throw new Error('This expense could not be changed — it may have been removed.')
+  if (current.status !== 'paid')
+    throw new Error('A colleague has changed the amount meanwhile. Look at it again before you pay.')
   throw new AlreadyPaidError(
     'If that was not you, a colleague may have paid the bill as well. Check before money goes out twice.',
   )

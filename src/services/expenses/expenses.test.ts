@@ -75,11 +75,14 @@ describe('an expense', () => {
     const { id } = await add({ category_id: await addCategory('Travel'), amount: 100 })
     await expenses.updateExpense(shop.id, { id, amount: 120 })
     expect(await ledger()).toEqual({})
+    // A page that was open since before the correction asks about the old amount.
+    const pay = (agreedAmount: number) =>
+      expenses.updateExpenseStatus(shop.id, { id, status: 'paid', agreedAmount })
+    await expect(pay(100)).rejects.toThrow('changed the amount')
+    expect(await ledger()).toEqual({})
 
     // Two people pay the same bill, and the second hears of it.
-    const payments = await Promise.allSettled(
-      [1, 2].map(() => expenses.updateExpenseStatus(shop.id, { id, status: 'paid' })),
-    )
+    const payments = await Promise.allSettled([pay(120), pay(120)])
     expect(payments.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
     await expect(expenses.updateExpenseStatus(shop.id, { id, status: 'paid' })).rejects.toThrow(
       expenses.AlreadyPaidError,

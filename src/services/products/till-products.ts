@@ -22,6 +22,7 @@ const COLUMNS = [
   'threshold',
   'tracking_mode',
   'image',
+  'variant_image',
   'category_id',
   'category_name',
   'is_inactive',

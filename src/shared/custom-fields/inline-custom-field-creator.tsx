@@ -63,7 +63,12 @@ export function InlineCustomFieldCreator({ storeId, entityType, onClose }: Inlin
   })
 
   return (
-    <InnerForm form={form} aria-label="Add a field" className="rounded-lg border border-line bg-canvas p-4">
+    <InnerForm
+      form={form}
+      aria-label="Add a field"
+      data-waits-for={form.watch('fieldLabel').trim() ? 'Add field' : undefined}
+      className="rounded-lg border border-line bg-canvas p-4"
+    >
       <h4 className="font-medium text-sm">Add a field</h4>
       {add.error && <Notice tone="danger">{getErrorMessage(add.error, 'Could not add the field')}</Notice>}
       <div className="grid gap-4 sm:grid-cols-2">

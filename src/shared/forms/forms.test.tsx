@@ -409,14 +409,14 @@ function ProductForm({ save }: { save: (values: { text: string }) => void }) {
   return (
     <Form form={product}>
       <TextField form={product} name="text" label="Product" />
-      <InnerForm form={unit}>
+      <InnerForm form={unit} data-waits-for={unit.watch('text') ? 'Add unit' : undefined}>
         <TextField form={unit} name="text" label="Unit" />
       </InnerForm>
     </Form>
   )
 }
 
-test('Enter in an inner form submits only that one, and focuses its own invalid field', async () => {
+test('Enter in an inner form submits only that one, which the outer one doesn’t leave out unnoticed', async () => {
   const save = vi.fn()
   await render(<ProductForm save={save} />)
   await submit()
@@ -426,6 +426,9 @@ test('Enter in an inner form submits only that one, and focuses its own invalid 
   expect(errors()).toEqual(['Required', 'Required'])
   expect(document.activeElement).toBe(input('Unit'))
   await type('box')
+  await submit()
+  expect(takeToasts()).toMatchObject([{ title: expect.stringContaining('press “Add unit” for “box”') }])
+  expect(save).not.toHaveBeenCalled()
   await press('Enter')
   expect(save.mock.calls).toEqual([[{ text: 'box' }]])
 })

@@ -105,12 +105,13 @@ export function useZodForm<Input extends FieldValues, Output>({
       refuse(`Write “${unread.value}” as a plain number, such as 1250`)
       return setSubmittedForm({ root: unread.parentElement ?? root })
     }
-    // Typed beside a button of its own, such as "Set", which nobody has pressed.
-    const waiting = root.querySelector<HTMLInputElement>('input[data-waits-for]')
+    // Typed beside a button of its own, such as "Set", which nobody has pressed. It may be that of a form inside this one.
+    const waiting = root.querySelector<HTMLInputElement>(
+      'input[data-waits-for], :scope fieldset[data-waits-for] input',
+    )
     if (waiting) {
-      refuse(
-        `Not saved: press “${waiting.dataset.waitsFor}” for “${waiting.value.trim()}” first, or empty its box`,
-      )
+      const button = waiting.closest<HTMLElement>('[data-waits-for]')?.dataset.waitsFor
+      refuse(`Not saved: press “${button}” for “${waiting.value.trim()}” first, or empty its box`)
       return waiting.focus()
     }
     isRunning.current = true

@@ -25,7 +25,7 @@ export function OrderGoods<Line extends GoodsLine>({
     <>
       {first}
       {others.length > 0 && (
-        <details>
+        <details className="print:details-content:[content-visibility:visible]">
           <summary className="cursor-pointer">{`and ${others.length} more`}</summary>
           {others}
         </details>

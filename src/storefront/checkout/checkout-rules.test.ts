@@ -100,6 +100,7 @@ test.each([
   [nairobi, 'Off Mombasa Rd', 'Nairobi'],
   [nairobi, 'Nairobi-Nakuru Highway', 'Nairobi'],
   [nairobi, 'Thika Super Highway', 'Nairobi'],
+  [nairobi, 'Kisumu Ndogo, Kibera', 'Nairobi'],
   // A city that stands for its county, or for the coast.
   [naivasha, 'Naivasha, Nakuru', 'Naivasha'],
   [{ ...naivasha, name: 'your current location', city: '' }, 'Naivasha, Nakuru', 'your current location'],

@@ -53,9 +53,12 @@ export function cityOf(address: CheckoutContact | undefined): DeliveryPlace | nu
 }
 
 const ANY_CITY = CITIES.map(({ name }) => name).join('|')
-/** Streets are named after the cities that they lead to, as "Mombasa Road" or "Nairobi-Nakuru Highway". */
+/**
+ * Streets are named after the cities that they lead to, as "Mombasa Road" or "Nairobi-Nakuru Highway", and a part of Kibera
+ * is "Kisumu Ndogo".
+ */
 const STREETS = new RegExp(
-  `\\b((${ANY_CITY})[\\s–-]+)+(road|rd|stret|st|avenue|ave|(super\\s*)?highway|hwy|estate)\\b`,
+  `\\b((${ANY_CITY})[\\s–-]+)+(road|rd|stret|st|avenue|ave|(super\\s*)?highway|hwy|estate|ndogo)\\b`,
   'gi',
 )
 

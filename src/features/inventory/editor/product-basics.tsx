@@ -41,9 +41,13 @@ export function ProductBasics({ form, ...category }: ProductBasicsProps) {
   )
 }
 
-export function ProductPricing({ form }: { form: ProductForm }) {
+export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: boolean }) {
   const { currencySymbol } = useCurrency()
-  const hasCostError = form.formState.errors.cost_price !== undefined
+  const hints = [
+    !form.formState.errors.cost_price && 'Required for accurate accounting and profit tracking.',
+    // On a stored product, a lower cost price would write its stock off as a loss.
+    isNew && 'For a service, such as a repair, enter 0.01: the wages count as expenses.',
+  ]
   return (
     <div className="grid items-start gap-4 sm:grid-cols-2">
       <MoneyField
@@ -59,7 +63,7 @@ export function ProductPricing({ form }: { form: ProductForm }) {
         label="Cost Price (COGS)"
         aside="(What you paid)"
         required
-        hint={!hasCostError && 'Required for accurate accounting and profit tracking'}
+        hint={hints.filter(Boolean).join(' ')}
       />
       <ProfitFigures form={form} />
     </div>

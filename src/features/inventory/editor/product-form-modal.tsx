@@ -156,7 +156,7 @@ function ProductForm({
               <ProductBasics form={form} storeId={storeId} categories={categories} />
             </CollapsibleFormSection>
             <CollapsibleFormSection {...section('pricing')} title="Pricing & margins" icon={<Tag />}>
-              <ProductPricing form={form} />
+              <ProductPricing form={form} isNew={!product} />
             </CollapsibleFormSection>
             <CollapsibleFormSection {...section('online')} title="Online & storefront" icon={<Globe />}>
               <ProductOnlineFields form={form} />

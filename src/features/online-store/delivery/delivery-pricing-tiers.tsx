@@ -10,6 +10,7 @@ import {
   type DeliveryPricingTier,
   pricingTiersQuery,
 } from '@/services/online-store/delivery-pricing'
+import { storeLocationQuery } from '@/services/online-store/location-service'
 import { QueryState } from '@/shared/lists/query-state'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
@@ -24,7 +25,9 @@ const band = (tier: DeliveryPricingTier) =>
   [tier.min_distance_meters, tier.max_distance_meters].map(formatDistance)
 
 export function DeliveryPricingTiers() {
-  const query = useQuery(pricingTiersQuery(useStoreId()))
+  const storeId = useStoreId()
+  const query = useQuery(pricingTiersQuery(storeId))
+  const { data: location } = useQuery(storeLocationQuery(storeId))
   const { formatPrice, currency } = useCurrency()
   const [open, setOpen] = useState<{ tier?: DeliveryPricingTier } | null>(null)
   const remove = useStoreMutation({
@@ -38,6 +41,17 @@ export function DeliveryPricingTiers() {
     const freeOver = tier.free_delivery_threshold
     return `${band(tier).join('-')}: ${fee(tier)}${freeOver ? ` (free over ${formatPrice(freeOver)})` : ''}`
   }
+  /** The tiers' end and the range are set apart, and only orders show that they differ. */
+  const mismatch = (tiers: DeliveryPricingTier[]) => {
+    const last = tiers.toSorted((a, b) => b.max_distance_meters - a.max_distance_meters)[0]
+    if (!last || !location) return null
+    const meters = location.delivery_radius_meters || 5000
+    const [range, end] = [meters, last.max_distance_meters].map(formatDistance)
+    if (range === end) return null
+    return meters < last.max_distance_meters
+      ? `Your tiers go up to ${end}, but your saved Delivery Range is ${range}: orders from further away are refused, except in your delivery zones.`
+      : `Your saved Delivery Range is ${range}, but your tiers end at ${end}: customers further away pay the fee of "${last.tier_name}" (${fee(last)}).`
+  }
 
   return (
     <QueryState
@@ -50,6 +64,7 @@ export function DeliveryPricingTiers() {
           <Notice title="Your Delivery Pricing:">
             {tiers.map(summary).join(', ') || 'No pricing tiers configured'}
           </Notice>
+          {mismatch(tiers) && <Notice tone="warning">{mismatch(tiers)}</Notice>}
           <div className="flex items-center justify-between gap-2">
             <h3 className="font-medium text-sm">Distance-Based Tiers</h3>
             <Button size="sm" icon={<Plus />} onClick={() => setOpen({})}>

@@ -31,7 +31,7 @@ export function toWebsiteProductRow(item: ListedItem) {
     /** Without one, each variant's own price holds. */
     onlinePrice: item.online_price ?? 0,
     sku: item.sku,
-    image: item.primary_media_url || item.image,
+    image: item.primary_media_url || item.image || item.variant_image,
     websiteEnabled: item.is_online_enabled ?? false,
     featured: item.featured ?? false,
     isInactive: item.is_inactive,

@@ -74,6 +74,8 @@ export function PaymentMethodGrid({ methods, selected, onSelect, disabled }: Pay
             key={id}
             type="button"
             aria-pressed={id === selected}
+            // Pressed to make sure, it leaves the focus in the field where the amount is typed next.
+            onMouseDown={(event) => id === selected && event.preventDefault()}
             onClick={() => onSelect(id)}
             className={cn(
               'focus-ring flex min-h-11 min-w-0 items-center gap-2 rounded-lg border px-3 py-1 text-left font-medium transition-colors disabled:cursor-not-allowed disabled:opacity-60 [&_svg]:size-5 [&_svg]:shrink-0',

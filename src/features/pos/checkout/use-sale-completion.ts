@@ -164,7 +164,7 @@ export function useSaleCompletion(storeDetails: StoreDetails | null) {
         return notifyInfo(`The sale before this one is completed: ${formatPrice(details.total)}`)
       }
       const state: NewSaleState = {
-        lastSale: { total: details.total, change: details.change ?? null, unscannedUnits },
+        lastSale: { storeId, total: details.total, change: details.change ?? null, unscannedUnits },
       }
       navigate(NEW_SALE, { replace: true, state })
     } catch (failure) {

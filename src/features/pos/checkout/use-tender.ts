@@ -218,6 +218,12 @@ export function useTender(input: TenderInput) {
     till.pick(picked, isRestMissing ? () => payment.cancel() : undefined)
   }
 
+  function release(unused: TillPayment) {
+    till.release(unused)
+    // It has ended the wait, and the customer's own money would go to another till that waits for the same amount.
+    if (stage.step === 'till' && unused.id === stage.pendingId) payment.cancel()
+  }
+
   function handleComplete() {
     if (isCompleteDisabled) return
     if (paidSale) return void completePaymentAndSale(paidSale)
@@ -228,6 +234,7 @@ export function useTender(input: TenderInput) {
   return {
     ...till,
     pickPayment,
+    release,
     isReceived,
     c2bWaiting,
     askedByTill,

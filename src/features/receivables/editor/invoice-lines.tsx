@@ -33,7 +33,7 @@ function toOption(item: InventoryItem, formatPrice: (amount: unknown) => string)
     description: facts.filter(Boolean).join(' · '),
     keywords: item.sku ? [item.sku] : [],
     price: item.price ?? 0,
-    imageUrl: item.primary_media_url || item.image || null,
+    imageUrl: item.primary_media_url || item.image || item.variant_image,
   }
 }
 

@@ -104,7 +104,7 @@ export function MarketplaceOnboardingTab() {
         title="Bank account"
         description="The marketplace transfers your earnings by hand, to the bank account that your invoices name."
       >
-        <Link className={buttonStyles()} to="/collections?tab=invoice-settings">
+        <Link className={buttonStyles()} to="/collections?tab=invoice-settings&section=payment-instructions">
           Open invoice settings
         </Link>
       </Card>

@@ -34,7 +34,10 @@ export function ProductMediaManager({ readOnly = false, categoryName, ...owner }
     if (await confirmDelete('this file', { effect, permanent: true })) await gallery.remove(id)
   }
   const [title, subtitle] = owner.variantId
-    ? ['Variant Media', 'Images & videos specific to this variant (e.g. colour swatch).']
+    ? [
+        'Variant Media',
+        'Images & videos of this variant only: a colour’s picture goes into each of its sizes.',
+      ]
     : [
         'Product Media',
         'Base gallery shared across all variants. First uploaded image becomes the primary thumbnail.',

@@ -35,6 +35,7 @@ test('a row that stands for a combination keeps all it holds, units included', (
 
 test.each<[string, VariantRow[], string[]]>([
   ['a saved row of another option', [row('a', { Color: 'Red' }, { id: 'v1' })], ['a']],
+  ['nothing of the same option in small letters', [row('a', { size: 's' }, { id: 'v1' })], []],
   ['a row with a name alone', [row('a', {}, { name: 'Mine' })], []],
   ['a code typed already', [row('a', {}, { barcode: '12345678' })], ['a']],
   ['units received already', [row('a', {}, { scannedBarcodes: ['U1'] })], ['a']],

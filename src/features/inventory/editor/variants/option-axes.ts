@@ -33,8 +33,10 @@ export function combineAxes(axes: readonly OptionAxis[]): Combination[] {
   )
 }
 
+/** Options are typed anew for each delivery, and "size" is the "Size" of the last one. */
 export function variantAxisKey(record: Combination, names: readonly string[]): string {
-  return names.map((name) => `${name}=${record[name] ?? ''}`).join('|')
+  const values = new Map(Object.entries(record).map(([name, value]) => [name.toLowerCase(), value]))
+  return names.map((name) => `${name}=${values.get(name.toLowerCase()) ?? ''}`.toLowerCase()).join('|')
 }
 
 /** Whether the row holds data worth a confirmation before it is dropped; a name alone doesn't count. */
@@ -77,8 +79,7 @@ export function generateVariants(present: readonly VariantRow[], axes: readonly 
     // A duplicate value produces the same combination twice; only the first reuses the existing row.
     if (!row || keptRows.has(row)) return buildGeneratedVariant(combination, name)
     keptRows.add(row)
-    const attributes = { ...row.variant_attributes, ...combination }
-    return { ...row, variant_attributes: attributes, name: row.name.trim() ? row.name : name }
+    return { ...row, name: row.name.trim() ? row.name : name }
   })
   const [first, ...duplicates] = rows
   return {

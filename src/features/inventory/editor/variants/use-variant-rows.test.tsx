@@ -156,8 +156,9 @@ test('a price for all sizes that can’t be read stays in its box, so that nobod
 test.each([
   ['saves the product', () => act(async () => document.querySelector('form')?.requestSubmit())],
   ['ends the selection', () => click('button', 'Clear')],
+  ['presses “Set” at last', () => click('button', 'Set price')],
 ])(
-  'a price for all sizes is set when somebody %s without pressing “Set”, but not over a dearer size typed since',
+  'a price for all sizes is set when somebody %s, but not over a dearer size typed since',
   async (_, goOn) => {
     const changeMany = vi.fn()
     await openBar({ changeMany })

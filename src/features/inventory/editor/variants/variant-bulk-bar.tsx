@@ -33,18 +33,21 @@ function BulkEntry({ label, placeholder, digits, read, onSet }: BulkEntryProps) 
   const [text, setText] = useState('')
   const typedOver = useRef<ValuesByKey>(undefined)
   const unread = unreadAmount(text, digits)
-  const set = (before?: ValuesByKey) => {
+  const set = (isPressed = false) => {
     // Emptied, the box would look as if the prices had changed.
     if (unread) return void toastError(unread)
     const value = parseMoney(text, digits)
     setText('')
-    return value !== null && value >= 0 ? onSet(value, before) : 0
+    if (value === null || value < 0) return 0
+    const count = onSet(value, typedOver.current)
+    // Where all have another value by now, the button still does what it says.
+    return count === 0 && isPressed ? onSet(value) : count
   }
-  useBeforeSave(async () => set(typedOver.current))
+  useBeforeSave(async () => set())
   const field = useRef<HTMLInputElement>(null)
   const setAtLast = useEffectEvent(() => {
     if (!text.trim()) return
-    const count = set(typedOver.current)
+    const count = set()
     if (count) toast({ title: `${label} ${text.trim()} set for ${formatCount(count, 'variant')}` })
   })
   useEffect(() => {
@@ -77,11 +80,11 @@ function BulkEntry({ label, placeholder, digits, read, onSet }: BulkEntryProps) 
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return
           event.preventDefault()
-          set()
+          set(true)
         }}
         className="tabular-nums sm:w-22"
       />
-      <Button size="sm" aria-label={`Set ${label.toLowerCase()}`} onClick={() => set()}>
+      <Button size="sm" aria-label={`Set ${label.toLowerCase()}`} onClick={() => set(true)}>
         Set
       </Button>
     </div>

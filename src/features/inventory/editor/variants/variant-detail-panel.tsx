@@ -164,7 +164,7 @@ export function VariantDetailPanel({
             error={form.getFieldState(`${name}.image`).error?.message}
             uploadLabel="Upload image"
             changeLabel="Change image"
-            hint="Add one image now; the full multi-image gallery for this variant unlocks once you save the product."
+            hint="Shown for this variant only: a colour’s picture goes into each of its sizes. Add one image now; the full multi-image gallery for this variant unlocks once you save the product."
           />
         </Part>
       )}
