@@ -5,6 +5,7 @@ import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { emailAddress } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { agenciesOverviewQuery, inviteAgencyOwner } from './agencies-service'
@@ -17,7 +18,9 @@ export function OwnerInvitationForm({ agencyId, email }: { agencyId: string; ema
     mutationFn: (values: z.output<typeof schema>) => inviteAgencyOwner({ agency_id: agencyId, ...values }),
     invalidates: [agenciesOverviewQuery.queryKey],
     successToast: ({ emailed }, { email: address }) =>
-      emailed ? `Invitation sent to ${address}` : 'The mail did not go out. We keep trying.',
+      emailed
+        ? invitationToast({ title: `Invitation sent to ${address}`, variant: 'success' })
+        : 'The mail did not go out. We keep trying.',
     errorToast: 'Could not send the invitation',
   })
   const form = useZodForm({ schema, defaultValues: { email }, onSubmit: invite.mutateAsync })
