@@ -27,7 +27,7 @@ export function OwnerInvitationForm({ agencyId, email }: { agencyId: string; ema
   return (
     <Notice title="No owner has joined yet" className="mb-5">
       <p>
-        {email ? `The invitation went to ${email}. ` : ''}
+        {email ? `The invitation is for ${email}. ` : ''}
         Send it again, or to another address. Earlier links stop working.
       </p>
       <Form form={form} className="mt-3 flex-row flex-wrap items-end gap-2">
