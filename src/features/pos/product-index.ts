@@ -63,6 +63,8 @@ export function findExactly(products: readonly TillProduct[], text: string): rea
  * is part of many sizes and codes.
  */
 export function findByNumber(matches: readonly TillProduct[], digits: string): TillProduct | undefined {
+  // Nobody pays or counts that much: a code was typed until it left one product.
+  if (digits.length > 6 && matches.length === 1) return matches[0]
   const isWhole = digits.length > 2 && matches.length > 1
   // The end of a code is typed where its label is damaged.
   const number = new RegExp(`${isWhole ? '(^|\\D)' : ''}${digits}(?!\\d)`)

@@ -32,6 +32,7 @@ test.each([
   ['250', undefined],
   ['6011', 'Salt'],
   ['601', undefined],
+  ['6161001', 'Salt'],
   ['1', undefined],
 ])('the number %s means %s', (digits, name) => {
   const rows = [
