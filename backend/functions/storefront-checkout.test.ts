@@ -741,6 +741,24 @@ test('who corrects their address and pays on delivery keeps the order that their
   expect((await checkout.mails()).at(-1)?.subject).toMatch('is confirmed')
 })
 
+test('a confirmed order whose shopper changes it again and again writes to ten other addresses a day at most', async () => {
+  await sql(`update deployment_config set mode = 'standard'`)
+  const [seller, checkout] = [await openSeller(), openCheckout()]
+  const { orders } = await checkout.place([seller.item])
+  await seller.change(orders[0].id, { order_status: 'confirmed' }).throwOnError()
+  const changeTo = (email: string) =>
+    checkout.place([seller.item], { contact: { ...checkout.contact, email } })
+  for (let change = 1; change <= 10; change++) await changeTo(`stranger-${change}@buyer.test`)
+  expect((await changeTo('stranger-11@buyer.test')).message).toMatch('contact the store')
+  await runJobs(backend)
+  expect(backend.mails.filter(({ to }) => to === 'stranger-11@buyer.test')).toEqual([])
+  // The last change stands.
+  expect((await seller.orders()).at(-1)).toMatchObject({
+    order_status: 'confirmed',
+    customer_email: 'stranger-10@buyer.test',
+  })
+})
+
 test('what a store has set aside is replaced neither by another account in that browser nor once it is paid', async () => {
   const [seller, other] = [await openSeller(1000, 2), await openSeller()]
   const [ada, ben] = [await addShopper(backend), await addShopper(backend)]

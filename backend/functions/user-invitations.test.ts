@@ -15,7 +15,8 @@ beforeAll(async () => {
   owner = backend.client(shop.token)
   await backend.database.query(
     `insert into roles (store_id, name, label, permissions, hierarchy_level)
-     values ($1, 'manager', 'Manager', '["manage_users"]', 3), ($1, 'cashier', 'Cashier', '["create_sales"]', 2)`,
+     values ($1, 'admin', 'Administrator', '["manage_users", "view_accounting"]', 4),
+       ($1, 'manager', 'Manager', '["manage_users"]', 3), ($1, 'cashier', 'Cashier', '["create_sales"]', 2)`,
     [shop.id],
   )
 })
@@ -163,9 +164,9 @@ test('a dismissed person keeps the account and loses the store, also in a sessio
   expect((await gone.auth.getUser()).data.user?.id).toBe(id)
 })
 
-test('who is dismissed, or may no longer manage people, leaves no invitations behind', async () => {
-  const join = async (email: string) => {
-    await invite(email, 'manager')
+test('who is dismissed or lowered, or may no longer manage people, leaves no invitations behind', async () => {
+  const join = async (email: string, role = 'manager') => {
+    await invite(email, role)
     const accepting = { action: 'accept', token: lastToken(), name: email, password: PASSWORD }
     await call(backend.client(), accepting)
     const client = backend.client()
@@ -179,11 +180,17 @@ test('who is dismissed, or may no longer manage people, leaves no invitations be
   const ownSecondAddress = lastToken()
   await invite('friend@mail.example', 'cashier', demoted.client)
   const friend = lastToken()
+  const lowered = await join('lo@mail.example', 'admin')
+  await invite('lo.again@mail.example', 'manager', lowered.client)
+  const ownManager = lastToken()
 
   await owner.from('user_stores').delete().eq('user_id', dismissed.id).throwOnError()
   await owner.from('user_stores').update({ role: 'cashier' }).eq('user_id', demoted.id).throwOnError()
   expect(await accept(ownSecondAddress)).toMatchObject({ message: 'revoked' })
   expect(await accept(friend)).toMatchObject({ message: 'revoked' })
+
+  await owner.from('user_stores').update({ role: 'manager' }).eq('user_id', lowered.id).throwOnError()
+  expect(await accept(ownManager)).toMatchObject({ message: 'revoked' })
 })
 
 test('an invitation ends when its person is added or activated by hand, so that it lets nobody back in', async () => {

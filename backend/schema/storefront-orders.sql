@@ -803,6 +803,13 @@ begin
     from app.shop_checkouts c, app.orders_of_checkout(c.id) o
     where c.id = any (unpaid_checkouts) and c.group_id is null and c.request -> 'items' = place_checkout.request -> 'items'
       and app.is_taken_up(o);
+    -- Each correction writes to the email address and the phone that it names, which may be anybody's.
+    if taken_up is not null and 10 < (select count(*) from app.shop_checkouts c
+      where (c.request_key = key or c.held_for = shopper) and c.request -> 'items' = place_checkout.request -> 'items'
+        and exists (select from app.checkout_payments where checkout_id = c.id and created_at > app.now() - interval '1 day'))
+    then
+      raise exception 'You have changed this order ten times today. Please contact the store to change it again.';
+    end if;
     perform app.release_checkout(id, request -> 'items') from unnest(unpaid_checkouts) id;
     perform app.limit_held_stock(address, request -> 'items');
     perform app.require_paying(address, shopper, request -> 'items');

@@ -86,14 +86,19 @@ begin
   if not found then raise exception 'This invitation is no longer open.'; end if;
 end $$;
 
-/** Whoever is dismissed, or may no longer manage people, leaves nobody an open door: it could be for themselves. */
+/**
+ * Whoever is dismissed, or could no longer send an invitation, leaves nobody that open door: it could be for themselves.
+ */
 create function app.revoke_invitations_of() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  level integer := case when tg_op = 'UPDATE' and new.is_active
+    and app.granted(new.store_id, new.role, new.permissions) ?| '{all,manage_users}'
+    then app.role_level(new.store_id, new.role) else 0 end;
 begin
-  if tg_op = 'UPDATE' and new.is_active
-    and app.granted(new.store_id, new.role, new.permissions) ?| '{all,manage_users}' then return null; end if;
   update user_invitations set status = 'revoked'
-  where store_id = old.store_id and invited_by = old.user_id and status = 'pending';
+  where store_id = old.store_id and invited_by = old.user_id and status = 'pending'
+    and app.role_level(store_id, role) >= level;
   return null;
 end $$;
 create trigger revoke_invitations after delete or update of is_active, role, permissions on user_stores
