@@ -61,7 +61,7 @@ export function useCollectionActions() {
       const title = `Write off ${formatPrice(row.balance)} as bad debt?`
       const message =
         row.has_items &&
-        'Goods on it still count as stock: take those that the customer has off the count under Inventory.'
+        'Goods that the customer has still count as your stock: lower it by them under Inventory.'
       if (await confirm({ title, message, confirmLabel: 'Write off', tone: 'danger', undo: null })) {
         writingOff.mutate(row.id)
       }

@@ -31,8 +31,12 @@ const schema = z.object({
   is_active: z.boolean(),
 })
 
+const HELD_BEFORE = 'Enter what it held before the first sale or payment in these books.'
+
 /** An opening balance may count the same twice, or never be used up. */
 const OPENING_HINTS: Record<string, string> = {
+  1001: HELD_BEFORE,
+  1002: HELD_BEFORE,
   1101: 'Leave out what you enter under Collections: that is added by itself, as revenue.',
   1201: 'Leave out the goods in your inventory: their cost is added by itself.',
   2001: 'Record what you pay of it as an expense in a category named like this account, or it stays owed.',

@@ -12,20 +12,20 @@ import { Select } from '@/ui/select'
 
 const HINTS: [categories: RegExp, hint: ReactNode][] = [
   [
-    /misc|goods|inventory|merchandise|purchase|stock|supplier|ingredient|raw material/i,
+    /misc|goods|inventory|merchandise|purchase|stock|supplier|ingredient|raw material|food|drinks|baker|baking|flour|coffee|milk/i,
     <>
-      <strong>Goods in your inventory</strong>, and what you make them from, count as a cost when they are
-      sold. Record what you pay their supplier in a category named “Goods for Resale”, or they count twice.
-      What never gets into the inventory, such as cloth for work to order, wouldn’t count at all there: record
-      it in one named “Materials”. Pay off an opening balance of Accounts Payable in a category of that name
-      instead.
+      <strong>Goods in your inventory</strong>, and what you make them from, such as flour, count as a cost
+      when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it counts
+      twice. Materials for anything else, such as cloth for work to order, belong in one named “Materials”, or
+      they never count. Pay off an opening balance of Accounts Payable in a category of that name instead.
     </>,
   ],
   [
     /misc|\b(tax(es)?|vat|gst)\b/i,
     <>
       <strong>Sales tax</strong> that customers paid you is no cost of yours. Record what you pass on in a
-      category named “Sales Tax Payable”, or you seem to earn less and still owe it.
+      category named “Sales Tax Payable”, or you seem to earn less and still owe it. If you reclaim the tax in
+      your own bills, record that part of each there too, as an expense of its own.
     </>,
   ],
   [
@@ -46,8 +46,16 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     /misc|\b(loans?|bank)\b/i,
     <>
       <strong>What you pay back of a loan</strong> is no cost, only its interest is. Record the first in a
-      category named “Loan Repayment”, the interest in another. Enter the loan itself by a journal entry:
-      debit Bank, credit Long-term Debt.
+      category named “Loan Repayment”, the interest in another. Money that comes from a loan, or goes from the
+      till to the bank, takes a journal entry instead: debit Bank, and credit Long-term Debt or Cash.
+    </>,
+  ],
+  [
+    /depreciation/i,
+    <>
+      <strong>Wear</strong> takes no money, but an expense does: it lowers Cash or Bank. Enter wear by a
+      journal entry instead: debit Depreciation Expense, and credit the account that the machine is on, such
+      as Equipment.
     </>,
   ],
   [

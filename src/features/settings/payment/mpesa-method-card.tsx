@@ -161,7 +161,8 @@ export function MpesaMethodCard({
           )}
           <p className="text-ink-soft">
             Until then, or if the internet can’t reach these addresses, no payment is reported to the till:
-            take such sales as cash, and move their amounts from cash to the bank in your books.
+            take such sales as cash, and add a journal entry under Accounting that debits Bank and credits
+            Cash with their amounts.
           </p>
         </AddressBox>
       </MpesaOptionSwitch>

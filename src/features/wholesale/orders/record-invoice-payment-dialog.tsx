@@ -15,7 +15,7 @@ import { SaveError } from '../save-error'
 
 const NOT_POSITIVE = 'Enter a positive amount.'
 const UNPAID_REST_HINT =
-  '. If the buyer needn’t or will never pay it, record it as paid in cash, then move it from Cash to an expense account by a journal entry, and the tax in a discount to Sales Tax Payable.'
+  '. If the buyer needn’t or will never pay it, record it as paid in cash. Then add a journal entry that credits Cash with it and debits Bad Debt Expense or, for a discount, Sales Tax Payable with the tax in it and Discount Given with the rest.'
 
 export function RecordInvoicePaymentDialog({
   invoice,
