@@ -683,7 +683,7 @@ export function mappingWarnings(
 
 const orAnswer = (field: ImportTarget) => {
   if (field === 'sku') {
-    return ' It can be any text that each of them keeps, such as its barcode or its name. Each size needs one of its own.'
+    return ' It can be any text that each of them keeps, such as its barcode or its name.'
   }
   return field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
 }
