@@ -817,6 +817,7 @@ export function validateMapping(
 
   const groups = new Set<string>()
   for (const [index, cells] of rows.slice(0, ROWS_LOOKED_AT).entries()) {
+    if (isHeadingRow(cells)) continue
     const product = cells[group]?.trim()
     const continues = product !== undefined && groups.has(product)
     if (product) groups.add(product)
