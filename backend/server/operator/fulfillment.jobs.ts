@@ -77,7 +77,7 @@ export const remindOfLateOrders = defineSchedule({
             subject: `Paid orders of ${store_name} that wait for you: ${orders}`,
             text: [
               `Your customers paid for these orders more than a day ago, and they are not marked as shipped: ${numbers}.`,
-              'If you have sent them, or they were collected, please update their status. If you can’t, cancel and refund them.',
+              'If you have sent them, or they are ready for pickup, mark them as shipped. If you can’t deliver them, cancel and refund them.',
             ],
             button: { label: 'Open your orders', url: '/orders' },
           }),
