@@ -209,7 +209,8 @@ language sql stable set search_path = public as $$
   ), scores as materialized (
     select id, days, purchases, spent, total,
       case when days is null then 1 else app.rfm_score(r_below, r_at_most, total, true) end as r,
-      app.rfm_score(f_below, f_at_most, total, false) as f, app.rfm_score(m_below, m_at_most, total, false) as m
+      case when days is null then 1 else app.rfm_score(f_below, f_at_most, total, false) end as f,
+      case when days is null then 1 else app.rfm_score(m_below, m_at_most, total, false) end as m
     from ranks
   )
   select id, r, f, m, app.rfm_segment(r, f, m, total), days, purchases, spent from scores

@@ -152,6 +152,8 @@ create index on products (store_id, name);
 create index on products (category_id);
 create index on products (subcategory_id);
 create index on product_variants (product_id);
+-- Few variants have a picture of their own, and lists look for it among each one’s siblings.
+create index on product_variants (product_id) where image <> '' and deleted_at is null;
 create index on product_variants (store_id, barcode);
 create index on product_variants (store_id, gtin);
 create index on barcode_inventory (variant_id, status);

@@ -44,7 +44,7 @@ test('a customer is added with a custom field, buys, and is deleted and restored
   await expect(dialog).toContainText('Check your connection and try again.')
   await page.unroute('**/rest/v1/customers*', refuse)
   await add.click()
-  await expect(row).toContainText('R:1 F:5 M:5')
+  await expect(row).toContainText('R:1 F:1 M:1')
 
   await page.getByRole('button', { name: 'Add Customer' }).click()
   await dialog.getByPlaceholder('Enter customer name').fill('N. Otieno')

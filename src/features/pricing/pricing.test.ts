@@ -59,7 +59,7 @@ test.each<[string, RuleChanges[], number, number]>([
   ['another tier', [{ conditions: tier('Silver') }], 100, 100],
   [
     'a tier of one segment',
-    [{ conditions: [...tier('Gold'), { condition_type: 'customer_segment', value: 'Lost' }] }],
+    [{ conditions: [...tier('Gold'), { condition_type: 'customer_segment', value: 'Champions' }] }],
     100,
     100,
   ],

@@ -20,7 +20,9 @@ test.each([
   ],
   [[], []],
 ])('purchase counts %j score %j', (counts, scores) => {
-  const scored = calculateRfmScores(counts.map((transaction_count) => ({ transaction_count })))
+  const scored = calculateRfmScores(
+    counts.map((transaction_count) => ({ transaction_count, last_purchase: '2026-01-01' })),
+  )
   expect(scored.map(({ rfm_score }) => rfm_score.frequency)).toEqual(scores)
 })
 
@@ -29,7 +31,7 @@ test('a lone customer is a champion once they have bought', () => {
     { rfm_segment: 'Champions', days_since_last_purchase: 0 },
   ])
   expect(calculateRfmScores([{}])).toMatchObject([
-    { rfm_score: rfmScore(1, 5, 5), rfm_segment: 'Loyal Customers', days_since_last_purchase: null },
+    { rfm_score: rfmScore(1, 1, 1), rfm_segment: 'Lost', days_since_last_purchase: null },
   ])
 })
 

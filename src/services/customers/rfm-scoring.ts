@@ -87,11 +87,11 @@ export function calculateRfmScores<Customer extends Buyer>(customers: readonly C
   const monetary = scorer(customers.map(spentOf))
   return customers.map((customer): Customer & RfmFigures => {
     const days = daysOf(customer)
-    const score = rfmScore(
-      days === null ? 1 : recency(days),
-      frequency(purchasesOf(customer)),
-      monetary(spentOf(customer)),
-    )
+    // Among a few customers who never bought, each would be one of the best.
+    const score =
+      days === null
+        ? rfmScore(1, 1, 1)
+        : rfmScore(recency(days), frequency(purchasesOf(customer)), monetary(spentOf(customer)))
     return {
       ...customer,
       rfm_score: score,

@@ -117,6 +117,13 @@ export const staysOnSale = ({ existing, given, leads, problem, record }: Planned
   return sale < (record.online_price || existing.online_price || record.price || existing.price)
 }
 
+/** The row changes what the till charges, and not the product's own online or sale price, of which the file says nothing. */
+export const keepsOnlinePrice = ({ existing, changedFields, given, problem }: PlannedRow): boolean =>
+  !problem &&
+  changedFields.includes('price') &&
+  Boolean(existing?.online_price || existing?.online_sale_price) &&
+  !ONLINE_PRICES.some((field) => given.has(field))
+
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
 interface Checked
@@ -199,6 +206,11 @@ const numberIn = (code: string) =>
         .replace(/\+(?=\d$)/, '+0')
     : undefined
 
+const SCANNED = /^\d{8,14}$/
+
+/** A scanned code without the zeros that lists put before it and spreadsheets drop. Shorter ones are a store's own. */
+const scannedCode = (code: string) => (SCANNED.test(withoutZeros(code)) ? withoutZeros(code) : code)
+
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
  * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
@@ -212,10 +224,9 @@ export function skuFinder(items: readonly InventoryItem[]) {
   ])
   const scanned = new Map<string, InventoryItem | undefined>()
   for (const item of items) {
-    const code = item.barcode ?? ''
-    // Shorter ones are a store's own, and may be another product's SKU.
-    if (/^\d{8,14}$/.test(code))
-      scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
+    const code = scannedCode(item.barcode ?? '')
+    // Shorter ones may be another product's SKU.
+    if (SCANNED.test(code)) scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
   }
   const rewritten = new Map<string, InventoryItem[]>()
   for (const item of items) {
@@ -234,7 +245,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
     return (
       variants.get(code) ??
       variants.get(withoutZeros(code)) ??
-      scanned.get(code) ??
+      scanned.get(scannedCode(code)) ??
       (other ? undefined : meant)
     )
   }
@@ -249,8 +260,9 @@ const isMeant = (record: ImportRow['record'], item: InventoryItem, listedSkus: R
   (!listedSkus.has(plain(item.sku)) &&
     (record.name === undefined ||
       isNameOf(record, item) ||
-      // A new name for it.
-      (Boolean(record.barcode) && record.barcode === item.barcode)))
+      // A new name for it, or a supplier's.
+      (Boolean(record.barcode) && record.barcode === item.barcode) ||
+      (SCANNED.test(record.sku ?? '') && scannedCode(record.sku ?? '') === scannedCode(item.barcode ?? ''))))
 
 interface Catalogue {
   items: readonly InventoryItem[]
@@ -261,7 +273,7 @@ interface Catalogue {
 
 /** Many a supplier's list has as GTIN what the store has scanned as barcode. */
 const codeOf = ({ barcode, gtin }: Pick<ImportRow['record'], 'barcode' | 'gtin'>) =>
-  barcode || (/^\d{8,14}$/.test(gtin ?? '') && gtin) || null
+  scannedCode(barcode || (SCANNED.test(gtin ?? '') && gtin) || '') || null
 
 /** Finds out for each row whose barcode its own already is. */
 function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow) => string | undefined) {

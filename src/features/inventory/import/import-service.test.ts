@@ -12,6 +12,7 @@ import {
   defaultAction,
   hasUnusedCount,
   joinsByName,
+  keepsOnlinePrice,
   misplacedRows,
   namesApart,
   productUpdates,
@@ -811,6 +812,13 @@ describe('a file about goods that are there', () => {
     expect((await price(9, '')).previewed.map(staysOnSale)).toEqual([false])
   })
 
+  test('tells of a product that keeps its online price when the other is raised', async () => {
+    await service.runImport(await imported([{ 'Online Price': 9 }, {}]))
+    const isTold = async (text: string) => (await read(text)).previewed.map(keepsOnlinePrice)
+    expect(await isTold('SKU,Price\nT-1,12\nT-2,12')).toEqual([true, false])
+    expect(await isTold('SKU,Price,Online Price\nT-1,12,11\nT-2,12,')).toEqual([false, false])
+  })
+
   test('tells of a new size that would be sold online at the price of the others', async () => {
     const size = (name: string, price: number) => ({
       'Product Group': 'Tea',
@@ -1087,6 +1095,10 @@ describe('a file about goods that are there', () => {
       [own, shared].map((code) => ({ 'Product Name': 'New', SKU: code, Barcode: code, 'Stock Quantity': 3 })),
     )
     expect(previewed.map(({ existing }) => existing?.sku)).toEqual(['A', undefined])
+    // A supplier has names of its own, and a spreadsheet has dropped a zero.
+    await service.runImport(await imported([{ SKU: 'D', Barcode: '0745110120018' }]))
+    const list = await read(`SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12`)
+    expect(list.previewed.map(({ existing }) => existing?.sku)).toEqual(['A', 'D'])
   })
 
   test.each([
@@ -1168,6 +1180,31 @@ describe('a file about goods that are there', () => {
       ['S', 10, 2, 'barcode'],
       ['M', 15, 3, 'barcode'],
     ])
+  })
+
+  test('reads dates and batches of the store’s own fields as spreadsheets save them', async () => {
+    for (const [fieldName, fieldLabel, fieldType] of [
+      ['expiry', 'Expiry', 'date'],
+      ['batch', 'Batch', 'text'],
+    ] as const) {
+      await fields.setCustomFieldDefinition({
+        storeId: shop.id,
+        entityType: 'products',
+        fieldName,
+        fieldLabel,
+        fieldType,
+      })
+    }
+    const list = (...dates: string[]) => imported(dates.map((Expiry) => ({ Expiry, Batch: '0099' })))
+    await service.runImport(await list('2027-03-04', '2027-03-31'))
+    const saved = await read('SKU,Expiry,Batch\nT-1,04/03/2027,99\nT-2,30/04/2027,99')
+    expect(saved.previewed.map(({ changedFields }) => changedFields)).toEqual([[], ['custom:expiry']])
+    expect(await service.runImport({ ...saved, actions: overwrite })).toMatchObject({ refusals: [] })
+    const values = await fields.getCustomFieldValues(shop.id, 'products')
+    expect([...values.values()].map((one) => one.get('expiry')).sort()).toEqual(['2027-03-04', '2027-04-30'])
+    // Nothing tells the day from the month.
+    const unclear = await read('SKU,Expiry\nT-1,05/06/2027')
+    expect((await service.runImport({ ...unclear, actions: overwrite })).refusals).toHaveLength(1)
   })
 })
 

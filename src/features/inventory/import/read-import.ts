@@ -6,7 +6,7 @@ import { DEFAULT_STORE_TIME_ZONE } from '@/foundation/locale/time-zones'
 import { type CustomFieldDefinition, getCustomFieldValues } from '@/services/custom-fields'
 import type { InventoryItem } from '@/services/products/product-records'
 import { getDescriptions, getProducts } from '@/services/products/product-service'
-import type { SalePeriod } from '@/services/products/sale-period'
+import { dateOrderOf, isoDate, type SalePeriod } from '@/services/products/sale-period'
 import { type Category, getAllCategories } from '@/services/taxonomy/category-service'
 import { categoryFinder } from './columns/category-names'
 import type { ColumnMapping } from './columns/column-mapping'
@@ -118,6 +118,18 @@ async function readDetails(
   return { descriptions, customValues, units, variantImages, ...sales, clean }
 }
 
+/**
+ * Writes the dates of the store's own fields as they are stored: spreadsheets save "2027-03-31" as "31/03/2027". Where
+ * nothing tells the day from the month, they stay as they are, and are refused.
+ */
+function readDates(rows: readonly ImportRow[], customFields: readonly CustomFieldDefinition[]): void {
+  for (const { field_name } of customFields.filter(({ field_type }) => field_type === 'date')) {
+    const records = rows.flatMap(({ record: { custom } }) => (custom[field_name] ? [custom] : []))
+    const { order } = dateOrderOf(records.map((custom) => custom[field_name] ?? ''))
+    for (const custom of records) custom[field_name] = isoDate(custom[field_name] ?? '', order)
+  }
+}
+
 interface ReadImport {
   rows: PlannedRow[]
   details: KnownDetails
@@ -128,6 +140,7 @@ export async function readImport(request: Import, catalogue: StoreCatalogue): Pr
   const { file, mappings, customFields, fixes } = request
   const readRow = rowReader(file, mappings, categoryFinder(catalogue.categories))
   const rows = file.rows.map((_, index) => readRow(index + 1, fixes?.get(index + 1)))
+  readDates(rows, customFields)
   const details = await readDetails(request, rows, catalogue.items)
   return { rows: planImport(rows, { ...catalogue, details, customFields }), details }
 }

@@ -9,6 +9,7 @@ import {
   isBlocking,
   mappingWarnings,
   ownFieldsOf,
+  unusedColumns,
   validateMapping,
 } from './column-mapping.ts'
 import { IMPORT_TARGET_FIELDS, type ImportFile } from './target-fields.ts'
@@ -19,6 +20,16 @@ const taken = (mappings: ColumnMapping[]) =>
   Object.fromEntries(
     mappings.filter((one) => one.sourceField).map((one) => [one.targetField, one.sourceField]),
   )
+
+test('columns that go nowhere are named, and not those that name the sizes', () => {
+  const read = file(
+    ['SKU', 'Name', 'Colour', 'Size', 'Rate', 'Remarks'],
+    ['A', 'Shirt', 'Red', 'S', '5', ''],
+    ['B', 'Shirt', 'Red', 'M', '6', ''],
+  )
+  const list = completeExport(read)
+  expect(unusedColumns(list, buildInitialMappings(list, []), [])).toEqual(['Rate'])
+})
 
 describe('finding columns', () => {
   test.each([
@@ -44,7 +55,23 @@ describe('finding columns', () => {
     [['SKU', 'Counted by', 'Date counted', 'Bottles in stock'], { sku: 'SKU', stock: 'Bottles in stock' }],
     [['Price', 'Price Type', 'Modifier Groups'], { price: 'Price' }],
     [['Barcode', 'Barcode Type'], { barcode: 'Barcode', barcode_type: 'Barcode Type' }],
-    [['Location', 'Particulars', 'Optional', ''], {}],
+    [['Location', 'Participants', 'Optional', ''], {}],
+    [
+      ['Stock Code', 'Particulars', 'Bal', 'BP (KES)', 'Retail (KES)'],
+      {
+        sku: 'Stock Code',
+        name: 'Particulars',
+        stock: 'Bal',
+        cost_price: 'BP (KES)',
+        price: 'Retail (KES)',
+      },
+    ],
+    [
+      ['Stock Code', 'Particulars', 'Physical', 'Selling'],
+      { sku: 'Stock Code', stock: 'Physical', price: 'Selling' },
+    ],
+    [['Selling Kshs', 'Stock (KES)', 'Bal b/f'], { price: 'Selling Kshs' }],
+    [['Stock', 'Physical stock'], { stock: 'Physical stock' }],
     [['Categories', 'Prices (KES)'], { category_id: 'Categories', price: 'Prices (KES)' }],
     [['Buying Price'], { cost_price: 'Buying Price' }],
     [['Sale Price'], { price: 'Sale Price', online_sale_price: 'Sale Price' }],
@@ -137,7 +164,8 @@ describe('finding columns', () => {
     [['Qty on shelf', 'Qty in back', 'Total qty'], ['4', '6', '10'], ['2', '3', '5'], {}, ['stock']],
     [['Qty on shelf', 'Total qty'], ['4', '4'], ['2', '2'], { stock: 'Qty on shelf' }],
     [['Qty', 'Stock on hand'], ['5', '40'], ['5', '12'], {}, ['stock']],
-    [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], {}],
+    [['Opening stock', 'Sold', 'Balance'], ['9', '2', '7'], ['5', '1', '4'], { stock: 'Balance' }],
+    [['Opening stock', 'Sold'], ['9', '2'], ['5', '1'], {}],
     [['Manage stock', 'Opening stock'], ['1', '7'], ['1', '4'], { stock: 'Opening stock' }],
     [['Pcs', 'BP', 'SP'], ['9', '2', '7'], ['5', '1', '4'], { stock: 'Pcs', cost_price: 'BP', price: 'SP' }],
     [['Pcs', 'Price'], ['9', '7'], ['5', '4'], { price: 'Price' }],
@@ -152,7 +180,7 @@ describe('finding columns', () => {
     [['Price', 'Retail price'], ['8', '10'], ['7', '9'], {}],
     [['Price', 'Msrp price'], ['8', ''], ['7', ''], { price: 'Price' }],
     [['Price Nairobi', 'Price Mombasa'], ['8', '10'], ['7', '9'], {}, ['price']],
-    [['Wholesale KES', 'Retail KES'], ['8', '10'], ['7', '9'], {}],
+    [['Wholesale KES', 'Retail KES'], ['8', '10'], ['7', '9'], { price: 'Retail KES' }],
     [
       ['Wholesale price KES', 'Retail price KES'],
       ['8', '10'],
@@ -283,7 +311,7 @@ describe('finding columns', () => {
   })
 
   test('of prices with and without tax, the one that the till would charge with it is proposed', () => {
-    const prices = file(['Stock Code', 'Price Excl. VAT', 'Price Incl. VAT'], ['12', '100', '116'])
+    const prices = file(['Line', 'Price Excl. VAT', 'Price Incl. VAT'], ['12', '100', '116'])
     const proposed = (addsTax: boolean) => taken(buildInitialMappings(prices, [], addsTax))
     expect(proposed(false)).toEqual({ price: 'Price Incl. VAT' })
     expect(proposed(true)).toEqual({ price: 'Price Excl. VAT' })

@@ -10,7 +10,7 @@ import {
   isRowKind,
   isTotal,
 } from '@/services/products/column-names'
-import { isOwnField } from '@/services/products/files/group-by-name'
+import { attributeColumns, isOwnField } from '@/services/products/files/group-by-name'
 import { isPercentage, parseLooseNumber } from '@/services/products/files/loose-number'
 import { completeExport } from '@/services/products/files/shop-exports'
 import { numbersOf } from './number-columns'
@@ -84,7 +84,7 @@ const PER_MEASURE = '(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\\d+)'
 /** Words beside a field's name that make a number another one: "Stock status", "Shipping cost", "Minimum order". */
 const OTHER_NUMBER: Partial<Record<ImportField, RegExp>> = {
   stock:
-    / (code|id|alert|manage|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|weight|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference|item|name|description) $|^ sell $/,
+    / (code|id|alert|manage|minimum|min|maximum|max|reorder|restock|composite|track|tracking|sold|order|ordered|transit|incoming|reserved|system|expected|value|cost|price|account|case|carton|crate|pallet|box|pack|inner|outer|bundle|per|date|counted (by|on|at)|status?|location|keeper|day|week|turnover|cover|take|discount|from|online|supplier|vendor|shipped|received|returned|needed|required|suggested|low|safety|threshold|weight|due|paid|bf|b f|forward|alerte|securite|mini|minimo|maximo|soll) |^ (stock|qty|quantity) (in|out) $|^ stock (no|number|ref|reference|item|name|description) $|^ sell $/,
   price: new RegExp(
     ` (minimum|min|maximum|max|last|competitor|distributor|bulk|member|staff|price (list|level|group|break)|${PER_MEASURE}) `,
   ),
@@ -123,8 +123,11 @@ const OWN_COMPANIONS: Partial<Record<ImportField, string[]>> = {
 const KNOWN_BY_PART = new Set<ImportField>(['price', 'cost_price', 'stock', 'sku', 'barcode', 'variant_name'])
 const NAME_PART = /^ (selling|sell|retail|buying|buy|wholesale|supply|trade|count|code|variation) $/
 
-/** "Buying Kshs" */
-const IN_SHILLINGS = /^( (?:buy|buying|sell|selling) )(?:ksh|kes|ush|ugx|tsh|tzs) $/
+/** "Buying" and "SP" where a currency stands beside them, as in "Retail (KES)" and "SP Kshs". */
+const PRICE_IN_CURRENCY = /^ (buy|buying|bp|sell|selling|sp|retail) $/
+
+const withoutCurrency = (header: string) =>
+  headerWords(header.replace(currencyNamedIn(header) ?? /\b[ktu]?shs?\b/i, ''))
 
 /** Whether a heading that isn't one of a field's names means it all the same, as it has all words of one. */
 function resembles(field: ImportField, header: string, synonym: string): boolean {
@@ -132,12 +135,18 @@ function resembles(field: ImportField, header: string, synonym: string): boolean
   if (!words.trim()) return false
   const owners = EXACT_NAMES.get(words)
   if (owners ? !owners.has(field) : OTHER_HEADER.test(words)) return false
-  const part = words.replace(IN_SHILLINGS, '$1')
-  const isPart = KNOWN_BY_PART.has(field) && NAME_PART.test(part) && name.includes(part)
+  const price = withoutCurrency(header)
+  const part = PRICE_IN_CURRENCY.test(price) ? price : words
+  const isPart =
+    part !== words && EXACT_NAMES.has(part)
+      ? EXACT_NAMES.get(part)?.has(field)
+      : KNOWN_BY_PART.has(field) && NAME_PART.test(part) && name.includes(part)
   if (!isPart && !words.includes(name)) return false
   if (field === 'price' && COST.test(words)) return false
   if ((field === 'price' || field === 'cost_price') && OTHER_AMOUNT.test(words)) return false
   if (NUMBER_FIELDS.has(field)) {
+    // What the stock is worth.
+    if (field === 'stock' && withoutCurrency(header) !== words) return false
     const isOnline = field === 'online_price' || field === 'online_sale_price'
     return isOnline ? / (online|web|store|ecommerce) .*price /.test(words) : !OTHER_NUMBER[field]?.test(words)
   }
@@ -192,7 +201,7 @@ const RECOMMENDED = / (rrp|msrp|recommended|retail) /
 
 /** What has come and gone since the opening stock, or is left of it. */
 const MOVEMENT =
-  /^ ((qty|quantity|stock) )?(in|out|received|purchase|sale|sold|issued|balance|closing)( (qty|quantity|stock|balance))? $/
+  /^ ((qty|quantity|stock) )?(in|out|received|purchase|sale|sold|issued|bal|balance|closing)( (qty|quantity|stock|bal|balance))? $/
 
 /** The stock in a list kept by hand, and what a pack holds in others. */
 const PIECES = /^ (no of )?(pc|piece) $/
@@ -460,6 +469,10 @@ export function buildInitialMappings(
         // A supplier's pack sizes would rename the sizes that shoppers choose from.
         (field.key === 'variant_name' && !isGrouped && isGuess) ||
         (isOfChanges && LOOSE_NAMES[field.key]?.test(headerWords(header ?? ''))) ||
+        // Lists that bring no new goods, as these have no cost price, would rename those that are there.
+        (field.key === 'name' &&
+          headerWords(header ?? '') === ' particular ' &&
+          !(price && matchOf('cost_price'))) ||
         // Price lists call the name so. It would replace what shoppers read about the product.
         (field.key === 'description' &&
           (header === name ||
@@ -509,6 +522,25 @@ export const fieldsLeftOpen = (mappings: readonly ColumnMapping[]): string[] =>
     const columns = candidates ?? (invoiced ? [invoiced] : [])
     return sourceField || columns.length === 0 ? [] : `${label} ("${columns.join('", "')}")`
   })
+
+/** The columns with texts that go nowhere. Those that are joined to the names of sizes count as used. */
+export function unusedColumns(
+  file: ImportFile,
+  mappings: readonly ColumnMapping[],
+  customFields: readonly CustomFieldDefinition[],
+): string[] {
+  const used = new Set(mappings.map(({ sourceField }) => sourceField))
+  const joined = [...attributeColumns(file, ownFieldsOf(customFields)), ...saleDatesOf(file).columns]
+  return file.headers.filter(
+    (header, column) =>
+      header &&
+      !used.has(header) &&
+      !joined.includes(column) &&
+      !isOptionInFile(header) &&
+      !/^ image \d+ $/.test(headerWords(header)) &&
+      file.rows.some((cells) => cells[column]?.trim()),
+  )
+}
 
 export function changeMapping(
   mappings: readonly ColumnMapping[],

@@ -156,6 +156,9 @@ export function differs(
     const field = customFields.get(name)
     const text = record.custom[name] ?? ''
     const storedValue = details.customValues.get(existing.product_id)?.get(name)
+    // A batch "0099" comes back as 99.
+    if (field?.field_type === 'text' && typeof storedValue === 'string' && holdsCode(text, storedValue))
+      return false
     return field !== undefined && JSON.stringify(readCustomValue(field, text)) !== JSON.stringify(storedValue)
   }
   switch (target) {

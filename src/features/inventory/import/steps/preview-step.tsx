@@ -11,7 +11,7 @@ import { Notice } from '@/ui/notice'
 import { PaginationFooter } from '@/ui/pagination-footer'
 import { Select } from '@/ui/select'
 import { Table, TableCell, TableHeading } from '@/ui/table'
-import { fieldsLeftOpen } from '../columns/column-mapping'
+import { fieldsLeftOpen, unusedColumns } from '../columns/column-mapping'
 import { IMPORT_TARGET_FIELDS, type ImportTarget } from '../columns/target-fields'
 import { downloadRows } from '../import-errors'
 import {
@@ -21,6 +21,7 @@ import {
   fateOf,
   hasUnusedCount,
   joinsByName,
+  keepsOnlinePrice,
   namesApart,
   type PlannedRow,
   productUpdates,
@@ -32,10 +33,19 @@ import type { ImportState, InventoryImport } from '../use-inventory-import'
 
 const ROWS_TO_SHOW = [5, 10, 20, 50]
 
+const firstOf = (names: readonly string[]) =>
+  `${names.slice(0, 8).join(', ')}${names.length > 8 ? ` and ${names.length - 8} more` : ''}`
+
 /** Sizes of one product often differ only at the end of these, so they are shown whole. */
 const tellsApart = (target: ImportTarget) => target === 'name' || target === 'sku'
 
-function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary> }) {
+interface SummaryProps {
+  summary: ReturnType<typeof computeImportSummary>
+  /** Columns of the file. */
+  unused: readonly string[]
+}
+
+function Summary({ summary, unused }: SummaryProps) {
   const { total, selected, willImport, updates, kept, willFail, unchanged, pictures, skipped } = summary
   const lines: [boolean, string, string?][] = [
     [true, `${formatCount(willImport, 'new product')} will be created`],
@@ -71,6 +81,17 @@ function Summary({ summary }: { summary: ReturnType<typeof computeImportSummary>
             ),
         )}
       </ul>
+      {unused.length > 0 && (
+        <p
+          className={cn(
+            'wrap-anywhere mt-1',
+            // Their changes may be what the file was made for.
+            willImport + updates + kept > 0 ? 'text-ink-soft' : 'font-medium text-warning-ink',
+          )}
+        >
+          {`Columns of the file that are not used: ${firstOf(unused)}. If a field is meant for one, go back and choose it there.`}
+        </p>
+      )}
     </section>
   )
 }
@@ -218,9 +239,6 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
   )
 }
 
-const firstOf = (names: readonly string[]) =>
-  `${names.slice(0, 8).join(', ')}${names.length > 8 ? ` and ${names.length - 8} more` : ''}`
-
 /** "Bikes → Sports" for each category that the store has under another name. */
 function guessedCategories(rows: readonly PlannedRow[], words: ValueWords): string[] {
   const guesses = rows.flatMap((row) =>
@@ -280,7 +298,18 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const onSale = hasSalePrices
     ? rows.flatMap((row) => (staysOnSale(row) ? (row.existing?.name ?? []) : []))
     : []
+  const pricedOnline = [
+    ...new Set(
+      rows.flatMap((row) =>
+        keepsOnlinePrice(row) && !onSale.includes(row.existing?.name ?? '') ? (row.existing?.name ?? []) : [],
+      ),
+    ),
+  ]
   const leftOpen = rows.some(({ existing }) => existing) ? fieldsLeftOpen(importing.state.mappings) : []
+  const unused = useMemo(
+    () => (file ? unusedColumns(file, importing.state.mappings, importing.state.customFields) : []),
+    [file, importing.state.mappings, importing.state.customFields],
+  )
   const repeated = namesakes(rows)
   const apart = namesApart(rows)
   const hasRoundedCodes = rows.some(({ problem, shortened }) => problem && Object.keys(shortened).length > 0)
@@ -303,7 +332,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         <h3 className="font-medium text-ink">Preview Import Data</h3>
         <p className="text-ink-soft text-sm">Review and select which products to import.</p>
       </div>
-      <Summary summary={summary} />
+      <Summary summary={summary} unused={unused} />
       {leftOpen.length > 0 && (
         <Notice tone="warning" title="Some numbers of the file are left out">
           {`You chose no column for ${leftOpen.join(' and ')}, so products that you have keep theirs. To take them from the file, go back and choose one.`}
@@ -318,6 +347,11 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       {onSale.length > 0 && (
         <Notice tone="warning" title="Some products stay on sale online">
           {`${firstOf(onSale)}. The file has no sale price for them, and an empty cell changes nothing. To end a sale, write 0 in all rows of the product.`}
+        </Notice>
+      )}
+      {pricedOnline.length > 0 && (
+        <Notice tone="warning" title="Some online prices stay as they are">
+          {`${firstOf(pricedOnline)}. Online they have a price of their own, which the file doesn't name. To change it too, add it as Online Price or Online Sale Price.`}
         </Notice>
       )}
       {belowCost.length > 0 && (
@@ -368,7 +402,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {sharingRows.length > 0 && (
         <Notice tone="warning">
-          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. If it is the same product under another SKU, leave the row out. Otherwise, a scan at the till may sell the wrong one.`}
+          {`${formatCount(sharingRows.length, 'row has', 'rows have')} the barcode of another product. If it is the same product under another SKU, leave the row out, or go back and choose the column of the barcodes for SKU to update it. Otherwise, a scan at the till may sell the wrong one.`}
         </Notice>
       )}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
