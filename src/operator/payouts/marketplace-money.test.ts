@@ -561,7 +561,7 @@ test('operators are reminded of what shoppers have paid for in a closed store, u
   expect(await remind()).toEqual([])
 })
 
-test('sellers and operators are reminded once a day of paid orders that were not shipped, but not before their time', async () => {
+test('sellers are reminded once a day of paid orders that were not shipped in time, and operators after a week', async () => {
   const seller = await openSeller(100)
   await sql(`update stores set store_name = 'Late Duka' where id = $1`, seller.id)
   const [late = '', shipped = '', wanted = ''] = [
@@ -577,24 +577,28 @@ test('sellers and operators are reminded once a day of paid orders that were not
      from online_orders o where o.id = $1 and c.group_id = o.marketplace_order_group_id`,
     wanted,
   )
-  await sql(
-    `update online_orders set created_at = now() - interval '25 hours' where id::text in ($1, $2, $3)`,
-    late,
-    shipped,
-    wanted,
-  )
+  const age = (days: number) =>
+    sql(
+      `update online_orders set created_at = now() - $4 * interval '1 day' where id::text in ($1, $2, $3)`,
+      late,
+      shipped,
+      wanted,
+      days,
+    )
   const number = await value('select order_number from online_orders where id = $1', late)
   await sql(`delete from auth.attempts where what = 'late orders'`)
-  for (const _ of ['first', 'second']) {
+  const told = () => backend.mails.filter(({ text }) => text?.includes('Stores: Late Duka.'))
+  for (const days of [4, 9]) {
+    expect(told()).toEqual([])
+    await age(days)
     await remindOfLateOrders.enqueue(backend.database, {})
     await runJobs(backend)
   }
   expect(
     backend.mails.filter(({ subject }) => subject === 'Paid orders of Late Duka that wait for you: 1'),
   ).toMatchObject([{ text: expect.stringContaining(`not marked as shipped: ${number}.`) }])
-  const told = backend.mails.filter(({ text }) => text?.includes('Late Duka (1)'))
-  expect(told.length).toBeGreaterThan(0)
-  expect(new Set(told.map(({ to }) => to)).size).toBe(told.length)
+  expect(told().length).toBeGreaterThan(0)
+  expect(new Set(told().map(({ to }) => to)).size).toBe(told().length)
 })
 
 test.each([
