@@ -45,7 +45,7 @@ test('a visitor applies, is approved, joins and goes live, and a merchant joins 
     .locator('form', { has: page.locator(`input[value="${slug}"]`) })
     .getByRole('button', { name: 'Approve' })
     .click()
-  await expect(page.getByText('Owner invite emailed.')).toBeVisible()
+  await expect(page.getByText('No mail server is set up')).toBeVisible()
 
   const owner = await (await browser.newContext()).newPage()
   await owner.goto(await invitationTo(email))

@@ -26,7 +26,9 @@ import {
 
 test.beforeEach(({ page }) => standInForPrintDialog(page))
 
-const cart = (page: Page) => page.getByRole('region', { name: 'Shopping Cart' })
+/** A dialog hides it from people who can't see it. */
+const cart = (page: Page, includeHidden = false) =>
+  page.getByRole('region', { name: 'Shopping Cart', includeHidden })
 const summary = (page: Page) => page.getByRole('form', { name: 'Sales Summary' })
 
 /** Returns what lets the answer through. */
@@ -684,15 +686,17 @@ test('a barcode that two products have is the one that the cashier chooses', asy
   const question = page.getByRole('dialog', { name: 'Which product is it?' })
   await expect(question.getByRole('button', { name: 'Candle' })).toBeVisible()
   await expectAccessible(page)
-  // The next scan answers nothing.
-  await scan(page, '6001000000002')
+  // The next scans answer nothing, and each piece is asked for.
+  await scan(page, '6001000000002', '6001000000001')
   await expect(question).toBeVisible()
   await question.getByRole('button', { name: 'Syrup' }).click()
-  await expect(cart(page)).toContainText('KSh 700.00')
+  await expect(cart(page, true)).toContainText('KSh 700.00')
+  await question.getByRole('button', { name: 'Candle' }).click()
+  await expect(cart(page)).toContainText('KSh 750.00')
   // The code of one lamp is that of all bulbs.
   await scan(page, '6001000000003')
   await question.getByRole('button', { name: 'Lamp' }).click()
-  await expect(cart(page)).toContainText('KSh 1,600.00')
+  await expect(cart(page)).toContainText('KSh 1,650.00')
 })
 
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({

@@ -79,6 +79,7 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   await expect(page.getByText('No answer from the server')).toBeVisible()
   await press(page, 'Send Email')
   expect((await mailTo(buyer, 'Invoice')).attachments).toMatchObject([{ filename: 'Invoice-INV-00001.pdf' }])
+  await expect(page.getByText('Invoice not mailed')).toBeVisible()
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
 
   await press(page, 'Record Payment')

@@ -129,6 +129,11 @@ test('what is set to 0 stays with the customer', async ({ page }) => {
   await sell(store, goods('Kettle').variant, 2, goods('Cup').variant)
   await signIn(page, store, '/returns/new')
   await page.getByRole('button', { name: 'Select', exact: true }).click()
+  await expect(page.getByRole('combobox', { name: 'Reason' })).toBeVisible()
+  // What has come back isn't for sale to the next customer.
+  const lookups: string[] = []
+  page.on('request', (request) => /find_unit_for_sale/.test(request.url()) && lookups.push(request.url()))
+  await scan(page, '6001000000001')
   await page.getByRole('combobox', { name: 'Reason' }).selectOption('wrong_size')
   const create = page.getByRole('button', { name: 'Create return' })
   const quantityOf = (name: string) =>
@@ -144,6 +149,7 @@ test('what is set to 0 stays with the customer', async ({ page }) => {
     .select('product_name, quantity_returned')
     .throwOnError()
   expect(data).toEqual([{ product_name: 'Kettle', quantity_returned: 2 }])
+  expect(lookups).toEqual([])
 })
 
 test('a return asks before it pays, and says what is to be sent until that is done', async ({ page }) => {

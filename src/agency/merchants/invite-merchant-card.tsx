@@ -5,6 +5,7 @@ import { agencyInvitationsQuery } from '@/services/agencies/agency-service'
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { clientsKey, inviteMerchant } from './merchants-service'
@@ -15,11 +16,14 @@ export function InviteMerchantCard({ agencyId }: { agencyId: string }) {
   const invite = useAppMutation({
     mutationFn: (values: z.output<typeof schema>) => inviteMerchant(agencyId, values),
     invalidates: [clientsKey(agencyId), agencyInvitationsQuery(agencyId, 'client').queryKey],
-    successToast: ({ emailed }, { email }) => ({
-      title: emailed ? 'Invitation sent' : 'Invitation created (email not sent — check sender config)',
-      description: email,
-      variant: emailed ? 'success' : 'warning',
-    }),
+    successToast: ({ emailed }, { email }) =>
+      emailed
+        ? invitationToast({ title: 'Invitation sent', description: email, variant: 'success' })
+        : {
+            title: 'Invitation created (email not sent — check sender config)',
+            description: email,
+            variant: 'warning',
+          },
     errorToast: 'Invite failed',
     onSuccess: (): void => form.discard(),
   })

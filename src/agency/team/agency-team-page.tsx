@@ -7,6 +7,7 @@ import { agencyInvitationsQuery, sendAgencyInvitation } from '@/services/agencie
 import { SelectField, TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { PageHeader } from '@/ui/page-header'
@@ -36,7 +37,7 @@ function InviteMemberCard({ agencyId }: { agencyId: string }) {
     invalidates: [agencyInvitationsQuery(agencyId, 'member').queryKey],
     successToast: ({ emailed }, { email }) =>
       emailed
-        ? { title: 'Invitation sent', description: email, variant: 'success' }
+        ? invitationToast({ title: 'Invitation sent', description: email, variant: 'success' })
         : {
             title: 'Invitation created',
             description: `${email} — the email could not be sent. If the address is right, use Resend from the Invitations tab.`,

@@ -5,6 +5,7 @@ import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import { type AgencyInvitation, agencyInvitationsQuery } from '@/services/agencies/agency-service'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { INVITATION_STATUS_TONES, useInvitationActions } from '@/shared/invitations/use-invitation-actions'
 import { QueryState } from '@/shared/lists/query-state'
 import { StatusBadge } from '@/ui/badge'
@@ -46,7 +47,8 @@ export function InvitationsTab({ agencyId }: { agencyId: string }) {
   const resend = useAppMutation({
     mutationFn: ({ id }: AgencyInvitation) => resendAgencyInvitation(id),
     invalidates: [invitations.queryKey],
-    successToast: (_, { email }) => ({ title: 'Invitation resent', description: email, variant: 'success' }),
+    successToast: (_, { email }) =>
+      invitationToast({ title: 'Invitation resent', description: email, variant: 'success' }),
     errorToast: explainedAs('Could not resend'),
   })
   const revoke = useAppMutation({

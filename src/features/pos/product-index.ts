@@ -38,14 +38,23 @@ export function indexOf(products: readonly TillProduct[]): ProductIndex {
   return index
 }
 
-/** The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. */
+/**
+ * The rows that hold every word of the search, in the catalogue's order; all of them for an empty one. Of several words, those
+ * that name the product come first: the 2 of "sugar 2" is its size, and part of most codes.
+ */
 export function searchProducts(products: readonly TillProduct[], search: string): readonly TillProduct[] {
   const words = searchWords(search)
   if (!words.length) return products
-  return products.filter((row) => {
+  const matches = products.filter((row) => {
     const text = searchText(row)
     return words.every((word) => text.includes(word))
   })
+  if (words.length === 1) return matches
+  const isNamed = (row: TillProduct) => {
+    const [name = ''] = searchText(row).split('\n', 1)
+    return words.every((word) => name.includes(word))
+  }
+  return [...matches.filter(isNamed), ...matches.filter((row) => !isNamed(row))]
 }
 
 export const findBySku = (products: readonly TillProduct[], text: string): readonly TillProduct[] =>

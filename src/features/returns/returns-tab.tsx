@@ -92,7 +92,7 @@ export function ReturnsTab({ returnsEnabled, onViewDetails }: ReturnsTabProps) {
                   description={
                     returnsEnabled
                       ? 'When a customer brings something back, record it here.'
-                      : 'To record here what customers bring back, turn returns automation on first.'
+                      : 'To record here what customers bring back, an owner or administrator has to turn returns automation on first.'
                   }
                   action={
                     returnsEnabled &&

@@ -36,9 +36,6 @@ export const standardRolesQuery = queryOptions({
 
 export type StandardRoles = Awaited<ReturnType<typeof storeDefaults>>['roles']
 
-export const NO_MAIL_SERVER =
-  'No mail server is set up, so no email goes out. Whoever runs the program finds the link in its outbox, to pass it on.'
-
 export type Invitation = Awaited<ReturnType<typeof getEmployeeInvitationsByStore>>[number]
 
 export interface UserValues {

@@ -2,20 +2,14 @@ import { setStoreContext } from '@/foundation/backend/backend-client'
 import { explainBackendError, getErrorMessage } from '@/foundation/backend/backend-errors'
 import { EdgeFunctionError } from '@/foundation/backend/edge-functions'
 import type { Role, RowChanges } from '@/foundation/backend/records'
-import { settings } from '@/foundation/runtime/settings'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { resendUserInvitation, revokeUserInvitation } from '@/foundation/users/invitation-service'
 import { changeRolePermissions, createRole, deleteRole, updateRole } from '@/foundation/users/role-service'
 import { deleteUser, type StoreUser, updateUser } from '@/foundation/users/user-service'
-import { addUser, type Invitation, NO_MAIL_SERVER, type RoleValues, type UserValues } from './staff-service'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
+import { addUser, type Invitation, type RoleValues, type UserValues } from './staff-service'
 
 const invalidates = [['staff']]
-
-const notMailed = {
-  variant: 'warning',
-  title: 'Invitation created',
-  description: NO_MAIL_SERVER,
-} as const
 
 const explained = (fallbackTitle: string) => (error: Error) => {
   const { title, description } = explainBackendError(error, fallbackTitle)
@@ -43,18 +37,17 @@ export const useAddUser = (roles: Role[]) =>
           description: `The invitation for ${email} was created, but the email could not be sent. If the address is right, use Resend from the Invited Users tab; if not, revoke the invitation there.\n${password}`,
         }
       }
-      if (outcome === 'invited' && !settings.mailSender) return notMailed
       return outcome === 'joined'
         ? {
             variant: 'success',
             title: 'User added to store',
             description: `${name} has been added to your store.\nThey can login with their existing credentials. Let them know, as no email goes out.`,
           }
-        : {
+        : invitationToast({
             variant: 'success',
             title: 'Invitation sent',
             description: `An invitation email has been sent to ${email}.\n${password}`,
-          }
+          })
     },
     errorToast: explained('Failed to add user'),
   })
@@ -90,13 +83,12 @@ export const useResendInvitation = () =>
     mutationFn: (storeId, { id }: Invitation) => resendUserInvitation(storeId, id),
     invalidates,
     successToast: ({ emailed }, { email }) => {
-      if (emailed && !settings.mailSender) return notMailed
       return emailed
-        ? {
+        ? invitationToast({
             variant: 'success',
             title: 'Invitation resent',
             description: `A new email is on its way to ${email}.`,
-          }
+          })
         : {
             variant: 'destructive',
             title: 'Could not send the email',

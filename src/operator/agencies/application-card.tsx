@@ -7,6 +7,7 @@ import { AGENCY_SLUG_PATTERN, toAgencySlug } from '@/services/agencies/agency-sl
 import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { Button } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { DetailList } from '@/ui/detail-list'
@@ -25,11 +26,12 @@ export function ApplicationCard({ application }: { application: FiledApplication
   const approve = useAppMutation({
     mutationFn: (slug: string) => approveAgencyApplication({ application_id: id, slug }),
     invalidates,
-    successToast: ({ emailed }) => ({
-      title: 'Agency approved',
-      description: emailed ? 'Owner invite emailed.' : 'Approved (email not sent — check sender).',
-      variant: emailed ? 'success' : 'warning',
-    }),
+    successToast: ({ emailed }) => {
+      const title = 'Agency approved'
+      return emailed
+        ? invitationToast({ title, description: 'Owner invite emailed.', variant: 'success' }, title)
+        : { title, description: 'Approved (email not sent — check sender).', variant: 'warning' }
+    },
     errorToast: 'Approve failed',
   })
   const { askToReject, isRejecting, rejectionDialog } = useApplicationRejection({

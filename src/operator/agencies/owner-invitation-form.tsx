@@ -5,6 +5,7 @@ import { TextField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { emailAddress } from '@/shared/forms/schemas'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { agenciesOverviewQuery, inviteAgencyOwner } from './agencies-service'
@@ -17,14 +18,16 @@ export function OwnerInvitationForm({ agencyId, email }: { agencyId: string; ema
     mutationFn: (values: z.output<typeof schema>) => inviteAgencyOwner({ agency_id: agencyId, ...values }),
     invalidates: [agenciesOverviewQuery.queryKey],
     successToast: ({ emailed }, { email: address }) =>
-      emailed ? `Invitation sent to ${address}` : 'The mail did not go out. We keep trying.',
+      emailed
+        ? invitationToast({ title: `Invitation sent to ${address}`, variant: 'success' })
+        : 'The mail did not go out. We keep trying.',
     errorToast: 'Could not send the invitation',
   })
   const form = useZodForm({ schema, defaultValues: { email }, onSubmit: invite.mutateAsync })
   return (
     <Notice title="No owner has joined yet" className="mb-5">
       <p>
-        {email ? `The invitation went to ${email}. ` : ''}
+        {email ? `The invitation is for ${email}. ` : ''}
         Send it again, or to another address. Earlier links stop working.
       </p>
       <Form form={form} className="mt-3 flex-row flex-wrap items-end gap-2">

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { useListState } from '@/shared/lists/use-list-state'
 import { VENDOR_TYPE_LABELS } from '@/shared/options/vendor-types'
 import { Badge } from '@/ui/badge'
@@ -78,11 +79,15 @@ function SupplierActions({ app: { id, agency_id } }: { app: SupplierApplication 
   const approve = useAppMutation({
     mutationFn: () => approveSupplierApplication(id),
     invalidates,
-    successToast: {
-      title: 'Application approved',
-      description: 'An invite link has been emailed to the applicant.',
-      variant: 'success',
-    },
+    successToast: () =>
+      invitationToast(
+        {
+          title: 'Application approved',
+          description: 'An invite link has been emailed to the applicant.',
+          variant: 'success',
+        },
+        'Application approved',
+      ),
     errorToast: 'Approve failed',
   })
   const sendBack = useAppMutation({

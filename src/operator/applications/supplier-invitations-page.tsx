@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
 import { formatStoreDate, formatStoreDateTime } from '@/foundation/locale/dates'
 import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
+import { invitationToast } from '@/shared/invitations/invitation-toast'
 import { useListState } from '@/shared/lists/use-list-state'
 import { StatusBadge } from '@/ui/badge'
 import { Button, buttonStyles } from '@/ui/button'
@@ -60,11 +61,12 @@ function InviteActions({ invite: { id, status } }: { invite: SupplierInvite }) {
   const resend = useAppMutation({
     mutationFn: () => resendSupplierInvite(id),
     invalidates: [SUPPLIERS_KEY],
-    successToast: {
-      title: 'Invite resent',
-      description: 'A fresh link was emailed and the 7-day window reset.',
-      variant: 'success',
-    },
+    successToast: () =>
+      invitationToast({
+        title: 'Invite resent',
+        description: 'A fresh link was emailed and the 7-day window reset.',
+        variant: 'success',
+      }),
     errorToast: 'Resend failed',
   })
   const revoke = useAppMutation({

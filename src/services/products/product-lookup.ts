@@ -36,8 +36,11 @@ export async function getProductsByBarcode(barcode: string, storeId: string): Pr
         .limit(MOST_WITH_ONE_CODE),
       `Error fetching product with barcode ${barcode}:`,
     )
-  const matchingVariants = await variantsWith('barcode')
-  const unitVariant = await findUnitForSale(barcode, storeId)
+  // At once: a cashier may go on to the payment before a distant server has answered one after the other.
+  const [matchingVariants, unitVariant] = await Promise.all([
+    variantsWith('barcode'),
+    findUnitForSale(barcode, storeId),
+  ])
   if (!unitVariant) {
     if (matchingVariants.length > 0) return matchingVariants
     const makersVariants = await variantsWith('gtin')

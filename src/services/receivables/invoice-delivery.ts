@@ -35,9 +35,9 @@ export async function sendInvoiceEmail(
   recipientEmail: string,
   storeId: string,
   pdf: File,
-): Promise<void> {
+): Promise<{ mailed: boolean }> {
   await setStoreContext(storeId)
-  await invokeEdgeFunction('email-notifications', {
+  return invokeEdgeFunction('email-notifications', {
     type: 'invoice',
     storeId,
     data: { recipientEmail, collectionId, pdfBase64: await blobToBase64(pdf), pdfFilename: pdf.name },

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { variantLabel } from '@/services/checkout/cart'
 import type { TillProduct } from '@/services/products/till-products'
@@ -42,12 +43,19 @@ function ProductChoice({ products, onSettle }: ChoiceProps) {
   )
 }
 
-/** `choose` asks which product was scanned where several have the code. Render `dialog` once. */
+/**
+ * `choose` asks which product was scanned where several have the code, once for each scan: more of them may come before the
+ * first is answered. Render `dialog` once.
+ */
 export function useProductChoice() {
   const { request, ask, settle } = useRequest<readonly TillProduct[], TillProduct | null>(null)
+  const lastAnswer = useRef<Promise<TillProduct | null>>(Promise.resolve(null))
   return {
-    choose: async (products: readonly TillProduct[]): Promise<TillProduct | null> =>
-      products.length > 1 ? ask(products) : (products[0] ?? null),
+    choose: async (products: readonly TillProduct[]): Promise<TillProduct | null> => {
+      if (products.length < 2) return products[0] ?? null
+      lastAnswer.current = lastAnswer.current.then(() => ask(products))
+      return lastAnswer.current
+    },
     dialog: request && <ProductChoice products={request} onSettle={settle} />,
   }
 }

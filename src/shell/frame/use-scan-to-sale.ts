@@ -32,6 +32,8 @@ export function useScanToSale(): ReactNode {
   async function onScan(code: string) {
     // Input in an open form would be lost, and whoever may not sell is at their own work.
     if (findTopmostOpenDialog() || hasUnsavedChanges() || !mayOpen(TILL)) return
+    // What a customer brings back isn't the next one's.
+    if (pathname.endsWith('/returns/new')) return
     const fail = (title: string, description: string) =>
       toast({ title, description, variant: 'destructive', isPassing: true })
     if (!storeId) return fail('No store selected', 'Please select a store first')

@@ -67,7 +67,7 @@ export default {
     await limit(call.backend, `invoice mail ${recipient}`, HOURLY_MAILS.perRecipient, 60)
 
     const filename = `${pdfFilename?.replace(/\.pdf$/i, '').replace(/[\\/\p{C}]/gu, '-')}.pdf`
-    await sendCustomerMessage(call.backend, storeId, {
+    const carrier = await sendCustomerMessage(call.backend, storeId, {
       to: recipientEmail,
       subject: `Invoice ${invoice.reference} from ${invoice.store_name}`,
       text: [
@@ -80,6 +80,7 @@ export default {
       attachments: pdfBase64 ? [{ filename, contentType: 'application/pdf', base64: pdfBase64 }] : [],
     })
     await database.query('update collections set invoice_sent_at = now() where id = $1', [collectionId])
-    return { success: true }
+    // Without a mail server, it waits in the outbox.
+    return { success: true, mailed: carrier !== 'platform' || call.backend.settings.smtpUrl !== null }
   },
 } satisfies EmailNotification

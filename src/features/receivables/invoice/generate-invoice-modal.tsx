@@ -196,7 +196,14 @@ function SendInvoiceForm({ collection, file }: { collection: Collection; file: F
       void uploadInvoicePdf(collection.id, pdf, storeId)
       return sendInvoiceEmail(collection.id, email, storeId, pdf)
     },
-    successToast: (_, { email }) => `Invoice sent successfully to ${email}`,
+    successToast: ({ mailed }, { email }) =>
+      mailed
+        ? `Invoice sent successfully to ${email}`
+        : {
+            title: 'Invoice not mailed',
+            description: 'No mail server is set up, so no email goes out. Send the downloaded PDF yourself.',
+            variant: 'warning',
+          },
     errorToast: false,
   })
   const form = useZodForm({
