@@ -99,7 +99,7 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
               options={TYPES}
               hint={
                 type === 'partial_refund' &&
-                'The items below come back, at their full price. If the customer keeps an item and gets only part of its price back, make no return: by a journal entry, debit Returns & Refunds, and Sales Tax Payable with the tax in it, and credit Cash or Bank.'
+                'The items below come back, for all that was paid for them. If the customer keeps an item and gets only part of its price back, make no return: by a journal entry, debit Returns & Refunds, and Sales Tax Payable with the tax in it, and credit Cash or Bank.'
               }
             />
             <SelectField
