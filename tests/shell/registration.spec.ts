@@ -109,6 +109,7 @@ test('a store that could not be created at once needs no second code', async ({ 
   await fillDetails(page, email)
   await fillStore(page, code)
   await page.getByRole('button', { name: 'Verify Email & Create' }).click()
+  await expect(page.getByText('No mail server is set up')).toBeVisible()
   await page.getByLabel('Verification Code').fill(await mailedCode(email))
   await page.keyboard.press('Enter')
   await expect(page.getByRole('main').getByRole('alert')).toHaveText('The store is not ready yet.')
