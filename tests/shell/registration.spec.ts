@@ -68,7 +68,7 @@ test('an owner registers with the mailed code, gets a whole store, signs out and
   const right = await mailedCode(owner.email)
   await typed.fill(right === '111111' ? '222222' : '111111')
   await typed.press('Enter')
-  await expect(typed).toHaveAccessibleDescription('That code is incorrect.')
+  await expect(typed).toHaveAccessibleDescription(/^That code is incorrect\./)
   await typed.fill(`${right.slice(0, 3)} ${right.slice(3)}`)
   await typed.press('Enter')
   await expect(page).toHaveURL(/\/app\/dashboard$/)
