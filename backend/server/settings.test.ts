@@ -37,7 +37,11 @@ test.each([
   [{ MAIL_FROM: 'till@duka.example' }, 'till@duka.example'],
   [{ SMTP_URL: 'smtp://juma:pw@mail.example' }, 'no-reply@localhost'],
 ])('with %o mails come from %s', (env, sender) => {
-  const settings = readSettings({ DEMO: 'off', SMTP_URL: 'smtp://juma%40mail.example:pw@mail.example', ...env })
+  const settings = readSettings({
+    DEMO: 'off',
+    SMTP_URL: 'smtp://juma%40mail.example:pw@mail.example',
+    ...env,
+  })
   expect(senderAddress(settings)).toBe(sender)
 })
 
