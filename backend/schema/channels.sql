@@ -121,7 +121,7 @@ create function app.channel_offers(store uuid, provider text default null) retur
   select m.variant_id, m.product_id, m.sku,
     coalesce(nullif(trim(m.online_description), ''), nullif(trim(m.product_description), '')),
     nullif(trim(m.product_brand), ''),
-    coalesce(nullif(v.image, ''), nullif(p.image, ''), (
+    coalesce(nullif(m.variant_image, ''), (
       select i.url from product_media i where i.product_id = p.id and i.media_type = 'image'
       order by i.is_primary desc, i.position limit 1)),
     coalesce(sheet.condition, m.condition),

@@ -176,6 +176,22 @@ create policy "without those of deleted variants" on barcode_inventory as restri
 select app.fixed('barcode_inventory', 'deleted_at');
 select app.members('product_media', '{}', '{manage_inventory}');
 
+create function app.colour_of(attributes jsonb) returns text language sql immutable as $$
+  select lower(trim(value)) from jsonb_each_text(attributes) where key ~* '^\s*(colou?r|shade|farbe|couleur|rangi)' order by key limit 1
+$$;
+
+/**
+ * What stands for a variant without a picture: another one of its colour, which may be pictured in one size only, or where
+ * the product has no picture either, any other. At most one row; read in a subquery, which the planner can take apart.
+ */
+create function app.picture_of_others(product uuid, product_picture text, attributes jsonb) returns setof text language sql stable as $$
+  select o.image from public.product_variants o
+  where o.product_id = product and o.image <> '' and o.deleted_at is null
+    and (coalesce(product_picture, '') = '' or app.colour_of(o.variant_attributes) = app.colour_of(attributes))
+  order by app.colour_of(o.variant_attributes) = app.colour_of(attributes) desc nulls last, o.is_default desc nulls last, o.created_at, o.id
+  limit 1
+$$;
+
 /** The catalogue: a row for every variant, under its product's id. Lists read it whole, so it holds no documents. */
 create view inventory_view with (security_invoker = true) as
 select
@@ -189,7 +205,10 @@ select
   coalesce((select m.url from product_media m where m.product_id = p.id and m.variant_id is null and m.is_primary
     order by m.created_at desc limit 1), p.image) as primary_media_url,
   p.tags, p.is_online_enabled, p.online_name, p.online_description, p.online_price, p.online_sale_price, p.featured,
-  p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at, v.image as variant_image,
+  p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at,
+  -- Lists show the product's own picture first.
+  case when v.image <> '' then v.image when p.has_variants and coalesce(p.image, '') = '' then (
+    select picture from app.picture_of_others(p.id, p.image, v.variant_attributes) picture) end as variant_image,
   -- A single unit of another variant has the barcode too, so that a scan may mean either.
   exists (select from barcode_inventory u where u.store_id = v.store_id and u.barcode = v.barcode and u.variant_id <> v.id
     and u.status = 'available' and u.deleted_at is null) as shares_barcode

@@ -25,7 +25,7 @@ begin
       select * from matches order by n, name, id offset p_offset limit least(p_limit, 200)
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
-      jsonb_build_object('id', page.id, 'name', page.name, 'sku', v.sku, 'image', v.primary_media_url,
+      jsonb_build_object('id', page.id, 'name', page.name, 'sku', v.sku, 'image', coalesce(v.primary_media_url, v.variant_image),
         'price', case when p_online_only then app.online_price(v.price, v.online_price, v.online_sale_price) else v.price end)
       order by page.n, page.name, page.id), '[]'))
     from page left join lateral (

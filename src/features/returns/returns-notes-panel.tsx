@@ -71,7 +71,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
           points={[
             [
               'Online',
-              'None arrive: shoppers cannot lodge a return, and no page records one for an online order. Mark the order as refunded instead. That leaves stock as it is: cancel the order too once all its goods are back.',
+              'None arrive: shoppers cannot lodge a return, and no page records one for an online order. Mark the order as refunded instead. That leaves stock as it is: cancel the order too once all its goods are back. For an exchange, such as another size, change the stock of both in the inventory: what you send then counts as a loss, which Profit Analysis says how to take back.',
             ],
             [
               'In-store',

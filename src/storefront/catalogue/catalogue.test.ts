@@ -501,3 +501,32 @@ test('the last ones stay in stock on their page for the guest whose unfinished c
   forgetCheckoutKey()
   expect(await onPage()).toMatchObject([{ in_stock: false }, { in_stock: false }])
 })
+
+test('a size without a picture shows that of its colour, else whatever picture the product has', async () => {
+  const shoe = await list(nairobi, 'Shoe', 'Kitchen', ['BLUE-40', 1, 1], ['RED-40', 1, 1], ['RED-41', 1, 1])
+  await run('update products set has_variants = true where id = $1', shoe)
+  await run(
+    `update product_variants set image = case sku when 'RED-40' then 'red.png' end,
+       variant_attributes = jsonb_build_object('Colour', split_part(sku, '-', 1), 'Size', split_part(sku, '-', 2))
+     where product_id = $1`,
+    shoe,
+  )
+  const pictures = async () => {
+    const [row] = await run(
+      `select json_object_agg(m.sku, m.variant_image) as shop, json_object_agg(m.sku, i.variant_image) as inventory
+       from marketplace_products_view m join inventory_view i using (variant_id) where m.product_id = $1`,
+      shoe,
+    )
+    return row
+  }
+  const allRed = { 'BLUE-40': 'red.png', 'RED-40': 'red.png', 'RED-41': 'red.png' }
+  const unpictured = await pictures()
+  await run(`update products set image = 'shoe.png' where id = $1`, shoe)
+  const pictured = await pictures()
+  await run('update products set deleted_at = now() where id = $1', shoe)
+  expect(unpictured).toEqual({ shop: allRed, inventory: allRed })
+  expect(pictured).toEqual({
+    shop: { ...allRed, 'BLUE-40': 'shoe.png' },
+    inventory: { 'BLUE-40': null, 'RED-40': 'red.png', 'RED-41': null },
+  })
+})

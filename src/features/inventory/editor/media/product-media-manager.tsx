@@ -36,7 +36,7 @@ export function ProductMediaManager({ readOnly = false, categoryName, ...owner }
   const [title, subtitle] = owner.variantId
     ? [
         'Variant Media',
-        'Images & videos of this variant only: a colour’s picture goes into each of its sizes.',
+        'Images & videos of this variant. Its first picture also stands for other sizes of its colour that have none.',
       ]
     : [
         'Product Media',

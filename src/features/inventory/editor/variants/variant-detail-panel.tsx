@@ -164,7 +164,7 @@ export function VariantDetailPanel({
             error={form.getFieldState(`${name}.image`).error?.message}
             uploadLabel="Upload image"
             changeLabel="Change image"
-            hint="Shown for this variant only: a colour’s picture goes into each of its sizes. Add one image now; the full multi-image gallery for this variant unlocks once you save the product."
+            hint="Also shown for other sizes of this colour that have no image. Add one image now; the full multi-image gallery for this variant unlocks once you save the product."
           />
         </Part>
       )}
