@@ -13,7 +13,7 @@ async function choose(page: Page, text: string): Promise<void> {
 }
 
 const MESSY = `Item,SKU,Cat,Selling Price,Cost,Qty,Handle,Option
-Desk Lamp,DL-1,Home Decor,"KES 2,500",1000,4,,
+Desk Lamp,DL-1,Home Decor,KES 2.500,1000,4,,
 Tea Towel,TT-S,kitchen,300,100,9,towel,Small
 Tea Towel,TT-L,kitchen,ask,150,9,towel,Large
 Shed,SH-1,Sheds,90000,50000,1,,
@@ -26,14 +26,18 @@ test('a messy file: mistakes are pointed out, mended and imported in a second pa
   await choose(page, MESSY)
   await expect(dialog(page).getByLabel('Variant Name')).toHaveValue('Option')
   await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
-  await expect(dialog(page)).toContainText('"KES 2,500" can be read in two ways')
+  await expect(dialog(page)).toContainText('"KES 2.500" can be read in two ways')
   await expectAccessible(page)
-  await dialog(page).getByLabel('What does "KES 2,500" mean?').selectOption('.')
+  await dialog(page).getByLabel('What does "KES 2.500" mean?').selectOption(',')
   await dialog(page).getByRole('button', { name: 'Preview Import' }).click()
   await expect(dialog(page).getByLabel('Import Summary')).toContainText('3 selected rows will fail')
   await dialog(page).getByLabel('Show only rows that will fail').check()
   const failing = dialog(page).getByRole('table', { name: 'Rows of the file' }).getByRole('row')
   await expect(failing).toHaveCount(4)
+  const listed = dialog(page).getByLabel('Select all rows')
+  await listed.uncheck()
+  await expect(dialog(page).getByLabel('Import Summary')).toContainText('2 of 5 rows selected')
+  await listed.check()
   await expect(failing.nth(1)).toContainText('price (invalid number)')
   await expect(failing.nth(2)).toContainText('Category "Sheds" does not exist')
   await expect(failing.nth(3)).toContainText('Duplicate SKU within this file')

@@ -12,6 +12,10 @@ export function nameWithoutSize(name: string, size: string | null | undefined): 
   return name.slice(0, end) + closing
 }
 
+/** "Polo M" for the size M of a "Polo", and of a "Polo - M". */
+export const nameWithSize = (name = '', size?: string | null): string =>
+  name && size && size !== 'Default' ? `${nameWithoutSize(name, size)} ${size}` : name
+
 /** The name of a product whose sizes are listed under names of their own; undefined where it isn't clear. */
 export function nameOfSizes(sizes: readonly { name: string; size?: string | null }[]): string | undefined {
   const [name, ...otherNames] = new Set(sizes.map((one) => nameWithoutSize(one.name, one.size)))

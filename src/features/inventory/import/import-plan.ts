@@ -2,6 +2,7 @@ import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
+import { nameWithSize } from '@/services/products/size-names'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import { isWebAddress } from '../editor/media/image-address'
 import type { ImportTarget, NamedRow } from './columns/target-fields'
@@ -214,7 +215,7 @@ const scannedCode = (code: string) => (SCANNED.test(withoutZeros(code)) ? withou
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
  * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
- * code as the date or number that a spreadsheet has made of it. A list without SKUs has barcodes in their place.
+ * code as the date or number that a spreadsheet has made of it. A list without SKUs has barcodes or names in their place.
  */
 export function skuFinder(items: readonly InventoryItem[]) {
   const itemsBySku = items.toReversed().map((item) => [plain(item.sku), item] as const)
@@ -228,6 +229,11 @@ export function skuFinder(items: readonly InventoryItem[]) {
     // Shorter ones may be another product's SKU.
     if (SCANNED.test(code)) scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
   }
+  const named = new Map<string, InventoryItem | undefined>()
+  for (const item of items) {
+    const name = plain(nameWithSize(item.name, item.variant_name))
+    named.set(name, named.has(name) ? undefined : item)
+  }
   const rewritten = new Map<string, InventoryItem[]>()
   for (const item of items) {
     const code = plain(item.sku)
@@ -236,6 +242,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
   }
   return (sku: string | null | undefined, record?: NamedRow): InventoryItem | undefined => {
     const code = plain(sku)
+    const fullName = nameWithSize(record?.name, record?.variant_name)
     const value = SPREADSHEET_DATE.test(code)
       ? dateIn(code)
       : (SPREADSHEET_MONTH.exec(code) ?? SPREADSHEET_NUMBER.exec(code.replace(',', '.')))?.[0]
@@ -246,7 +253,10 @@ export function skuFinder(items: readonly InventoryItem[]) {
       variants.get(code) ??
       variants.get(withoutZeros(code)) ??
       scanned.get(scannedCode(code)) ??
-      (other ? undefined : meant)
+      (other ? undefined : meant) ??
+      (record && [record.name, fullName].some((name) => code && code === plain(name))
+        ? named.get(plain(fullName))
+        : undefined)
     )
   }
 }

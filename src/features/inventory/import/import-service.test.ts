@@ -688,6 +688,34 @@ describe('a file about goods that are there', () => {
     ])
   })
 
+  test('finds goods by their names where a list has no codes', async () => {
+    const withNamesAsCodes = async (text: string) => {
+      const run = await read(text)
+      const mappings = changeMapping(run.mappings, 'sku', 'Item', run.file)
+      const { rows } = await reading.readImport(
+        { ...run, mappings },
+        await reading.readStoreCatalogue(shop.id),
+      )
+      return { ...run, mappings, previewed: rows }
+    }
+    await service.runImport(await imported([{ SKU: 'LED9', 'Product Name': 'LED bulb' }]))
+    const list = (price: number) => `Item,Variant Name,Category,Qty,Buying,Selling,Product Group
+LED bulb,,Bakery,7,4,${price},
+Cable tie,100mm,Bakery,5,2,${price},Cable tie
+Cable tie,200mm,Bakery,5,3,${price},Cable tie
+Fuse,,Bakery,9,1,${price},
+`
+    await service.runImport({ ...(await withNamesAsCodes(list(20))), actions: overwrite })
+    const codes = ['Cable tie 100mm', 'Cable tie 200mm', 'Fuse', 'LED9']
+    expect((await variants()).map(({ sku, price }) => [sku, price])).toEqual(codes.map((sku) => [sku, 20]))
+    const { failures } = await service.runImport({
+      ...(await withNamesAsCodes(list(30))),
+      actions: overwrite,
+    })
+    expect(failures).toEqual([])
+    expect((await variants()).map(({ sku, price }) => [sku, price])).toEqual(codes.map((sku) => [sku, 30]))
+  })
+
   test('ends, moves and prolongs sales by the next list, and leaves those of the same dates alone', async () => {
     const list = (price: number | string, from: string, until: string) =>
       imported([

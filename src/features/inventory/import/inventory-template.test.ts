@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { parseCsvText } from '@/foundation/files/parse-csv'
 import { categoryFinder } from './columns/category-names.ts'
 import { buildInitialMappings, validateMapping } from './columns/column-mapping.ts'
-import { buildInventoryTemplateCsv } from './inventory-template.ts'
+import { buildInventoryTemplateCsv, withoutExplanations } from './inventory-template.ts'
 import { rowReader } from './rows/row-record.ts'
 
 test('explains itself below its samples and names the categories', () => {
@@ -16,9 +16,16 @@ test('explains itself below its samples and names the categories', () => {
 })
 const parseLines = (text: string) => text.split('\n')
 
-test('its samples can be imported', () => {
-  const { headers, rows } = parseCsvText(buildInventoryTemplateCsv())
-  const file = { headers, rows: rows.slice(0, 6), filename: '' }
+test('its samples can be imported, with goods below the explanations', () => {
+  const goods = '"Fuse","F-1","Laptops","10","5","3"'
+  const file = withoutExplanations({
+    ...parseCsvText(`${buildInventoryTemplateCsv()}\n${goods}`),
+    filename: '',
+  })
+  const { headers } = file
+  expect(file.rows.map(([, sku]) => sku).slice(-2)).toEqual(['TEE-RED-M', 'F-1'])
+  expect(file.rows).toHaveLength(7)
+  expect(file.rowNumbers?.at(-1)).toBeGreaterThan(70)
   const mappings = buildInitialMappings(file, [])
   expect(
     mappings

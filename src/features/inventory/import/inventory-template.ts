@@ -1,6 +1,7 @@
 import { saveFile } from '@/foundation/files/save-file'
 import { protectFromSpreadsheet } from '@/foundation/files/spreadsheet-text'
 import { openStoreDay } from '@/services/reports/open-store-day'
+import { type ImportFile, isHeadingRow } from './columns/target-fields'
 
 const HEADERS = [
   'Product Name',
@@ -226,6 +227,19 @@ Copy a name exactly as written above, including any apostrophe.
 
 === NEED HELP? ===
 Contact support or refer to the import guide for detailed instructions.`
+
+/** Leaves out the explanations below the samples, which many don't delete. Goods may stand below them. */
+export function withoutExplanations<File extends Pick<ImportFile, 'rows' | 'rowNumbers'>>(file: File): File {
+  const start = file.rows.findIndex(
+    (cells) => isHeadingRow(cells) && cells[0]?.trim() === '=== FIELD DESCRIPTIONS ===',
+  )
+  const isKept = (row: number) => start < 0 || row < start || !isHeadingRow(file.rows[row] ?? [])
+  return {
+    ...file,
+    rows: file.rows.filter((_, row) => isKept(row)),
+    rowNumbers: file.rowNumbers?.filter((_, row) => isKept(row)),
+  }
+}
 
 const quoteCell = (text: string) => `"${protectFromSpreadsheet(text).replaceAll('"', '""')}"`
 

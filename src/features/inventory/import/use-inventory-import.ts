@@ -22,6 +22,7 @@ import type { ImportFile, ImportTarget } from './columns/target-fields'
 import type { ImportFailure } from './import-errors'
 import { type ConflictAction, conflictsOf, defaultAction, type PlannedRow, skuFinder } from './import-plan'
 import { type ImportedProductRef, type ImportOutcome, runImport } from './import-service'
+import { withoutExplanations } from './inventory-template'
 import { readImport, readStoreCatalogue, type StoreCatalogue } from './read-import'
 import type { KnownDetails } from './rows/row-changes'
 import type { RowFixes } from './rows/row-record'
@@ -128,7 +129,7 @@ async function readImportFile(storeId: string, chosenFile: File): Promise<Import
     getCustomFieldsForEntity(storeId, 'products').catch(() => []),
     getTaxSettings(storeId).catch(() => null),
   ])
-  const read = { ...parseCsvText(text), filename: chosenFile.name }
+  const read = withoutExplanations({ ...parseCsvText(text), filename: chosenFile.name })
   const file = completeExport(read, ownFieldsOf(customFields))
   if (file.headers.length === 0) return null
   return {

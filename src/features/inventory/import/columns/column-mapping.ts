@@ -683,7 +683,7 @@ export function mappingWarnings(
 
 const orAnswer = (field: ImportTarget) => {
   if (field === 'sku') {
-    return ' It can be any text that each of them keeps, such as its barcode or its name. Each size needs one of its own.'
+    return ' It can be any text that each of them keeps, such as its barcode or its name.'
   }
   return field === 'category_id' || field === 'stock' ? ' Or choose one above for all of them.' : ''
 }
@@ -817,6 +817,7 @@ export function validateMapping(
 
   const groups = new Set<string>()
   for (const [index, cells] of rows.slice(0, ROWS_LOOKED_AT).entries()) {
+    if (isHeadingRow(cells)) continue
     const product = cells[group]?.trim()
     const continues = product !== undefined && groups.has(product)
     if (product) groups.add(product)

@@ -17,10 +17,12 @@ export function numbersOf(file: ImportFile, mappings: readonly Column[]): Number
   const columns = mappings
     .filter(({ dataType, sourceField }) => dataType === 'number' && sourceField)
     .map(({ sourceField }) => file.headers.indexOf(sourceField))
-  const detectedMark = decimalMarkOf(
-    file.rows.flatMap((cells) => columns.map((column) => cells[column] ?? '')),
-  )
-  return 'mark' in detectedMark
-    ? { decimalMark: detectedMark.mark }
+  const numbers = file.rows.flatMap((cells) => columns.map((column) => cells[column] ?? ''))
+  const detectedMark = decimalMarkOf(numbers)
+  if ('mark' in detectedMark) return { decimalMark: detectedMark.mark }
+  // Spreadsheets that write decimals after a comma put semicolons between the columns, so "2,500" is above a thousand.
+  const hasThousands = !file.delimiter && !numbers.some((number) => /\d\.\d/.test(number))
+  return hasThousands
+    ? { decimalMark: '.' }
     : { decimalMark: file.decimalMark ?? '.', unclear: detectedMark.unclear }
 }

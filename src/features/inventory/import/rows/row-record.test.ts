@@ -3,6 +3,7 @@ import { parseCsvText, readTextFile } from '@/foundation/files/parse-csv'
 import { decimalMarkOf, parseLooseNumber } from '@/services/products/files/loose-number'
 import { categoryFinder } from '../columns/category-names.ts'
 import { buildInitialMappings } from '../columns/column-mapping.ts'
+import { numbersOf } from '../columns/number-columns.ts'
 import type { ImportTarget } from '../columns/target-fields.ts'
 import { type ImportRow, type RowFixes, rowReader } from './row-record.ts'
 
@@ -58,6 +59,15 @@ test.each([
   [['12', 'ask', ''], { mark: '.' }],
 ])('the decimal mark of %j', (cells, expected) => {
   expect(decimalMarkOf(cells)).toEqual(expected)
+})
+
+test.each([
+  ['2,500', undefined, undefined],
+  ['2,500', ';', '2,500'],
+  ['2.500', undefined, '2.500'],
+])('what "%s" means in a file with the delimiter %s is asked as %s', (price, delimiter, unclear) => {
+  const file = { headers: ['Price'], rows: [[price]], filename: '', delimiter }
+  expect(numbersOf(file, [{ sourceField: 'Price', dataType: 'number' }]).unclear).toBe(unclear)
 })
 
 test.each<[string, string, string[][]]>([

@@ -5,6 +5,7 @@ import { isNoPieceCount, isPercentage, parseLooseNumber } from '@/services/produ
 import { withoutCode } from '@/services/products/files/without-code'
 import type { Condition, TrackingMode } from '@/services/products/product-records'
 import { readSalePeriod, salePeriodOf } from '@/services/products/sale-period'
+import { nameWithSize } from '@/services/products/size-names'
 import { lastCategoryIn } from '@/services/taxonomy/category-path'
 import type { CategoryFinder } from '../columns/category-names'
 import type { ColumnMapping } from '../columns/column-mapping'
@@ -301,6 +302,10 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
 
       readCell(row, target, { text, number, isNumber, isFixed, header: sourceField }, file, categories)
     }
+
+    // A list without codes has the names in their place, which the sizes of a product share.
+    if (columnOf.has('sku') && columnOf.get('sku') === columnOf.get('name') && !fixes?.has('sku'))
+      record.sku = nameWithSize(record.name, record.variant_name)
 
     record.category_id ??= file.category
     // What the file calls its category is kept there.

@@ -137,8 +137,8 @@ export function ConflictsStep({ importing, words }: { importing: InventoryImport
           title={`${formatCount(renamedConflicts, 'product name', 'product names')} would change`}
         >
           Shoppers and receipts would show the file’s names. Skip the rows that mean other products. To keep
-          your names for the same products, go back and choose no column for Product Name. Only new products
-          need it.
+          your names for the same products, go back and choose no column for Product Name. New products need
+          it, so leave those out of the file first.
         </Notice>
       )}
       <div className="flex flex-wrap gap-2">

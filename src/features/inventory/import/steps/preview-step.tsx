@@ -148,16 +148,28 @@ function shownValue(
 
 interface PreviewTableProps {
   rows: readonly PlannedRow[]
+  /** With those on the other pages. */
+  listedRows: readonly PlannedRow[]
   words: ValueWords
   importing: InventoryImport
 }
 
-function PreviewTable({ rows, words, importing }: PreviewTableProps) {
+function PreviewTable({ rows, listedRows, words, importing }: PreviewTableProps) {
   const { selection, actions, rows: all } = importing.state
   const updates = useMemo(() => productUpdates(all, selection, actions), [all, selection, actions])
   const toggle = (row: number) => {
     const next = new Set(selection)
     if (!next.delete(row)) next.add(row)
+    importing.select(next)
+  }
+  const selectedCount = listedRows.filter(({ number }) => selection.has(number)).length
+  /** Those that a filter hides stay as they are. */
+  const toggleListed = (on: boolean) => {
+    const next = new Set(selection)
+    for (const { number } of listedRows) {
+      if (on) next.add(number)
+      else next.delete(number)
+    }
     importing.select(next)
   }
   return (
@@ -168,9 +180,9 @@ function PreviewTable({ rows, words, importing }: PreviewTableProps) {
             <TableHeading className="w-10 pr-0">
               <Checkbox
                 aria-label="Select all rows"
-                checked={selection.size === all.length}
-                indeterminate={selection.size > 0 && selection.size < all.length}
-                onCheckedChange={(on) => (on ? importing.selectAll() : importing.select(new Set()))}
+                checked={selectedCount === listedRows.length}
+                indeterminate={selectedCount > 0 && selectedCount < listedRows.length}
+                onCheckedChange={toggleListed}
               />
             </TableHeading>
             <TableHeading>Row</TableHeading>
@@ -371,7 +383,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
       )}
       {repeated.length > 0 && (
         <Notice tone="warning" title="Some new products have the name of another">
-          {`${firstOf(repeated)}. Each becomes a product of its own. If a column tells them apart, such as their size, go back and choose it for Variant Name.`}
+          {`${firstOf(repeated)}. Each becomes a product of its own. Where you have it already under another SKU, write yours into the file, or its stock counts twice. If a column tells them apart, such as their size, go back and choose it for Variant Name.`}
         </Notice>
       )}
       {apart.length > 0 && (
@@ -457,7 +469,12 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           />
         </div>
       </div>
-      <PreviewTable rows={list.pageOf(listedRows)} words={words} importing={importing} />
+      <PreviewTable
+        listedRows={listedRows}
+        rows={list.pageOf(listedRows)}
+        words={words}
+        importing={importing}
+      />
       <PaginationFooter label="rows" {...list.pagination(listedRows.length)} />
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-1 text-sm">
         <p className="text-ink">
