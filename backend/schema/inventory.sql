@@ -177,7 +177,8 @@ select app.fixed('barcode_inventory', 'deleted_at');
 select app.members('product_media', '{}', '{manage_inventory}');
 
 create function app.colour_of(attributes jsonb) returns text language sql immutable as $$
-  select lower(trim(value)) from jsonb_each_text(attributes) where key ~* '^\s*(colou?r|shade|farbe|couleur|rangi)' order by key limit 1
+  select lower(trim(jsonb_path_query_first(attributes,
+    '$.keyvalue() ? (@.key like_regex "^\\s*(colou?r|shade|farbe|couleur|rangi)" flag "i").value', silent => true) #>> '{}'))
 $$;
 
 /**

@@ -261,6 +261,16 @@ export function skuFinder(items: readonly InventoryItem[]) {
   }
 }
 
+/** The row has the product's barcode in place of its SKU. */
+const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
+  SCANNED.test(sku ?? '') && scannedCode(sku ?? '') === scannedCode(item.barcode ?? '')
+
+/** Suppliers list goods by their barcodes alone, under names that shoppers wouldn't understand. */
+const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>
+  !record.barcode &&
+  isListedByCode(record, item) &&
+  withoutZeros(plain(record.sku)) !== withoutZeros(plain(item.sku))
+
 /**
  * Another product may well be number 12 in a store that has a 0012, as in a file that lists both. Only a file without
  * names must mean goods that are there; elsewhere a variant's row often leaves its name to the row above.
@@ -272,7 +282,7 @@ const isMeant = (record: ImportRow['record'], item: InventoryItem, listedSkus: R
       isNameOf(record, item) ||
       // A new name for it, or a supplier's.
       (Boolean(record.barcode) && record.barcode === item.barcode) ||
-      (SCANNED.test(record.sku ?? '') && scannedCode(record.sku ?? '') === scannedCode(item.barcode ?? ''))))
+      isListedByCode(record, item)))
 
 interface Catalogue {
   items: readonly InventoryItem[]
@@ -444,7 +454,10 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     const changes = existing
       ? [...given].filter(
           (target) =>
-            !(target === 'name' && namedBySize.has(existing.product_id)) && differsIn(target, existing),
+            !(
+              target === 'name' &&
+              (namedBySize.has(existing.product_id) || hasSuppliersName(record, existing))
+            ) && differsIn(target, existing),
         )
       : []
     const changedFields = changes.filter(

@@ -1126,7 +1126,10 @@ Fuse,,Bakery,9,1,${price},
     // A supplier has names of its own, and a spreadsheet has dropped a zero.
     await service.runImport(await imported([{ SKU: 'D', Barcode: '0745110120018' }]))
     const list = await read(`SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12`)
-    expect(list.previewed.map(({ existing }) => existing?.sku)).toEqual(['A', 'D'])
+    expect(list.previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
+      ['A', ['price']],
+      ['D', ['price']],
+    ])
   })
 
   test.each([
