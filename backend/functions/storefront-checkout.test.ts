@@ -217,7 +217,10 @@ test('a guest pays once for two stores: each sees its order, stock falls once an
   const [placed, again] = await Promise.all([1, 2].map(() => checkout.place(items, deliveredTo(-1.29))))
   expect(placed).toMatchObject({
     amount_minor: 185538,
-    orders: [{ total_amount: 1450 }, { total_amount: 405.38 }],
+    orders: [
+      { total_amount: 1450, store_name: expect.any(String) },
+      { total_amount: 405.38, store_name: expect.any(String) },
+    ],
   })
   expect(again.orders).toEqual(placed.orders)
   expect(await checkout.mails()).toEqual([])

@@ -695,7 +695,8 @@ create function app.describe_checkout(checkout uuid) returns jsonb language sql 
   select jsonb_build_object('id', c.id, 'is_paid', c.status = 'paid' and o.list is not null, 'currency', c.currency,
     'amount_minor', round(c.amount * 100), 'email', c.request #>> '{contact,email}', 'orders', o.list)
   from app.shop_checkouts c, lateral (
-    select jsonb_agg(jsonb_build_object('id', o.id, 'order_number', o.order_number, 'total_amount', o.total_amount)) as list
+    select jsonb_agg(jsonb_build_object('id', o.id, 'order_number', o.order_number, 'total_amount', o.total_amount,
+      'store_name', (select store_name from stores where id = o.store_id))) as list
     from app.orders_of_checkout(c.id) o where c.status <> 'paid' or app.is_bought(o)) o
   where c.id = checkout
 $$;

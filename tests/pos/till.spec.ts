@@ -161,6 +161,7 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   await shelve(store, [
     { name: 'Soap', price: 100, barcode: '6001000000001' },
     { name: 'Candle', price: 20, barcode: '6001000000002', stock: 0 },
+    { name: 'Tape', price: 30, barcode: '0602004061256' },
   ])
   await signIn(page, await hireCashier(store), '/sales')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
@@ -176,6 +177,10 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   await holdRequests(page, /inventory_view\?select=variant_id/)
   await scan(page, '6001000000002')
   await expect(page.getByText('Product out of stock: Candle')).toBeVisible()
+  // Its scanner leaves out the zero of the list, and the catalogue knows that without asking.
+  await holdRequests(page, /find_unit_for_sale/)
+  await scan(page, '602004061256')
+  await expect(cart(page)).toContainText('KSh 30.00')
 })
 
 test('a scan whose answer is lost is not taken for a sold unit, and a late one changes no cart but its own', async ({
@@ -679,6 +684,8 @@ test('a barcode that two products have is the one that the cashier chooses', asy
     { name: 'Soap', price: 20, barcode: '6001000000002' },
     { name: 'Bulb', price: 30, barcode: '6001000000003' },
     { name: 'Lamp', price: 900, units: ['6001000000003'] },
+    { name: '212 Men', price: 1000 },
+    { name: '212 VIP', price: 3000 },
   ])
   await signIn(page, store, '/sales/new')
   await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
@@ -697,6 +704,23 @@ test('a barcode that two products have is the one that the cashier chooses', asy
   await scan(page, '6001000000003')
   await question.getByRole('button', { name: 'Lamp' }).click()
   await expect(cart(page)).toContainText('KSh 1,650.00')
+  // So is a number in two names.
+  await page.keyboard.type('212', { delay: 90 })
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Several products match: 212')).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Add to Cart: / })).toHaveCount(2)
+  for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await expect(cart(page)).toContainText('KSh 2,650.00')
+
+  // Another page asks too, and the till opens with what is scanned meanwhile.
+  await page.goto('/sales')
+  await expect(page.getByRole('table', { name: 'Products' })).toBeVisible()
+  await scan(page, '6001000000001')
+  await expect(question).toBeVisible()
+  await scan(page, '6001000000002')
+  await expect(cart(page, true)).toContainText('KSh 2,670.00')
+  await question.getByRole('button', { name: 'Candle' }).click()
+  await expect(cart(page)).toContainText('KSh 2,720.00')
 })
 
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({

@@ -242,7 +242,10 @@ async function checkSales(month: Month) {
     await backendClient.rpc('get_online_order_stats', { p_store_id: storeId }).single(),
   )
   expectSame('paid orders', {
-    tally: totalOf(month.purchases.filter(({ channel, hasEnded }) => channel === 'online' && !hasEnded)),
+    tally: sumOf(
+      month.purchases.filter(({ channel, hasEnded }) => channel === 'online' && !hasEnded),
+      ({ total, paidBack = 0 }) => total - paidBack,
+    ),
     'above the order list': paid_revenue,
   })
 

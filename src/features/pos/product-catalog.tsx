@@ -90,7 +90,9 @@ export function ProductCatalog({
 }: ProductCatalogProps) {
   const [search, setSearch] = useState('')
   const [page, setPage] = useState(1)
-  const [markedIndex, setMarkedIndex] = useState(0)
+  /** By the arrow keys; the first row is marked without them. */
+  const [chosenIndex, setChosenIndex] = useState<number | null>(null)
+  const markedIndex = chosenIndex ?? 0
   const [scannerOn, setScannerOn] = useState(true)
   const [ownLookup, setOwnLookup] = useState(false)
   const { handleScan, addScanned, choose, choiceDialog } = useScanHandler(
@@ -128,22 +130,27 @@ export function ProductCatalog({
   function changeSearch(text: string) {
     setSearch(text)
     setPage(1)
-    setMarkedIndex(0)
+    setChosenIndex(null)
   }
 
   /** Adds what the search names, else the marked row. */
   async function addFound() {
     if (browseOnly) return
-    const exact = findExactly(products, search)
+    const isChosen = chosenIndex !== null && restedSearch === search && rows[chosenIndex] !== undefined
+    const exact = isChosen ? [] : findExactly(products, search)
     if (exact.some(({ barcode, shares_barcode }) => shares_barcode && barcode === search.trim())) {
       // Before the answer: the next code may be there sooner.
       changeSearch('')
       return handleScan(search.trim())
     }
     const matches = restedSearch === search ? foundProducts : searchProducts(orderedProducts, search)
-    const isNumber = /^\d+$/.test(search.trim()) && markedIndex === 0 && page === 1
+    const isNumber = /^\d+$/.test(search.trim()) && !isChosen && page === 1
+    const named = isNumber && exact.length === 0 ? findByNumber(matches, search.trim()) : []
+    if (named.length > 1) {
+      return onMessage({ tone: 'danger', title: `Several products match: ${search.trim()}` })
+    }
     const marked = restedSearch === search ? rows[markedIndex] : matches[0]
-    const likely = isNumber ? findByNumber(matches, search.trim()) : marked
+    const likely = isNumber ? named[0] : marked
     const row = exact.length > 0 ? await choose(exact) : likely
     if (!row && exact.length > 0) return
     if (row) {
@@ -156,11 +163,11 @@ export function ProductCatalog({
 
   function move(by: 1 | -1) {
     const next = markedIndex + by
-    if (rows[next]) return setMarkedIndex(next)
+    if (rows[next]) return setChosenIndex(next)
     const turned = page + by
-    if (turned < 1 || turned > pageCount(foundProducts.length, PAGE_SIZE)) return
+    if (turned < 1 || turned > pageCount(foundProducts.length, PAGE_SIZE)) return setChosenIndex(markedIndex)
     setPage(turned)
-    setMarkedIndex(by === 1 ? 0 : PAGE_SIZE - 1)
+    setChosenIndex(by === 1 ? 0 : PAGE_SIZE - 1)
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {

@@ -68,15 +68,15 @@ export function findExactly(products: readonly TillProduct[], text: string): rea
 }
 
 /**
- * What a typed number plainly means among its `matches`. At other tills a number and Enter are a quantity or an amount, and it
- * is part of many sizes and codes.
+ * What a typed number plainly means among its `matches`; the cashier chooses from several. At other tills a number and Enter are
+ * a quantity or an amount, and it is part of many sizes and codes.
  */
-export function findByNumber(matches: readonly TillProduct[], digits: string): TillProduct | undefined {
+export function findByNumber(matches: readonly TillProduct[], digits: string): readonly TillProduct[] {
   // Nobody pays or counts that much: a code was typed until it left one product.
-  if (digits.length > 6 && matches.length === 1) return matches[0]
+  if (digits.length > 6 && matches.length === 1) return matches
   const isWhole = digits.length > 2 && matches.length > 1
   // The end of a code is typed where its label is damaged.
   const number = new RegExp(`${isWhole ? '(^|\\D)' : ''}${digits}(?!\\d)`)
   const named = matches.filter((row) => number.test(searchText(row)))
-  return named.length === 1 && (isWhole || matches.length === 1) ? named[0] : undefined
+  return isWhole || matches.length === 1 ? named : []
 }

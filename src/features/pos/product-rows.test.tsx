@@ -37,18 +37,18 @@ test('a number beside a word is first of all that of the size, not a part of a c
 })
 
 test.each([
-  ['100', 'Airtime 100'],
-  ['250', undefined],
-  ['6011', 'Salt'],
-  ['601', undefined],
-  ['6161001', 'Salt'],
-  ['1', undefined],
-])('the number %s means %s', (digits, name) => {
+  ['100', ['Airtime 100']],
+  ['250', ['Milk 250 ml', 'Juice 250 ml']],
+  ['6011', ['Salt']],
+  ['601', []],
+  ['6161001', ['Salt']],
+  ['1', []],
+])('the number %s means %j', (digits, names) => {
   const rows = [
     { name: 'Airtime 100', sku: 'A' },
     { name: 'Milk 250 ml', sku: 'M' },
     { name: 'Juice 250 ml', sku: 'J' },
     { name: 'Salt', sku: 'S', barcode: '6161001006011' },
   ] as TillProduct[]
-  expect(findByNumber(searchProducts(rows, digits), digits)?.name).toBe(name)
+  expect(findByNumber(searchProducts(rows, digits), digits).map(({ name }) => name)).toEqual(names)
 })

@@ -1,7 +1,7 @@
 import { getErrorMessage } from '@/foundation/backend/backend-errors'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { describeUnsoldCode } from '@/services/products/barcode-units'
-import { getProductsByBarcode } from '@/services/products/product-lookup'
+import { getProductsByBarcode, otherForms } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { useProductChoice } from '@/shared/products/use-product-choice'
 import type { CartAddition } from './cart-rules'
@@ -45,9 +45,10 @@ export function useScanHandler(
 
   async function handleScan(code: string) {
     try {
-      const codeMatches = indexOf(products).byCode.get(code)
-      const isSure = codeMatches?.every(({ shares_barcode }) => !shares_barcode)
-      const codeRows = isSure || !storeId ? (codeMatches ?? []) : await getProductsByBarcode(code, storeId)
+      const { byCode } = indexOf(products)
+      const codeMatches = byCode.get(code) ?? otherForms(code).flatMap((form) => byCode.get(form) ?? [])
+      const isSure = codeMatches.length > 0 && codeMatches.every(({ shares_barcode }) => !shares_barcode)
+      const codeRows = isSure || !storeId ? codeMatches : await getProductsByBarcode(code, storeId)
       // Some shops print the SKU on their labels.
       const scannedRows = codeRows.length > 0 ? codeRows : findBySku(products, code)
       if (scannedRows.length === 0) {

@@ -3,6 +3,7 @@ import { QueryClient } from '@tanstack/react-query'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { newId } from '@/foundation/runtime/new-id'
 import {
+  remindOfLateOrders,
   remindOfOrdersToShip,
   remindOfStrandedOrders,
 } from '../../../backend/server/operator/fulfillment.jobs.ts'
@@ -558,6 +559,46 @@ test('operators are reminded of what shoppers have paid for in a closed store, u
   expect(await remind()).toEqual(['Paid orders of closed stores that nobody ships: 1'])
   await sql(`update stores set fulfillment_mode = 'operator' where id = $1`, seller.id)
   expect(await remind()).toEqual([])
+})
+
+test('sellers are reminded once a day of paid orders that were not shipped in time, and operators after a week', async () => {
+  const seller = await openSeller(100)
+  await sql(`update stores set store_name = 'Late Duka' where id = $1`, seller.id)
+  const [late = '', shipped = '', wanted = ''] = [
+    ...(await buyFrom([seller])),
+    ...(await buyFrom([seller])),
+    ...(await buyFrom([seller])),
+  ]
+  await buyFrom([seller])
+  await buyFrom([seller], false)
+  await seller.change(shipped, { order_status: 'shipped' })
+  await sql(
+    `update app.shop_checkouts c set request = request || jsonb_build_object('scheduled_for', now() + interval '2 days')
+     from online_orders o where o.id = $1 and c.group_id = o.marketplace_order_group_id`,
+    wanted,
+  )
+  const age = (days: number) =>
+    sql(
+      `update online_orders set created_at = now() - $4 * interval '1 day' where id::text in ($1, $2, $3)`,
+      late,
+      shipped,
+      wanted,
+      days,
+    )
+  const number = await value('select order_number from online_orders where id = $1', late)
+  await sql(`delete from auth.attempts where what = 'late orders'`)
+  const told = () => backend.mails.filter(({ text }) => text?.includes('Stores: Late Duka.'))
+  for (const days of [4, 9]) {
+    expect(told()).toEqual([])
+    await age(days)
+    await remindOfLateOrders.enqueue(backend.database, {})
+    await runJobs(backend)
+  }
+  expect(
+    backend.mails.filter(({ subject }) => subject === 'Paid orders of Late Duka that wait for you: 1'),
+  ).toMatchObject([{ text: expect.stringContaining(`not marked as shipped: ${number}.`) }])
+  expect(told().length).toBeGreaterThan(0)
+  expect(new Set(told().map(({ to }) => to)).size).toBe(told().length)
 })
 
 test.each([

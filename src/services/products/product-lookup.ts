@@ -15,7 +15,7 @@ export async function findUnitForSale(barcode: string, storeId: string): Promise
  * The same code in other lengths: a scanner reads 12 digits where a list has a zero before them, and a spreadsheet drops
  * the zeros that are there.
  */
-function otherForms(code: string): string[] {
+export function otherForms(code: string): string[] {
   const digits = code.replace(/^0+/, '')
   if (!/^\d{12,14}$/.test(code) || digits.length < 8) return []
   return [digits, ...[12, 13, 14].map((length) => digits.padStart(length, '0'))].filter((one) => one !== code)

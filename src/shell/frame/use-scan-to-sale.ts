@@ -30,8 +30,10 @@ export function useScanToSale(): ReactNode {
   }, [pathname])
 
   async function onScan(code: string) {
-    // Input in an open form would be lost, and whoever may not sell is at their own work.
-    if (findTopmostOpenDialog() || hasUnsavedChanges() || !mayOpen(TILL)) return
+    // Input in an open form would be lost, and whoever may not sell is at their own work. While this hook's own question waits,
+    // scanning goes on.
+    const isBusy = !dialog && findTopmostOpenDialog()
+    if (isBusy || hasUnsavedChanges() || !mayOpen(TILL)) return
     // What a customer brings back isn't the next one's.
     if (pathname.endsWith('/returns/new')) return
     const fail = (title: string, description: string) =>

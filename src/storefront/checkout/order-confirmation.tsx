@@ -30,7 +30,9 @@ export function OrderConfirmation({
       <ul className="w-full divide-y divide-line rounded-xl border border-line px-4 text-ink text-sm tabular-nums">
         {checkout.orders.map((order) => (
           <li key={order.id} className="flex justify-between gap-4 py-3">
-            <span className="font-medium">#{order.order_number}</span>
+            <span className="min-w-0 text-left">
+              <span className="wrap-anywhere block font-medium">{order.store_name}</span>#{order.order_number}
+            </span>
             {formatKes(order.total_amount)}
           </li>
         ))}

@@ -83,7 +83,7 @@ export interface CheckoutQuote {
 
 export interface ConfirmedCheckout {
   email: string
-  orders: { id: string; order_number: string; total_amount: number }[]
+  orders: { id: string; order_number: string; total_amount: number; store_name: string }[]
   /** Another payment had come in before this one, which is being refunded. */
   is_paid_twice?: boolean
 }

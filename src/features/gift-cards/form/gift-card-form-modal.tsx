@@ -126,7 +126,17 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
       onClose={onClose}
     >
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
-        <TextField form={form} name="code" label="Gift Card Code" placeholder="Enter gift card code" />
+        <TextField
+          form={form}
+          name="code"
+          label="Gift Card Code"
+          placeholder="Enter gift card code"
+          hint={
+            card
+              ? 'If the card was lost, enter a new code: the old one stops working, and what is left stays.'
+              : 'To replace a lost card, edit that one and give it a new code: a second card would be owed as well.'
+          }
+        />
         <MoneyField
           form={form}
           name="value"

@@ -92,7 +92,16 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
             ]}
           />
           <div className="grid gap-4 border-line-soft border-t pt-4 sm:grid-cols-2">
-            <SelectField form={form} name="return_type" label="Return type" options={TYPES} />
+            <SelectField
+              form={form}
+              name="return_type"
+              label="Return type"
+              options={TYPES}
+              hint={
+                type === 'partial_refund' &&
+                'The items below come back, for all that was paid for them. If the customer keeps an item and gets only part of its price back, make no return: by a journal entry, debit Returns & Refunds, and Sales Tax Payable with the tax in it, and credit Cash or Bank.'
+              }
+            />
             <SelectField
               form={form}
               name="reason_code"
