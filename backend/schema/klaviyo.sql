@@ -56,6 +56,11 @@ create trigger forward_to_klaviyo after insert on refunds for each row
   when (new.environment = 'production' and new.online_order_id is not null)
   execute function app.forward_to_klaviyo('order.refunded');
 
+create function app.has_ordered_since(shopper uuid, store uuid, moment timestamptz) returns boolean
+language sql stable set search_path = public as $$
+  select exists (select from app.shopper_orders(shopper) o where o.store_id = store and o.created_at > moment)
+$$;
+
 /** Checkouts whose reservation expired in the last day with no order since. Each goes by its newest line's id. */
 create function app.queue_abandoned_for_klaviyo(store uuid) returns void language sql set search_path = public as $$
   select app.queue_for_klaviyo(store, 'checkout.abandoned', cart.id) from (
@@ -64,8 +69,7 @@ create function app.queue_abandoned_for_klaviyo(store uuid) returns void languag
       and expires_at > app.now() - interval '1 day'
     order by customer_id, created_at desc, id
   ) cart
-  where not exists (select from app.shopper_orders(cart.customer_id) o
-      where o.store_id = store and o.created_at > cart.created_at)
+  where not app.has_ordered_since(cart.customer_id, store, cart.created_at)
     and not exists (select from app.klaviyo_activity a
       where (a.store_id, a.event_type, a.record_id) = (store, 'checkout.abandoned', cart.id))
 $$;
@@ -117,6 +121,7 @@ cross join lateral (
   where (l.store_id, l.session_id, l.environment) = (newest.store_id, newest.session_id, 'production')
 ) cart
 union all
+-- Only while no order has followed: one that waited for Klaviyo would remind a customer of what they have bought since.
 select 'checkout', newest.store_id, newest.id, newest.created_at, c.full_name, c.email, c.phone, cart.total,
   jsonb_build_object('Items', cart.items)
 from stock_reservations newest join marketplace_customers c on c.id = newest.customer_id
@@ -125,7 +130,8 @@ cross join lateral (
     'Quantity', l.quantity, 'ItemPrice', v.price)) as items
   from stock_reservations l join product_variants v on v.id = l.variant_id join products p on p.id = v.product_id
   where (l.store_id, l.customer_id, l.expires_at) = (newest.store_id, newest.customer_id, newest.expires_at)
-) cart;
+) cart
+where not app.has_ordered_since(newest.customer_id, newest.store_id, newest.created_at);
 
 /** Subscribers whose state Klaviyo doesn't have yet. One that failed rests for an hour. */
 create view app.klaviyo_due_subscribers as

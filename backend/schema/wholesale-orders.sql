@@ -1071,6 +1071,8 @@ begin
   return (select coalesce(jsonb_agg(mine order by created_at desc), '[]') from (
     select i.id, i.invoice_number, s.store_name as supplier_name, i.status, i.amount, i.amount_paid, i.due_date,
       i.online_order_id, i.payment_claimed_at, i.created_at, app.wholesale_currency(s.id) as currency, o.po_number,
+      -- After a void in part, the order's tax is that of the new invoice.
+      case when i.status <> 'void' then o.tax_amount else 0 end as tax_amount,
       -- The supplier accepts its own quotes, on the buyer's word.
       o.quote_id is not null as is_quoted
     from b2b_buyer_accounts a join stores s on s.id = a.store_id join b2b_invoices i on i.buyer_account_id = a.id
@@ -1084,7 +1086,7 @@ select app.callable('b2b_my_payables');
 comment on function b2b_my_payables is '{{
   id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
-  po_number: string | null; is_quoted: boolean
+  po_number: string | null; is_quoted: boolean; tax_amount: number | null
 }[]}';
 
 /** Prices a direct order, and holds each line to the buyer's catalogue, the minimum quantity and the pack size. */
@@ -1225,13 +1227,13 @@ begin
   perform app.require(account.buyer_store_id, 'manage_sourcing');
   po := app.direct_order(account, app.require_orderer(account), app.items_by_sku(account.store_id, p_items), p_idempotency_key);
   return jsonb_build_object('line_items', po.line_items, 'total', po.total, 'requires_payment', po.requires_payment,
-    'currency', app.wholesale_currency(account.store_id), 'added_tax',
+    'currency', app.wholesale_currency(account.store_id), 'tax', po.tax_amount, 'added_tax',
     po.total - (select sum(line_total) from jsonb_to_recordset(po.line_items) l (line_total numeric)));
 end $$;
 select app.callable('b2b_price_direct_order');
 comment on function b2b_price_direct_order is '{{
   line_items: { variant_id: string; quantity: number; name: string; sku: string | null; unit_price: number; line_total: number }[]
-  total: number; added_tax: number; requires_payment: boolean; currency: string
+  total: number; tax: number; added_tax: number; requires_payment: boolean; currency: string
 }}';
 
 /** `p_tax_amount` is ignored: the order is taxed as the seller's settings say. */

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { PAYMENT_PROVIDERS } from '../../src/services/payments/payment-methods.ts'
 import { urlSettingOf } from './providers/directory.ts'
-import { localAddress, readSettings } from './settings.ts'
+import { localAddress, readSettings, senderAddress } from './settings.ts'
 
 test.each([
   ['PORT', '70000'],
@@ -28,6 +28,21 @@ test.each([
   ['192.168.1.20', null],
 ])('with HOST=%s a browser on this machine finds the program at %s', (HOST, address) => {
   expect(localAddress(readSettings({ HOST, DEMO: 'off' }))).toBe(address)
+})
+
+test.each([
+  [{}, 'juma@mail.example'],
+  [{ PUBLIC_URL: 'http://192.168.1.20:4000' }, 'juma@mail.example'],
+  [{ PUBLIC_URL: 'https://duka.example' }, 'no-reply@duka.example'],
+  [{ MAIL_FROM: 'till@duka.example' }, 'till@duka.example'],
+  [{ SMTP_URL: 'smtp://juma:pw@mail.example' }, 'no-reply@localhost'],
+])('with %o mails come from %s', (env, sender) => {
+  const settings = readSettings({
+    DEMO: 'off',
+    SMTP_URL: 'smtp://juma%40mail.example:pw@mail.example',
+    ...env,
+  })
+  expect(senderAddress(settings)).toBe(sender)
 })
 
 test('the documentation names every setting', () => {

@@ -242,8 +242,18 @@ function storefrontUrl(env: Environment, publicUrl: string): string {
   return url.origin
 }
 
-export const senderAddress = ({ mailFrom, publicUrl }: Pick<Settings, 'mailFrom' | 'publicUrl'>) =>
-  mailFrom ?? `no-reply@${new URL(publicUrl).hostname}`
+/** Mail servers refuse senders at `localhost` or at a number, so without a name the account's own address sends. */
+export function senderAddress({
+  mailFrom,
+  publicUrl,
+  smtpUrl,
+}: Pick<Settings, 'mailFrom' | 'publicUrl' | 'smtpUrl'>): string {
+  if (mailFrom) return mailFrom
+  const { hostname } = new URL(publicUrl)
+  const account = smtpUrl ? new URL(smtpUrl).username.replace('%40', '@') : ''
+  const isNamed = !isLoopback(hostname) && !isIP(hostname.replace(/[[\]]/g, ''))
+  return !isNamed && account.includes('@') ? account : `no-reply@${hostname}`
+}
 
 /** The settings of this process, or an error whose message names the wrong one. */
 export function readSettings(env: Environment): Settings {

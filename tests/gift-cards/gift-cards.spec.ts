@@ -37,7 +37,8 @@ test('a card is issued, mailed and partly spent, and an edit from an older list 
     'gift-card-NIA-500.png',
     'gift-card-NIA-500.pdf',
   ])
-  await expect(dialog).toBeHidden()
+  await expect(dialog.getByRole('status')).toContainText('No mail server is set up')
+  await dialog.getByRole('button', { name: 'Close' }).last().click()
 
   const { data: card } = await store.client
     .from('gift_cards')

@@ -67,5 +67,7 @@ test('a push is previewed, fixed and sent, and a rejection shows its reason', as
   await page.keyboard.press('Enter')
   await expect.poll(channel).toMatchObject({ status: 'connected', last_sync_error: null })
   await expect(google.getByRole('button', { name: 'Connect again' })).toBeHidden()
+  await google.getByRole('switch').click()
+  await expect(google.getByText('What Google lists stays there at the last prices')).toBeVisible()
   await outside.close()
 })

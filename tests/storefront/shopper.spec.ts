@@ -94,7 +94,9 @@ test('a shopper who forgot the password chooses another on the storefront, and i
   await page.getByRole('link', { name: 'Forgot your password?' }).click()
   await expect(page.getByLabel('Email', { exact: true })).toHaveValue(email)
   await page.getByRole('button', { name: 'Send reset link' }).click()
-  await expect(page.getByText('If an account exists for this email')).toBeVisible()
+  await expect(page.getByText('If an account exists for this email')).toContainText(
+    'No mail server is set up',
+  )
   await expectAccessible(page)
 
   await page.goto((await mailTo(email, 'Choose a new password')).text?.match(/http\S+/)?.[0] ?? '')

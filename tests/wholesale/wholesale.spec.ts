@@ -15,7 +15,7 @@ test('a quote is accepted, confirmed, shipped and paid; a quick order brings its
   await press(page, 'Auto-price from list')
   await shows(page, 'KSh 10,100.00')
   await press(page, 'Send quote')
-  await shows(page, 'Quote sent')
+  await shows(page, 'No mail server is set up')
   await page.getByRole('tab', { name: 'Quotes' }).click()
   const first = page.getByRole('row').nth(1)
   await first.getByRole('button', { name: 'Accept → PO' }).click()

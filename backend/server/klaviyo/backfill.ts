@@ -27,7 +27,7 @@ const SOURCES = {
   'pos.sale': `created_at as at from sales where customer_id is not null and ${IS_RECENT}`,
 }
 
-/** What has become of the orders since, which matters only where it was missed. */
+/** What has become of the orders since. Klaviyo knows those that it has, and another account has none. */
 const FOLLOW_UPS = ['order.paid', 'order.fulfilled', 'order.cancelled', 'order.refunded'] as const
 
 const importProfiles = (connection: Connection, records: KlaviyoRecord[]) =>
@@ -59,16 +59,10 @@ const importEvents = (connection: Connection, type: EventType, records: KlaviyoR
   })
 
 /** Returns how many records Klaviyo accepted. */
-async function push(
-  connection: Connection,
-  type: keyof typeof SOURCES,
-  { onlyMissed = false } = {},
-): Promise<number> {
+async function push(connection: Connection, type: keyof typeof SOURCES): Promise<number> {
   const rows = await connection.backend.database.query<{ id: string; at: string | null }>(
-    `select id, to_json(at) as at from (select id, store_id, ${SOURCES[type]}) r
-     where store_id = $1 and not exists (select from app.klaviyo_activity a
-       where (a.store_id, a.event_type, a.record_id, a.status) = ($1, $2, r.id, 'sent'))`,
-    [connection.storeId, onlyMissed ? type : null],
+    `select id, to_json(at) as at from (select id, store_id, ${SOURCES[type]}) r where store_id = $1`,
+    [connection.storeId],
   )
   const times = new Map(rows.map(({ id, at }) => [id, at]))
   let pushedCount = 0
@@ -107,6 +101,6 @@ export async function backfill(connection: Connection) {
     orders: await push(connection, 'order.placed'),
     sales: await push(connection, 'pos.sale'),
   }
-  for (const type of FOLLOW_UPS) await push(connection, type, { onlyMissed: true })
+  for (const type of FOLLOW_UPS) await push(connection, type)
   return outcome
 }

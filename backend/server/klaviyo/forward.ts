@@ -17,7 +17,7 @@ export async function forward(
   const report = (outcome: Outcome) =>
     recordActivity(connection, type, [recordId], { ...outcome, attempts: attempt })
   const [record] = await readRecords(connection, type, [recordId])
-  if (!record) return report({ status: 'skipped', error: 'the record no longer exists' })
+  if (!record) return report({ status: 'skipped', error: 'it no longer applies' })
   if (!isIdentified(record))
     return report({ status: 'skipped', error: 'no email address or international phone number' })
 

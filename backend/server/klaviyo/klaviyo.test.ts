@@ -278,8 +278,39 @@ test('an outage of days loses nothing, and a backfill sends what a lost connecti
   await cancel(missed)
   await connect()
   await after('1 minute')
+  const before = klaviyo.accepted.length
   await connectorOf(backend, shop, 'klaviyo-sync').call('', { mode: 'backfill' })
-  expect(cancelled()).toEqual([kept, missed])
+  // The one that was sent before goes too: the account may be another one by now.
+  klaviyo.accepted.splice(0, before)
+  expect(cancelled()?.sort()).toEqual([kept, missed].sort())
+})
+
+test.each([
+  ['nothing since', false],
+  ['an order since', true],
+])('a checkout abandoned while Klaviyo was down, with %s', async (_, hasOrdered) => {
+  const { shop, klaviyo, insert, connect, activity } = await openStore()
+  const [tea] = await addProduct(backend, shop.id, {
+    name: 'Tea',
+    variants: [{ name: 'Tin', price: 5, cost: 0 }],
+  })
+  await connect()
+  const { name: full_name, ...contact } = ADA
+  const customer_id = await insert('marketplace_customers', { user_id: shop.ownerId, full_name, ...contact })
+  const now = (await moveClock(backend, '1 minute')).toISOString()
+  const reservation = { customer_id, variant_id: tea?.id, quantity: 1, status: 'expired' }
+  await insert('stock_reservations', { ...reservation, created_at: now, expires_at: now })
+  klaviyo.failNext('down')
+  await moveClock(backend, '2 hours')
+  await runJobs(backend, { schedules: [abandonedSweep], mayFail: true })
+  expect(await activity()).toMatchObject([{ event_type: 'checkout.abandoned', status: 'failed' }])
+  if (hasOrdered) {
+    const created_at = (await moveClock(backend, '1 minute')).toISOString()
+    await insert('online_orders', { order_number: 'SINCE', total_amount: 5, customer_id, created_at })
+  }
+  await after('2 hours')
+  const events = JSON.stringify(klaviyo.bodiesOf('events'))
+  expect(events.includes('Abandoned Checkout')).toBe(!hasOrdered)
 })
 
 test('subscribers join the chosen list, and leave it when they unsubscribe', async () => {

@@ -103,7 +103,16 @@ export function PayableList({ payables }: { payables: B2BPayable[] }) {
             header: 'Amount',
             numeric: true,
             tablet: 'hidden',
-            cell: (row) => moneyIn(row.currency, row.amount),
+            cell: (row) => (
+              <>
+                {moneyIn(row.currency, row.amount)}
+                {Boolean(row.tax_amount) && (
+                  <p className="text-ink-soft text-xs">
+                    Tax (included) {moneyIn(row.currency, row.tax_amount ?? 0)}
+                  </p>
+                )}
+              </>
+            ),
           },
           {
             key: 'balance',

@@ -54,7 +54,8 @@ function PricedLines({
     label: `${line.quantity.toLocaleString()} × ${line.name}`,
     amount: line.line_total,
   }))
-  if (order.added_tax > 0) rows.push({ key: 'tax', label: 'Tax', amount: order.added_tax })
+  if (order.tax > 0)
+    rows.push({ key: 'tax', label: order.added_tax > 0 ? 'Tax' : 'Tax (included)', amount: order.tax })
   return (
     <>
       <ul className="flex flex-col gap-1 py-1">

@@ -1588,7 +1588,7 @@ export interface Database {
       b2b_my_payables: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; invoice_number: string; supplier_name: string; status: string; amount: number; amount_paid: number
   due_date: string | null; online_order_id: string | null; payment_claimed_at: string | null; currency: string
-  po_number: string | null; is_quoted: boolean
+  po_number: string | null; is_quoted: boolean; tax_amount: number | null
 }[] }
       b2b_my_purchase_orders: { Args: { p_buyer_store_id: string | null }; Returns: {
   id: string; po_number: string; supplier_name: string; status: string; total: number; payment_terms: string
@@ -1606,7 +1606,7 @@ export interface Database {
       b2b_order_shortages: { Args: { p_purchase_order_id: string | null }; Returns: { name: string; ordered: number; available: number }[] }
       b2b_price_direct_order: { Args: { p_buyer_account_id: string | null; p_items: Json | null; p_idempotency_key: string | null }; Returns: {
   line_items: { variant_id: string; quantity: number; name: string; sku: string | null; unit_price: number; line_total: number }[]
-  total: number; added_tax: number; requires_payment: boolean; currency: string
+  total: number; tax: number; added_tax: number; requires_payment: boolean; currency: string
 } }
       b2b_record_fulfillment: { Args: { p_purchase_order_id: string | null; p_line_items: Json | null; p_tracking_number?: string | null; p_idempotency_key?: string | null; p_shipped?: number | null }; Returns: undefined }
       b2b_record_payment: { Args: { p_invoice_id: string | null; p_amount: number | null; p_payment_method?: string | null; p_payment_reference?: string | null; p_paid?: number | null }; Returns: undefined }

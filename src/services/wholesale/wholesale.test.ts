@@ -606,6 +606,11 @@ test.each([
     credit: owed,
     stock: 500,
   })
+  actAs(backend, buyer.token)
+  const again = { accountId: account, items: [{ variant_id: 'cup', quantity: 100 }], key: newId() }
+  expect(await buying.priceWholesaleDirectOrder(buyer.id, again)).toMatchObject({ tax })
+  const payables = await buying.listMyWholesalePayables(buyer.id)
+  expect(payables.map(({ tax_amount }) => tax_amount)).toEqual([tax, tax])
   await runJobs(backend)
   expect(backend.mails.map(({ text }) => text)).toContainEqual(expect.stringContaining(expected.mail ?? ''))
   // A line without a colon would turn the table into running text.

@@ -1,5 +1,7 @@
+import { settings } from '@/foundation/runtime/settings'
 import { ControlField } from '@/shared/forms/fields'
 import type { ZodForm } from '@/shared/forms/use-zod-form'
+import { NO_MAIL_SERVER } from '@/shared/invitations/invitation-toast'
 import { cn } from '@/ui/cn'
 import type { FieldProps } from '@/ui/field'
 import { Input, type InputProps } from '@/ui/input'
@@ -24,7 +26,13 @@ export function CodeField<Output>({
   ...input
 }: CodeFieldProps<Output>) {
   return (
-    <ControlField form={form} name="code" label={label} hint={hint} required={required}>
+    <ControlField
+      form={form}
+      name="code"
+      label={label}
+      hint={settings.mailSender ? hint : NO_MAIL_SERVER}
+      required={required}
+    >
       {({ value, onValueChange }) => (
         <Input
           size="lg"

@@ -3,10 +3,12 @@ import { useLocation } from 'react-router'
 import * as z from 'zod'
 import { sendPasswordResetEmail } from '@/foundation/auth/password-service'
 import { useAppMutation } from '@/foundation/backend/use-app-mutation'
+import { settings } from '@/foundation/runtime/settings'
 import { looksLikeEmail } from '@/foundation/text/email'
 import { ControlField } from '@/shared/forms/fields'
 import { Form } from '@/shared/forms/form'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { NO_MAIL_SERVER } from '@/shared/invitations/invitation-toast'
 import { AuthButton } from '@/shared/sign-in/auth-button'
 import { AuthNotice } from '@/shared/sign-in/auth-notice'
 import { Input } from '@/ui/input'
@@ -35,8 +37,10 @@ export function ForgotPasswordForm({ placeholder }: { placeholder: string }) {
       {request.isError && <AuthNotice>{request.error.message}</AuthNotice>}
       <div aria-live="polite" className="contents">
         {request.isSuccess && (
-          <AuthNotice tone="success">
-            If an account exists for this email, a password reset link has been sent. Please check your inbox.
+          <AuthNotice tone={settings.mailSender ? 'success' : 'info'}>
+            {settings.mailSender
+              ? 'If an account exists for this email, a password reset link has been sent. Please check your inbox.'
+              : `If an account exists for this email, a password reset link was made. ${NO_MAIL_SERVER}`}
           </AuthNotice>
         )}
       </div>

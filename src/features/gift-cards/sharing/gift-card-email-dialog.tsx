@@ -1,6 +1,7 @@
 import { Send } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { getEdgeErrorMessage, invokeEdgeFunction } from '@/foundation/backend/edge-functions'
+import { settings } from '@/foundation/runtime/settings'
 import { useCurrentStore } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { giftCardEmailType } from '@/services/marketing/gift-card-message'
@@ -46,7 +47,7 @@ export function GiftCardEmailDialog({ giftCard: card, recipient, onClose }: Gift
     errorToast: false,
   })
   useEffect(() => {
-    if (!send.isSuccess) return
+    if (!send.isSuccess || !settings.mailSender) return
     const timer = setTimeout(onClose, CLOSE_AFTER_MS)
     return () => clearTimeout(timer)
   }, [send.isSuccess, onClose])
@@ -59,9 +60,15 @@ export function GiftCardEmailDialog({ giftCard: card, recipient, onClose }: Gift
       onClose={onClose}
       footer={
         <>
-          {send.isSuccess && (
+          {send.isSuccess && settings.mailSender && (
             <p role="status" className="w-full text-sm text-success-ink">
               ✅ Gift card email sent successfully to {recipient}!
+            </p>
+          )}
+          {send.isSuccess && !settings.mailSender && (
+            <p role="status" className="w-full text-sm text-warning-ink">
+              No mail server is set up. Unless your store has a mail provider of its own, give the customer
+              the card yourself.
             </p>
           )}
           {send.isError && (
@@ -79,7 +86,7 @@ export function GiftCardEmailDialog({ giftCard: card, recipient, onClose }: Gift
             disabled={send.isSuccess}
             onClick={() => send.mutate()}
           >
-            {send.isSuccess ? 'Sent!' : send.isPending ? 'Sending...' : 'Send Email'}
+            {send.isSuccess && settings.mailSender ? 'Sent!' : send.isPending ? 'Sending...' : 'Send Email'}
           </Button>
         </>
       }

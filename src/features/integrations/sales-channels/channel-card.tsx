@@ -52,6 +52,9 @@ export function ChannelCard({ provider, channel, preview, ...props }: ChannelCar
             {channel?.last_sync_error && (
               <p className="break-words text-danger-ink">{channel.last_sync_error}</p>
             )}
+            {connected?.is_enabled === false && (
+              <p>Switched off. What {label} lists stays there at the last prices, also what is sold out.</p>
+            )}
           </div>
           <div className="flex items-center gap-2">
             {/* Its sign-in has expired. */}

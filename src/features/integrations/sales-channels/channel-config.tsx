@@ -59,7 +59,7 @@ export function ChannelConfigBlock({ channel }: { channel: SalesChannel }) {
   return (
     <div className="flex flex-col gap-4 border-line border-t pt-4 text-sm">
       <div className="grid gap-4 sm:grid-cols-2 lg:grid-cols-3">
-        <Field label="Sync every">
+        <Field label="Sync every" hint="Until then the channel shows the last prices and stock.">
           <Select
             options={SYNC_FREQUENCY_OPTIONS}
             value={String(shownChannel.sync_frequency_hours ?? DEFAULT_SYNC_HOURS)}

@@ -29,7 +29,10 @@ test.each<[string, Partial<ProductInput>, Record<string, string>]>([
   [
     'a price below the cost',
     { price: '10', cost_price: '12' },
-    { price: 'Warning: Selling price is below cost price (negative margin)' },
+    {
+      price:
+        'Warning: Selling price is below cost price (negative margin). To sell at a loss, use Bulk Edit.',
+    },
   ],
   ['no price to speak of', { price: '0' }, { price: 'Price must be greater than 0' }],
   [

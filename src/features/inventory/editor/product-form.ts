@@ -94,7 +94,7 @@ function priceError(price: string, cost: string): string | undefined {
   if (!price.trim()) return 'Price is required'
   if (amount === null) return unreadable('Price', price)
   if (amount !== 0 && paid !== null && amount < paid) {
-    return 'Warning: Selling price is below cost price (negative margin)'
+    return 'Warning: Selling price is below cost price (negative margin). To sell at a loss, use Bulk Edit.'
   }
   return amount <= 0 ? 'Price must be greater than 0' : undefined
 }

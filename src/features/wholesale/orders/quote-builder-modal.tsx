@@ -4,6 +4,7 @@ import { useFieldArray, useWatch } from 'react-hook-form'
 import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { newId } from '@/foundation/runtime/new-id'
+import { settings } from '@/foundation/runtime/settings'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useStoreQuery } from '@/foundation/store/use-store-query'
 import { formatCount, plural } from '@/foundation/text/plural'
@@ -83,10 +84,20 @@ export function QuoteBuilderModal({
   const send = useStoreMutation({
     mutationFn: createWholesaleQuote,
     invalidates: [WHOLESALE_KEY],
-    successToast: (_, { buyer_account_id }) =>
-      accounts.find((account) => account.id === buyer_account_id)?.customers?.email?.trim()
-        ? 'Quote sent'
-        : { title: 'Quote saved', description: 'This buyer has no email address, so nothing was mailed.' },
+    successToast: (_, { buyer_account_id }) => {
+      if (!accounts.find((account) => account.id === buyer_account_id)?.customers?.email?.trim())
+        return {
+          title: 'Quote saved',
+          description: 'This buyer has no email address, so nothing was mailed.',
+        }
+      if (settings.mailSender) return 'Quote sent'
+      return {
+        title: 'Quote saved',
+        description:
+          'No mail server is set up. Unless your store has a mail provider of its own, tell the buyer yourself.',
+        variant: 'warning',
+      }
+    },
     errorToast: false,
     onSuccess: onClose,
   })

@@ -45,7 +45,11 @@ test.each<[string, Partial<VariantRow>, Record<string, string>]>([
       cost_price: 'Cost price is required for accounting',
     },
   ],
-  ['a price below the cost', { price: 0 }, { price: 'Selling price cannot be less than cost price' }],
+  [
+    'a price below the cost',
+    { price: 0 },
+    { price: 'Selling price cannot be less than cost price. To sell at a loss, use Bulk Edit.' },
+  ],
   [
     'no cost',
     { cost_price: 0 },

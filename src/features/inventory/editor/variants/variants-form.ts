@@ -127,7 +127,7 @@ function rowErrors(
     errors.cost_price = 'Cost price must be greater than 0 — it drives cost of goods sold and margin'
   }
   if (price !== null && cost !== null && price < cost) {
-    errors.price = 'Selling price cannot be less than cost price'
+    errors.price = 'Selling price cannot be less than cost price. To sell at a loss, use Bulk Edit.'
   }
   if (row.tracking_mode === 'quantity') {
     errors.stock = stock < 0 ? 'Stock cannot be negative' : stockError(row.stock, stored?.stock)
