@@ -714,6 +714,11 @@ Fuse,,Bakery,9,1,${price},
     })
     expect(failures).toEqual([])
     expect((await variants()).map(({ sku, price }) => [sku, price])).toEqual(codes.map((sku) => [sku, 30]))
+    // Another list tells the size of what has one only.
+    const sized = 'Item,Variant Name,Category,Qty,Buying,Selling\nFuse,5A,Bakery,9,1,40\n'
+    await service.runImport({ ...(await withNamesAsCodes(sized)), actions: overwrite })
+    expect((await variants()).flatMap(({ sku, price }) => (price === 40 ? sku : []))).toEqual(['Fuse'])
+    expect(await variants()).toHaveLength(codes.length)
   })
 
   test('ends, moves and prolongs sales by the next list, and leaves those of the same dates alone', async () => {

@@ -62,12 +62,14 @@ test.each([
 })
 
 test.each([
-  ['2,500', undefined, undefined],
-  ['2,500', ';', '2,500'],
-  ['2.500', undefined, '2.500'],
-])('what "%s" means in a file with the delimiter %s is asked as %s', (price, delimiter, unclear) => {
-  const file = { headers: ['Price'], rows: [[price]], filename: '', delimiter }
-  expect(numbersOf(file, [{ sourceField: 'Price', dataType: 'number' }]).unclear).toBe(unclear)
+  ['price', '2,500', undefined, undefined],
+  ['price', '2,500', ';', '2,500'],
+  ['price', '2.500', undefined, '2.500'],
+  ['weight_grams', '2,500', undefined, '2,500'],
+] as const)('what the %s "%s" means in a file with the delimiter %s is asked as %s', (...given) => {
+  const [targetField, number, delimiter, unclear] = given
+  const file = { headers: ['Number'], rows: [[number]], filename: '', delimiter }
+  expect(numbersOf(file, [{ sourceField: 'Number', targetField, dataType: 'number' }]).unclear).toBe(unclear)
 })
 
 test.each<[string, string, string[][]]>([

@@ -261,6 +261,16 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
   const { decimalMark } = numbersOf(file, mappings)
   const saleDates = saleDatesOf(file)
 
+  const nameColumn = columnOf.get('name') ?? -1
+  const hasNoCodes = nameColumn >= 0 && columnOf.get('sku') === nameColumn
+  const plainName = (name = '') => name.trim().toLowerCase()
+  const seenNames = new Set<string>()
+  const sharedNames = new Set(
+    (hasNoCodes ? file.rows : [])
+      .map((cells) => plainName(cells[nameColumn]))
+      .filter((name) => seenNames.has(name) || !seenNames.add(name)),
+  )
+
   /** Includes fields without a column, which a correction can fill. */
   function targetsOf(fixes: RowFixes | undefined) {
     if (!fixes) return columns
@@ -303,8 +313,8 @@ export function rowReader(file: ImportFile, mappings: readonly ColumnMapping[], 
       readCell(row, target, { text, number, isNumber, isFixed, header: sourceField }, file, categories)
     }
 
-    // A list without codes has the names in their place, which the sizes of a product share.
-    if (columnOf.has('sku') && columnOf.get('sku') === columnOf.get('name') && !fixes?.has('sku'))
+    // A list without codes has the names in their place. Where sizes share one, it doesn't tell them apart.
+    if (sharedNames.has(plainName(record.name)) && !fixes?.has('sku'))
       record.sku = nameWithSize(record.name, record.variant_name)
 
     record.category_id ??= file.category
