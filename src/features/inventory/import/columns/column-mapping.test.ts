@@ -187,6 +187,9 @@ describe('finding columns', () => {
       ['7', '9'],
       { cost_price: 'Wholesale price KES', price: 'Retail price KES' },
     ],
+    // What other shops pay.
+    [['Buy price', 'Wholesale price'], ['5', '8'], ['4', '7'], { cost_price: 'Buy price' }],
+    [['Wholesale price', 'Unit cost'], ['8', '5'], ['7', '4'], { cost_price: 'Unit cost' }],
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],
     [['Cost', 'New cost'], ['10', '11'], ['20', '22'], { cost_price: 'New cost' }],
     [['Cost ex GST', 'Cost inc GST'], ['10', '11'], ['20', '22'], {}, ['cost_price']],

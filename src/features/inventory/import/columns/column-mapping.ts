@@ -417,7 +417,12 @@ export function buildInitialMappings(
   const matchOf = (field: ImportField) => {
     if (field === 'price') return priceMatch
     if (field === 'sku') return skuMatch
-    return (field === 'cost_price' ? among(field, isNew) : undefined) ?? among(field, () => true)
+    // Beside what a store pays, the wholesale price is what it sells for to other businesses.
+    const cost =
+      field === 'cost_price'
+        ? (among(field, isNew) ?? among(field, (header) => !/ wholesale /.test(headerWords(header))))
+        : undefined
+    return cost ?? among(field, () => true)
   }
   /** A supplier's list doesn't say for how much the store sells what it buys. */
   const isOwnList = Boolean(price && matchOf('cost_price') && !RECOMMENDED.test(headerWords(price)))
