@@ -694,10 +694,9 @@ begin
   perform app.require(p_store_id, 'view_ecommerce');
   return query
   select count(*)::integer, (count(*) filter (where order_status in ('pending', 'confirmed', 'processing')))::integer,
-    coalesce(sum(total_amount - coalesce(refunded.amount, 0)) filter (where app.is_paid(payment_status, paid_at)), 0),
+    coalesce(sum(total_amount) filter (where app.is_paid(payment_status, paid_at)), 0),
     (count(*) filter (where payment_status in ('refunded', 'partially_refunded')))::integer
-  from online_orders o left join app.refunded_of_orders refunded on refunded.store_id = p_store_id and refunded.order_id = o.id
-  where o.store_id = p_store_id and environment = 'production'
+  from online_orders where store_id = p_store_id and environment = 'production'
     and (p_order_status is null or coalesce(order_status, 'pending') = p_order_status)
     and (p_payment_status is null or coalesce(payment_status, 'pending') = p_payment_status)
     and (p_from is null or created_at >= p_from::timestamp at time zone zone)

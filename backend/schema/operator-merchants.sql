@@ -85,8 +85,7 @@ where o.environment = 'production' and o.status <> 'cancelled'
   and (select mode from deployment_config where id = 1) = 'supplier';
 
 /**
- * Paid production orders as [{currency, amount}], most orders first, without cancelled ones and refunds, like the sellers'
- * earnings.
+ * Paid production orders as [{currency, amount}], most orders first, without cancelled ones, like the sellers' earnings.
  * There are no rates to add them up with. Those of a wholesale network count where no store is named, unless only online
  * orders are asked for.
  */
@@ -99,13 +98,11 @@ create function app.paid_by_currency(
   from (
     select m.currency, sum(store_sales.amount) as amount, sum(store_sales.orders) as orders
     from (
-      select o.store_id, sum(o.total_amount - coalesce(refunded.amount, 0)) as amount, count(*) as orders
-      from online_orders o left join app.refunded_of_orders refunded
-        on refunded.store_id = o.store_id and refunded.order_id = o.id
+      select store_id, sum(total_amount) as amount, count(*) as orders from online_orders
       where environment = 'production' and app.is_paid(payment_status, paid_at)
-        and order_status is distinct from 'cancelled' and (store is null or o.store_id = store)
+        and order_status is distinct from 'cancelled' and (store is null or store_id = store)
         and created_at >= since and created_at < until
-      group by o.store_id
+      group by store_id
       union all
       select store_id, sum(paid), count(*) from app.network_orders
       where store is null and not online_only and paid > 0 and created_at >= since and created_at < until
@@ -177,9 +174,7 @@ begin
   return query
   select s.id, s.store_name, s.currency, store_sales.gmv, store_sales.orders
   from (
-    select o.store_id, sum(o.total_amount - coalesce(refunded.amount, 0)) as gmv, count(*)::integer as orders
-    from online_orders o left join app.refunded_of_orders refunded
-      on refunded.store_id = o.store_id and refunded.order_id = o.id
+    select o.store_id, sum(o.total_amount) as gmv, count(*)::integer as orders from online_orders o
     where o.environment = 'production' and app.is_paid(o.payment_status, o.paid_at)
       and o.order_status is distinct from 'cancelled' and case p_scope
       when 'marketplace' then o.marketplace_order_group_id is not null or o.paid_to_platform

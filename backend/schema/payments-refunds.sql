@@ -53,11 +53,6 @@ create function app.left_of_order(o online_orders) returns numeric language sql 
   from returns r where online_order_id = o.id and status = 'processed'
 $$;
 
-/** What went back of each order's money. */
-create view app.refunded_of_orders as
-select r.store_id, coalesce(r.online_order_id, back.online_order_id) as order_id, sum(r.amount) as amount
-from refunds r left join returns back on back.id = r.return_id and back.store_id = r.store_id group by 1, 2;
-
 /** Whether the storefront's checkout took the payment, which then only the platform's operator can send back. */
 create function app.is_paid_to_platform(o online_orders) returns boolean language sql stable as $$
   select (o).marketplace_order_group_id is not null or (o).paid_to_platform

@@ -257,10 +257,8 @@ begin
       select coalesce(customer_id::text, session_id, id::text) as shopper, status, updated_at from stock_reservations
       where store_id = p_store_id and environment = 'production' and created_at >= since),
     paid_orders as (
-      select total_amount - coalesce(refunded.amount, 0) as revenue, created_at
-      from online_orders o left join app.refunded_of_orders refunded
-        on refunded.store_id = p_store_id and refunded.order_id = o.id
-      where o.store_id = p_store_id and environment = 'production' and created_at >= since
+      select total_amount, created_at from online_orders
+      where store_id = p_store_id and environment = 'production' and created_at >= since
         and app.is_paid(payment_status, paid_at)),
     daily as (
       select d.date, count(*) filter (where kind = 'cart') as "newCarts",
@@ -284,7 +282,7 @@ begin
         sum(value) filter (where is_abandoned) as recoverable from carts) c,
       (select count(distinct shopper) as total, count(distinct shopper) filter (where status = 'expired') as expired
        from reservations) r,
-      (select count(*) as total, sum(revenue) as revenue from paid_orders) o);
+      (select count(*) as total, sum(total_amount) as revenue from paid_orders) o);
 end $$;
 comment on function get_shopping_conversion is '{{
   funnel: { cartSessions: number; checkoutsReserved: number; paidOrders: number }; cartAbandonmentRate: number;

@@ -242,10 +242,7 @@ async function checkSales(month: Month) {
     await backendClient.rpc('get_online_order_stats', { p_store_id: storeId }).single(),
   )
   expectSame('paid orders', {
-    tally: sumOf(
-      month.purchases.filter(({ channel, hasEnded }) => channel === 'online' && !hasEnded),
-      ({ total, paidBack = 0 }) => total - paidBack,
-    ),
+    tally: totalOf(month.purchases.filter(({ channel, hasEnded }) => channel === 'online' && !hasEnded)),
     'above the order list': paid_revenue,
   })
 

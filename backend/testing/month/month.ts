@@ -40,8 +40,6 @@ export interface Purchase {
   taxOnTop: number
   /** The value of what has come back, however it was settled, and what disputes gave the buyer. */
   returned: number
-  /** Of this, the money that went back the way it came. */
-  paidBack?: number
   isPartlyRefunded?: boolean
   /** Refunded, as whatever is cancelled. */
   hasEnded?: boolean
@@ -148,9 +146,7 @@ export const pickAny = <Item>({ random }: Month, items: Item[]): Item | undefine
   items.length ? random.pick(items) : undefined
 
 /** Money goes back to a customer as it came in. */
-export function payBack(month: Month, purchase: Purchase, amount: number): void {
-  const { isHeld, method } = purchase
-  purchase.paidBack = (purchase.paidBack ?? 0) + amount
+export function payBack(month: Month, { isHeld, method }: Purchase, amount: number): void {
   if (method.toLowerCase() !== 'cash') month.tally.refundsToSend += amount
   // The marketplace holds what its orders have brought in.
   if (!isHeld) movePayment(month, method, -amount)

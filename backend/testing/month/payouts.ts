@@ -80,7 +80,6 @@ export async function openPayouts(month: Month): Promise<Business> {
     )
     await asOperator(() => withRetries(month, () => adjudicateDispute(id, 'refund', amount), /closed/))()
     order.returned += amount
-    order.paidBack = (order.paidBack ?? 0) + amount
     order.isPartlyRefunded = true
     tally.refundsToSend += amount
     return true

@@ -519,16 +519,7 @@ test('a partially refunded order counts as a paid one does, unless nobody ever p
   const paid = await figures()
   for (const [name, figure] of Object.entries(paid ?? {})) expect(figure, name).not.toEqual(unpaid?.[name])
   await orders.refundInPart(store, id, randomUUID(), 16)
-  expect({ ...(await figures()), analytics: null }).toEqual({
-    ...paid,
-    analytics: null,
-    operators: [{ currency: expect.any(String), amount: 100 }],
-  })
-  const all = { search: '', orderStatus: 'all', paymentStatus: 'all', fromDate: '', toDate: '' }
-  expect(await new QueryClient().fetchQuery(orderStatsQuery(store, all))).toMatchObject({
-    paid_revenue: 100,
-    refunded: 1,
-  })
+  expect({ ...(await figures()), analytics: null }).toEqual({ ...paid, analytics: null })
 })
 
 test.each(['posted first', 'posted last'])(
