@@ -183,12 +183,13 @@ $$;
 
 /**
  * What stands for a variant without a picture: another one of its colour, which may be pictured in one size only, or where
- * the product has no picture either, any other. At most one row; read in a subquery, which the planner can take apart.
+ * neither colours nor the product's own picture tell, any other. Another colour would make shoppers send the goods back. At most
+ * one row; read in a subquery, which the planner can take apart.
  */
 create function app.picture_of_others(product uuid, product_picture text, attributes jsonb) returns setof text language sql stable as $$
   select o.image from public.product_variants o
   where o.product_id = product and o.image <> '' and o.deleted_at is null
-    and (coalesce(product_picture, '') = '' or app.colour_of(o.variant_attributes) = app.colour_of(attributes))
+    and coalesce(app.colour_of(o.variant_attributes) = app.colour_of(attributes), coalesce(product_picture, '') = '')
   order by app.colour_of(o.variant_attributes) = app.colour_of(attributes) desc nulls last, o.is_default desc nulls last, o.created_at, o.id
   limit 1
 $$;

@@ -502,7 +502,7 @@ test('the last ones stay in stock on their page for the guest whose unfinished c
   expect(await onPage()).toMatchObject([{ in_stock: false }, { in_stock: false }])
 })
 
-test('a size without a picture shows that of its colour, else whatever picture the product has', async () => {
+test('a size without a picture shows that of its colour, else that of the product, never another colour', async () => {
   const shoe = await list(nairobi, 'Shoe', 'Kitchen', ['BLUE-40', 1, 1], ['RED-40', 1, 1], ['RED-41', 1, 1])
   await run('update products set has_variants = true where id = $1', shoe)
   await run(
@@ -519,14 +519,14 @@ test('a size without a picture shows that of its colour, else whatever picture t
     )
     return row
   }
-  const allRed = { 'BLUE-40': 'red.png', 'RED-40': 'red.png', 'RED-41': 'red.png' }
+  const reds = { 'BLUE-40': null, 'RED-40': 'red.png', 'RED-41': 'red.png' }
   const unpictured = await pictures()
   await run(`update products set image = 'shoe.png' where id = $1`, shoe)
   const pictured = await pictures()
   await run('update products set deleted_at = now() where id = $1', shoe)
-  expect(unpictured).toEqual({ shop: allRed, inventory: allRed })
+  expect(unpictured).toEqual({ shop: reds, inventory: reds })
   expect(pictured).toEqual({
-    shop: { ...allRed, 'BLUE-40': 'shoe.png' },
+    shop: { ...reds, 'BLUE-40': 'shoe.png' },
     inventory: { 'BLUE-40': null, 'RED-40': 'red.png', 'RED-41': null },
   })
 })
