@@ -721,6 +721,22 @@ test('a barcode that two products have is the one that the cashier chooses', asy
   await expect(cart(page, true)).toContainText('KSh 2,670.00')
   await question.getByRole('button', { name: 'Candle' }).click()
   await expect(cart(page)).toContainText('KSh 2,720.00')
+
+  // What was searched for is in the cart: Enter pays, and adds nothing more.
+  const takeVip = () => page.getByRole('button', { name: 'Add to Cart: 212 VIP' }).click()
+  for (const [take, total] of [
+    [takeVip, 'KSh 5,720.00'],
+    [() => scan(page, '6001000000002'), 'KSh 5,740.00'],
+  ] as const) {
+    await page.keyboard.type('212', { delay: 90 })
+    await expect(page.getByRole('button', { name: /212 VIP/ }).first()).toBeVisible()
+    await take()
+    await expect(cart(page)).toContainText(total)
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeVisible()
+    await page.goBack()
+    await expect(cart(page)).toContainText(total)
+  }
 })
 
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({

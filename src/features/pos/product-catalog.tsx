@@ -93,6 +93,9 @@ export function ProductCatalog({
   /** By the arrow keys; the first row is marked without them. */
   const [chosenIndex, setChosenIndex] = useState<number | null>(null)
   const markedIndex = chosenIndex ?? 0
+  /** What was searched for is in the cart, by a click or a scan: Enter goes on to the payment and adds nothing more. */
+  const [servedSearch, setServedSearch] = useState('')
+  const isServed = search !== '' && servedSearch === search && chosenIndex === null
   const [scannerOn, setScannerOn] = useState(true)
   const [ownLookup, setOwnLookup] = useState(false)
   const { handleScan, addScanned, choose, choiceDialog } = useScanHandler(
@@ -124,13 +127,22 @@ export function ProductCatalog({
     // Switched off, it still takes what is scanned, or another page would find that unheard.
     preventDefault: scannerOn,
     beepOnScan: scannerOn,
-    onScan: (code) => void (scannerOn && handleScan(code)),
+    onScan: (code) => {
+      if (!scannerOn) return
+      setServedSearch(search)
+      void handleScan(code)
+    },
   })
 
   function changeSearch(text: string) {
     setSearch(text)
     setPage(1)
     setChosenIndex(null)
+    setServedSearch('')
+  }
+
+  async function addClicked(row: TillProduct) {
+    if (await onAddToCart(row)) setServedSearch(search)
   }
 
   /** Adds what the search names, else the marked row. */
@@ -174,8 +186,12 @@ export function ProductCatalog({
     if (event.repeat && event.key === 'Enter') return
     switch (event.key) {
       case 'Enter':
-        if (search.trim()) void addFound()
-        else onEnter?.()
+        if (search.trim() && !isServed) {
+          void addFound()
+          break
+        }
+        changeSearch('')
+        onEnter?.()
         break
       case 'ArrowDown':
         move(1)
@@ -259,8 +275,8 @@ export function ProductCatalog({
           <ProductRows
             rows={rows}
             held={cartQuantities}
-            marked={restedSearch ? markedIndex : null}
-            onAdd={browseOnly ? undefined : (row) => void onAddToCart(row)}
+            marked={restedSearch && !isServed ? markedIndex : null}
+            onAdd={browseOnly ? undefined : (row) => void addClicked(row)}
             onUpdateQuantity={onUpdateQuantity}
             empty={
               <EmptyState

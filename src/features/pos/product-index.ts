@@ -72,8 +72,8 @@ export function findExactly(products: readonly TillProduct[], text: string): rea
  * a quantity or an amount, and it is part of many sizes and codes.
  */
 export function findByNumber(matches: readonly TillProduct[], digits: string): readonly TillProduct[] {
-  // Nobody pays or counts that much: a code was typed until it left one product.
-  if (digits.length > 6 && matches.length === 1) return matches
+  // Nobody pays or counts that much, or begins with a zero: it is part of a code.
+  if (digits.length > 6 || /^0+[1-9]/.test(digits)) return matches
   const isWhole = digits.length > 2 && matches.length > 1
   // The end of a code is typed where its label is damaged.
   const number = new RegExp(`${isWhole ? '(^|\\D)' : ''}${digits}(?!\\d)`)

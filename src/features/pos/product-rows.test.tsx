@@ -41,6 +41,7 @@ test.each([
   ['250', ['Milk 250 ml', 'Juice 250 ml']],
   ['6011', ['Salt']],
   ['601', []],
+  ['0010', ['Salt']],
   ['6161001', ['Salt']],
   ['1', []],
 ])('the number %s means %j', (digits, names) => {
