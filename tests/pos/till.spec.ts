@@ -723,20 +723,31 @@ test('a barcode that two products have is the one that the cashier chooses', asy
   await expect(cart(page)).toContainText('KSh 2,720.00')
 
   // What was searched for is in the cart: Enter pays, and adds nothing more.
-  const takeVip = () => page.getByRole('button', { name: 'Add to Cart: 212 VIP' }).click()
-  for (const [take, total] of [
-    [takeVip, 'KSh 5,720.00'],
-    [() => scan(page, '6001000000002'), 'KSh 5,740.00'],
+  const products = page.getByRole('table', { name: 'Products' })
+  const press = (name: string) => products.getByRole('button', { name }).click()
+  const soap = () => scan(page, '6001000000002')
+  for (const [text, total, ...steps] of [
+    ['212', 'KSh 4,720.00', () => press('Add to Cart: 212 VIP'), () => press('One less: 212 Men')],
+    ['soa', 'KSh 4,740.00', soap],
   ] as const) {
-    await page.keyboard.type('212', { delay: 90 })
-    await expect(page.getByRole('button', { name: /212 VIP/ }).first()).toBeVisible()
-    await take()
+    await page.keyboard.type(text, { delay: 90 })
+    await expect(products.getByRole('button', { name: /^(Add to Cart|One more): / })).toHaveCount(
+      text === '212' ? 2 : 1,
+    )
+    await page.keyboard.press('ArrowDown')
+    for (const step of steps) await step()
     await expect(cart(page)).toContainText(total)
     await page.keyboard.press('Enter')
     await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeVisible()
     await page.goBack()
     await expect(cart(page)).toContainText(total)
   }
+  // Something else was scanned meanwhile.
+  await page.keyboard.type('bulb', { delay: 90 })
+  await soap()
+  await expect(cart(page)).toContainText('KSh 4,760.00')
+  await page.keyboard.press('Enter')
+  await expect(cart(page)).toContainText('KSh 4,790.00')
 })
 
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({

@@ -101,7 +101,7 @@ export function ProductCatalog({
   const { handleScan, addScanned, choose, choiceDialog } = useScanHandler(
     products,
     storeId,
-    onAddToCart,
+    addServing,
     onMessage,
   )
 
@@ -127,11 +127,7 @@ export function ProductCatalog({
     // Switched off, it still takes what is scanned, or another page would find that unheard.
     preventDefault: scannerOn,
     beepOnScan: scannerOn,
-    onScan: (code) => {
-      if (!scannerOn) return
-      setServedSearch(search)
-      void handleScan(code)
-    },
+    onScan: (code) => void (scannerOn && handleScan(code)),
   })
 
   function changeSearch(text: string) {
@@ -141,8 +137,19 @@ export function ProductCatalog({
     setServedSearch('')
   }
 
-  async function addClicked(row: TillProduct) {
-    if (await onAddToCart(row)) setServedSearch(search)
+  function serve() {
+    setChosenIndex(null)
+    setServedSearch(search)
+  }
+
+  /** A scan may be of something else than what is searched for, which is still to come. */
+  async function addServing(...[row, code]: Parameters<AddToCart>) {
+    const addition = await onAddToCart(row, code)
+    const isSearched = searchProducts(products, search).some(
+      ({ variant_id }) => variant_id === row.variant_id,
+    )
+    if (addition && isSearched) serve()
+    return addition
   }
 
   /** Adds what the search names, else the marked row. */
@@ -203,7 +210,8 @@ export function ProductCatalog({
         changeSearch('')
         break
       case '*':
-        if (search || !onCount) return
+        if ((search && !isServed) || !onCount) return
+        changeSearch('')
         onCount()
         break
       default:
@@ -276,8 +284,14 @@ export function ProductCatalog({
             rows={rows}
             held={cartQuantities}
             marked={restedSearch && !isServed ? markedIndex : null}
-            onAdd={browseOnly ? undefined : (row) => void addClicked(row)}
-            onUpdateQuantity={onUpdateQuantity}
+            onAdd={browseOnly ? undefined : (row) => void addServing(row)}
+            onUpdateQuantity={
+              onUpdateQuantity &&
+              ((variantId, quantity) => {
+                onUpdateQuantity(variantId, quantity)
+                serve()
+              })
+            }
             empty={
               <EmptyState
                 icon={<PackageSearch />}

@@ -417,12 +417,13 @@ export function buildInitialMappings(
   const matchOf = (field: ImportField) => {
     if (field === 'price') return priceMatch
     if (field === 'sku') return skuMatch
-    // Beside what a store pays, the wholesale price is what it sells for to other businesses.
+    if (field !== 'cost_price') return among(field, () => true)
     const cost =
-      field === 'cost_price'
-        ? (among(field, isNew) ?? among(field, (header) => !/ wholesale /.test(headerWords(header))))
-        : undefined
-    return cost ?? among(field, () => true)
+      among(field, isNew) ?? among(field, (header) => !/ (wholesale|trade) /.test(headerWords(header)))
+    if (cost) return cost
+    // A store may pay it, or take it from other businesses.
+    const match = among(field, () => true)
+    return match && { ...match, isGuess: true }
   }
   /** A supplier's list doesn't say for how much the store sells what it buys. */
   const isOwnList = Boolean(price && matchOf('cost_price') && !RECOMMENDED.test(headerWords(price)))
