@@ -128,8 +128,8 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
           </div>
           {!locked && fields.some((line) => line.is_product) && (
             <p className="text-ink-faint text-xs">
-              Until the invoice is paid, its products stay on sale. If few are left, switch them off online, or
-              they may be sold twice.
+              Until the invoice is paid, its products stay on sale. If few are left, switch them off online,
+              or they may be sold twice.
             </p>
           )}
           {total <= 0 && <FieldError>{form.formState.errors.amount?.message}</FieldError>}
