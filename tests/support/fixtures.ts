@@ -205,8 +205,11 @@ export async function mailTo(recipient: string, subject = ''): Promise<Email> {
   return foundMail
 }
 
-/** A menu or dialog that is still fading in doesn't have its colours yet. */
-async function waitForTransitions(page: Page): Promise<void> {
+/**
+ * A menu or dialog that is still fading in doesn't have its colours yet. What the page changes during the check takes its new
+ * ones at once.
+ */
+async function holdTransitions(page: Page): Promise<() => Promise<void>> {
   await page.evaluate(async () => {
     const brief = document
       .getAnimations()
@@ -215,12 +218,16 @@ async function waitForTransitions(page: Page): Promise<void> {
           playState === 'running' && Number(effect?.getComputedTiming().endTime) <= 1000,
       )
     await Promise.allSettled(brief.map(({ finished }) => finished))
+    const still = new CSSStyleSheet()
+    still.replaceSync('*, ::before, ::after { transition: none !important }')
+    document.adoptedStyleSheets.push(still)
   })
+  return () => page.evaluate(() => void document.adoptedStyleSheets.pop())
 }
 
 /** The WCAG 2.1 AA rules that the open page breaks, each with its elements. */
 export async function accessibilityViolations(page: Page, exceptRules: string[] = []): Promise<string[]> {
-  await waitForTransitions(page)
+  const resume = await holdTransitions(page)
   const hasFrames = page.frames().length > 1
   // Evaluating axe's source costs as much as running it, so a document gets it once.
   const isInjected = !hasFrames && (await page.evaluate(() => 'axe' in window))
@@ -232,6 +239,7 @@ export async function accessibilityViolations(page: Page, exceptRules: string[] 
     // A notice that is just fading has no contrast to judge.
     .exclude(['[data-sonner-toaster]', ...exceptRules].join(', '))
     .analyze()
+  await resume()
   return violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.target).join(', ')}`)
 }
 
