@@ -192,6 +192,12 @@ describe('finding columns', () => {
     [['Wholesale price'], ['8'], ['7'], { cost_price: 'Wholesale price' }],
     // What other shops pay.
     [['Buy price', 'Wholesale price'], ['5', '8'], ['4', '7'], { cost_price: 'Buy price' }],
+    [
+      ['Buying price (KES)', 'Wholesale price (KES)'],
+      ['5', '8'],
+      ['4', '7'],
+      { cost_price: 'Buying price (KES)' },
+    ],
     [['Wholesale price', 'Unit cost'], ['8', '5'], ['7', '4'], { cost_price: 'Unit cost' }],
     [['Wholesale cost', 'Price'], ['5', '8'], ['4', '7'], { cost_price: 'Wholesale cost', price: 'Price' }],
     [['Price ex VAT', 'Price inc VAT'], ['10', '12'], ['20', '24'], { price: 'Price inc VAT' }],

@@ -76,7 +76,7 @@ const COST =
   / (buy|buying|cost|purchase|supplier|vendor|dealer|trade|wholesale|landed|your|ek|einkauf|einkaufspreis|ihr|achat|revient|fournisseur|votre|coste|costo|compra|proveedor|su) /
 
 /** What a store pays, or what it takes from other businesses. */
-const TRADE_PRICE = /^(?!.* cost ).* (wholesale|trade) /
+const isTradePrice = (header = '') => /^(?!.* cost ).* (wholesale|trade) /.test(headerWords(header))
 
 /** What was once paid, many of the goods together, a change, or what stands in an account. */
 const OTHER_AMOUNT =
@@ -421,7 +421,7 @@ export function buildInitialMappings(
     if (field === 'price') return priceMatch
     if (field === 'sku') return skuMatch
     if (field !== 'cost_price') return among(field, () => true)
-    const cost = among(field, isNew) ?? among(field, (header) => !TRADE_PRICE.test(headerWords(header)))
+    const cost = among(field, isNew) ?? among(field, (header) => !isTradePrice(header))
     if (cost) return cost
     const match = among(field, () => true)
     return match && { ...match, isGuess: true }
@@ -445,11 +445,10 @@ export function buildInitialMappings(
     !matchOf('cost_price') &&
     ![RECOMMENDED, OWN_PRICE].some((names) => names.test(headerWords(price ?? ''))) &&
     headers.some((header, column) => RECOMMENDED.test(headerWords(header)) && samples[column]?.length)
+  const hasOnlyTradePrice = isTradePrice(matchOf('cost_price')?.header)
   /** Beside a recommended price, or none, it is a supplier's. */
   const asksForCost =
-    price !== undefined &&
-    !/ (rrp|msrp|recommended) /.test(headerWords(price)) &&
-    TRADE_PRICE.test(headerWords(matchOf('cost_price')?.header ?? ''))
+    hasOnlyTradePrice && price !== undefined && !/ (rrp|msrp|recommended) /.test(headerWords(price))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -463,10 +462,10 @@ export function buildInitialMappings(
       const { header, isGuess } = match ?? {}
       const rivals =
         match && !isNew(match.header)
-          ? rivalsOf(field.key, match, file, samples).filter(
-              (other) =>
-                field.key !== 'price' || !(taxedOtherwise.test(headerWords(other)) || isReduced(other)),
-            )
+          ? rivalsOf(field.key, match, file, samples).filter((other) => {
+              if (field.key === 'cost_price') return hasOnlyTradePrice || !isTradePrice(other)
+              return field.key !== 'price' || !(taxedOtherwise.test(headerWords(other)) || isReduced(other))
+            })
           : []
       // It lists what the store has bought, and for how much, or what the supplier has.
       const isInvoiced =
