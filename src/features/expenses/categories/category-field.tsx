@@ -55,7 +55,7 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     <>
       <strong>Wear</strong> takes no money, but an expense does: it lowers Cash or Bank. Enter wear by a
       journal entry instead: debit Depreciation Expense, and credit the account that the machine is on, such
-      as Equipment.
+      as Equipment. A machine that you entered as an expense is a cost already, and has no wear to enter.
     </>,
   ],
   [
