@@ -16,8 +16,9 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     <>
       <strong>Goods in your inventory</strong>, and what you make them from, such as flour, count as a cost
       when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it counts
-      twice. Materials for anything else, such as cloth for work to order, belong in one named “Materials”, or
-      they never count. Pay off an opening balance of Accounts Payable in a category of that name instead.
+      twice. Materials for anything else, such as food for catering or cloth for work to order, belong in one
+      named “Materials”, or they never count. Pay off an opening balance of Accounts Payable in a category of
+      that name instead.
     </>,
   ],
   [
