@@ -547,7 +547,7 @@ test.each<[string, { had: number[]; kept: number[]; added: number[]; books: numb
     [shop.id],
   )
   const sizes = [
-    ...kept.map((stock, index) => ({ id: variantIds[index], stock })),
+    ...kept.map((stock, index) => ({ id: variantIds[index] ?? '', stock })),
     ...added.map((stock, index) => ({ ...size(stock, 5 + index), name: `New ${index}` })),
   ]
   await products.updateProductWithAllVariants(productId, { has_variants: true }, sizes, shop.id)
