@@ -553,7 +553,7 @@ test('a size that was added later, by its name alone, shows the picture of the c
       'select json_object_agg(variant_name, variant_image) as shown from marketplace_products_view where product_id = $1',
       dress,
     )
-    return row?.shown
+    return row
   }
   const pictured = await pictures()
   // One that was added by hand may also be the only one with a picture.
@@ -563,7 +563,7 @@ test('a size that was added later, by its name alone, shows the picture of the c
   )
   const byItsName = await pictures()
   await run('update products set deleted_at = now() where id = $1', dress)
-  expect(pictured).toEqual({
+  expect(pictured).toHaveProperty('shown', {
     'Red / S': 'red.png',
     'Blue / S': 'blue.png',
     'Blue / M': 'blue.png',
@@ -574,5 +574,5 @@ test('a size that was added later, by its name alone, shows the picture of the c
     'Dark Red / M': null,
     XL: 'red.png',
   })
-  expect(byItsName).toMatchObject({ 'Blue / M': 'blue-xl.png', 'Red / S': null })
+  expect(byItsName).toMatchObject({ shown: { 'Blue / M': 'blue-xl.png', 'Red / S': null } })
 })
