@@ -182,15 +182,29 @@ create function app.colour_of(attributes jsonb) returns text language sql immuta
 $$;
 
 /**
+ * Whether a variant that was added by hand, without options, has the colour of another: its name may begin with it or list it.
+ * Null where the name is too short to tell, as "XL" beside "Red / S".
+ */
+create function app.is_named_after(colour text, name text, other_name text) returns boolean language sql immutable strict as $$
+  select case
+    when strpos(' / ' || regexp_replace(lower(name), '\s*[/,|]\s*', ' / ', 'g') || ' ', ' / ' || colour || ' ') > 0 then true
+    when regexp_count(name, '[^\s/,|]+') >= regexp_count(other_name, '[^\s/,|]+') then false end
+$$;
+
+/**
  * What stands for a variant without a picture: another one of its colour, which may be pictured in one size only, or where
  * neither colours nor the product's own picture tell, any other. Another colour would make shoppers send the goods back. At most
  * one row; read in a subquery, which the planner can take apart.
  */
-create function app.picture_of_others(product uuid, product_picture text, attributes jsonb) returns setof text language sql stable as $$
+create function app.picture_of_others(product uuid, product_picture text, name text, attributes jsonb) returns setof text language sql stable as $$
   select o.image from public.product_variants o
+  cross join lateral (
+    select coalesce(app.colour_of(o.variant_attributes) = app.colour_of(attributes),
+      app.is_named_after(app.colour_of(o.variant_attributes), picture_of_others.name, o.name),
+      app.is_named_after(app.colour_of(attributes), o.name, picture_of_others.name)) as is_same) colour
   where o.product_id = product and o.image <> '' and o.deleted_at is null
-    and coalesce(app.colour_of(o.variant_attributes) = app.colour_of(attributes), coalesce(product_picture, '') = '')
-  order by app.colour_of(o.variant_attributes) = app.colour_of(attributes) desc nulls last, o.is_default desc nulls last, o.created_at, o.id
+    and coalesce(colour.is_same, coalesce(product_picture, '') = '')
+  order by colour.is_same desc nulls last, o.is_default desc nulls last, o.created_at, o.id
   limit 1
 $$;
 
@@ -210,7 +224,7 @@ select
   p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at,
   -- Lists show the product's own picture first.
   case when v.image <> '' then v.image when p.has_variants and coalesce(p.image, '') = '' then (
-    select picture from app.picture_of_others(p.id, p.image, v.variant_attributes) picture) end as variant_image,
+    select picture from app.picture_of_others(p.id, p.image, v.name, v.variant_attributes) picture) end as variant_image,
   -- A single unit of another variant has the barcode too, so that a scan may mean either.
   exists (select from barcode_inventory u where u.store_id = v.store_id and u.barcode = v.barcode and u.variant_id <> v.id
     and u.status = 'available' and u.deleted_at is null) as shares_barcode
