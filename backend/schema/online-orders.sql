@@ -757,7 +757,7 @@ begin
   insert into order_status_note_presets (store_id, to_status, name, body, enabled, is_system_template)
   select new.id, step, name, 'Hi {{customer_name}}, ' || body, false, true from (values
     ('confirmed', 'Order confirmed', 'thank you for shopping with {{store_name}}. We have confirmed {{order_number}}.'),
-    ('processing', 'Being prepared', 'we are preparing {{order_number}} and will tell you when it is on its way.'),
+    ('processing', 'Being prepared', 'we are preparing {{order_number}} and will write again when it is ready.'),
     ('shipped', 'On its way', '{{order_number}} has left us and is on its way to you.'),
     ('delivered', 'Delivered', '{{order_number}} has been delivered. If anything is not right, please tell us.'),
     ('cancelled', 'Order cancelled', '{{order_number}} has been cancelled. Write to us if you have any questions.')
