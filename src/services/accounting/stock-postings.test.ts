@@ -56,6 +56,19 @@ const endDay = () =>
     [shop.id],
   )
 
+/** All goods have been there for three days. */
+async function passDays() {
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  await backend.database.query(
+    `update inventory_tracking set delivered_on = delivered_on - 3, arriving_since = arriving_since - interval '3 days'
+     where store_id = $1`,
+    [shop.id],
+  )
+}
+
 test('a count that falls is written off, one that is corrected taken back, and a delivery is neither', async () => {
   const { variantIds } = await addLamp({ stock: 19 })
   await endDay()
@@ -537,15 +550,7 @@ test.each<[string, { had: number[]; kept: number[]; added: number[]; books: numb
   const size = (stock: number, index: number) => ({ sku: `S${index}`, price: 25, cost_price: 10, stock })
   const lamp = { name: 'Lamp', has_variants: true }
   const { productId, variantIds } = await products.createProductWithAllVariants(lamp, had.map(size), shop.id)
-  await backend.database.query(
-    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
-    [shop.id],
-  )
-  await backend.database.query(
-    `update inventory_tracking set delivered_on = delivered_on - 3, arriving_since = arriving_since - interval '3 days'
-     where store_id = $1`,
-    [shop.id],
-  )
+  await passDays()
   const sizes = [
     ...kept.map((stock, index) => ({ id: variantIds[index] ?? '', stock })),
     ...added.map((stock, index) => ({ ...size(stock, 5 + index), name: `New ${index}` })),
@@ -577,18 +582,10 @@ test('goods of a deleted product that become a size of another were neither lost
     products.createProductWithAllVariants({ name }, [size(sku, stock)], shop.id)
   const small = await add('Small lock', 'S', 4)
   const large = await add('Large lock', 'L', 7)
-  await backend.database.query(
-    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
-    [shop.id],
-  )
-  await backend.database.query(
-    `update inventory_tracking set delivered_on = delivered_on - 3, arriving_since = arriving_since - interval '3 days'
-     where store_id = $1`,
-    [shop.id],
-  )
+  await passDays()
   await products.deleteProduct(large.productId, shop.id)
   expect(await ledger()).toEqual([40, -110, 70])
-  const present = { id: small.variantIds[0], name: 'S' }
+  const present = { id: small.variantIds[0] ?? '', name: 'S' }
   const known = { has_variants: true }
   await products.updateProductWithAllVariants(small.productId, known, [present, size('L', 9)], shop.id)
   expect(await ledger()).toEqual([130, -130, 0])
