@@ -182,15 +182,29 @@ create function app.colour_of(attributes jsonb) returns text language sql immuta
 $$;
 
 /**
+ * Whether a variant that was added by hand, without options, has the colour of another: its name may begin with it or list it.
+ * Null where the name is too short to tell, as "XL" beside "Red / S".
+ */
+create function app.is_named_after(colour text, name text, other_name text) returns boolean language sql immutable strict as $$
+  select case
+    when strpos(' / ' || regexp_replace(lower(name), '\s*[/,|]\s*', ' / ', 'g') || ' ', ' / ' || colour || ' ') > 0 then true
+    when regexp_count(name, '[^\s/,|]+') >= regexp_count(other_name, '[^\s/,|]+') then false end
+$$;
+
+/**
  * What stands for a variant without a picture: another one of its colour, which may be pictured in one size only, or where
  * neither colours nor the product's own picture tell, any other. Another colour would make shoppers send the goods back. At most
  * one row; read in a subquery, which the planner can take apart.
  */
-create function app.picture_of_others(product uuid, product_picture text, attributes jsonb) returns setof text language sql stable as $$
+create function app.picture_of_others(product uuid, product_picture text, name text, attributes jsonb) returns setof text language sql stable as $$
   select o.image from public.product_variants o
+  cross join lateral (
+    select coalesce(app.colour_of(o.variant_attributes) = app.colour_of(attributes),
+      app.is_named_after(app.colour_of(o.variant_attributes), picture_of_others.name, o.name),
+      app.is_named_after(app.colour_of(attributes), o.name, picture_of_others.name)) as is_same) colour
   where o.product_id = product and o.image <> '' and o.deleted_at is null
-    and coalesce(app.colour_of(o.variant_attributes) = app.colour_of(attributes), coalesce(product_picture, '') = '')
-  order by app.colour_of(o.variant_attributes) = app.colour_of(attributes) desc nulls last, o.is_default desc nulls last, o.created_at, o.id
+    and coalesce(colour.is_same, coalesce(product_picture, '') = '')
+  order by colour.is_same desc nulls last, o.is_default desc nulls last, o.created_at, o.id
   limit 1
 $$;
 
@@ -210,7 +224,7 @@ select
   p.seo_title, p.seo_description, p.seo_keywords, p.google_product_category, p.meta_product_category, p.created_at,
   -- Lists show the product's own picture first.
   case when v.image <> '' then v.image when p.has_variants and coalesce(p.image, '') = '' then (
-    select picture from app.picture_of_others(p.id, p.image, v.variant_attributes) picture) end as variant_image,
+    select picture from app.picture_of_others(p.id, p.image, v.name, v.variant_attributes) picture) end as variant_image,
   -- A single unit of another variant has the barcode too, so that a scan may mean either.
   exists (select from barcode_inventory u where u.store_id = v.store_id and u.barcode = v.barcode and u.variant_id <> v.id
     and u.status = 'available' and u.deleted_at is null) as shares_barcode
@@ -760,6 +774,36 @@ begin
 end $$;
 
 /**
+ * What the ledger is to know of a save that divides goods into new variants, such as a product's first sizes. As many as these
+ * bring were not lost where they were before: they leave there in the way in which they arrive.
+ */
+create function app.divide_goods(stock_changes jsonb, present_ids uuid[], divided_ids uuid[]) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  brought integer := (select sum(quantity) from jsonb_populate_recordset(null::unposted_stock_changes, stock_changes)
+    where variant_id <> all (present_ids) and not is_correction and is_revaluation is not true);
+  result jsonb := '[]';
+  change jsonb;
+  lost integer;
+  moved integer;
+begin
+  for change in select value from jsonb_array_elements(stock_changes) loop
+    lost := -(change ->> 'quantity')::integer;
+    if brought > 0 and lost > 0 and change -> 'is_correction' = 'true' and (change ->> 'variant_id')::uuid = any (divided_ids) then
+      moved := least(lost, brought);
+      brought := brought - moved;
+      update inventory_tracking set written_off = written_off - moved, undelivered = undelivered + moved
+      where variant_id = (change ->> 'variant_id')::uuid;
+      result := result || (change || jsonb_build_object('quantity', -moved, 'is_correction', false));
+      continue when moved = lost;
+      change := change || jsonb_build_object('quantity', moved - lost);
+    end if;
+    result := result || change;
+  end loop;
+  return result;
+end $$;
+
+/**
  * Writes what is given of a product and of the variants listed, in one step. A list that comes with `has_variants` is
  * complete: the variants it lacks are retired, of those in `known_variant_ids` where the caller names what it has seen.
  */
@@ -768,6 +812,7 @@ language plpgsql set search_path = public as $$
 declare
   product products;
   result jsonb;
+  present_ids uuid[];
   retired_ids uuid[];
   removed_stock jsonb := '[]';
   to_pack text;
@@ -784,8 +829,9 @@ begin
   end if;
 
   perform app.lock_stock(array(select id from product_variants where product_id = product.id));
+  present_ids := array(select id from product_variants where product_id = product.id and deleted_at is null);
   if p_product ? 'has_variants' then
-    retired_ids := array(select id from product_variants where product_id = product.id and deleted_at is null
+    retired_ids := array(select id from product_variants where id = any (present_ids)
       and id::text not in (select one ->> 'id' from jsonb_array_elements(p_variants) one where one ->> 'id' is not null)
       and (not p_product ? 'known_variant_ids' or p_product -> 'known_variant_ids' ? id::text));
   end if;
@@ -806,7 +852,9 @@ begin
     update product_variants set deleted_at = now(), is_default = false where id = any (retired_ids);
   end if;
   result := app.save_variants(product, p_variants);
-  result := result || jsonb_build_object('stock_changes', removed_stock || (result -> 'stock_changes'));
+  result := result || jsonb_build_object('stock_changes', app.divide_goods(removed_stock || (result -> 'stock_changes'), present_ids,
+    -- Of several that stay, a lower count has nothing to do with what is new.
+    case when cardinality(present_ids) = 1 then present_ids else retired_ids end));
   update products p set has_variants = true where id = product.id and not has_variants
     and (select count(*) from product_variants v where v.product_id = p.id and v.deleted_at is null) > 1;
   return result;

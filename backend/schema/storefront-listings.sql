@@ -135,7 +135,7 @@ select p.id as product_id, v.id as variant_id, p.store_id, s.store_name, s.store
   v.sku, p.online_description, p.description as product_description, p.brand as product_brand, coalesce(v.condition, 'new') as condition, p.tags,
   p.category_id, c.name as category_name, p.subcategory_id, v.name as variant_name, v.variant_attributes,
   coalesce(nullif(v.image, ''), case when p.has_variants then (
-    select picture from app.picture_of_others(p.id, p.image, v.variant_attributes) picture) end, p.image) as variant_image,
+    select picture from app.picture_of_others(p.id, p.image, v.name, v.variant_attributes) picture) end, p.image) as variant_image,
   coalesce(v.is_default, false) as is_default_variant,
   price.list as online_price, p.online_sale_price, price.final as final_price, round((1 - price.final / price.list) * 100) as discount_percentage,
   coalesce(t.stock, 0) > 0 as in_stock, coalesce(t.stock, 0) as available_stock, coalesce(t.stock <= t.threshold, true) as low_stock_alert,

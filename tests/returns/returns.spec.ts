@@ -224,8 +224,12 @@ test('an exchange can be confirmed only once it is even', async ({ page }) => {
   await signIn(page, store, '/returns')
   await recordReturn(page, 'exchange')
   await page.getByRole('button', { name: 'Create return' }).click()
+  await page.getByRole('button', { name: 'Approve' }).click()
+  // It would settle the return without an exchange, and says where that is.
+  await page.getByRole('button', { name: 'Process Return' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('choose them under View Details')
+  await page.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'View Details' }).click()
-  await page.getByRole('button', { name: 'Approve item' }).click()
 
   // Nia can't be mailed an offer of credit.
   await expect(page.getByLabel('Process as')).toBeVisible()

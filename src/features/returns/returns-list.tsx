@@ -136,7 +136,13 @@ export function ReturnsList({ returns, onViewDetails }: ReturnsListProps) {
                 shortLabel="Process"
                 icon={<HandCoins />}
                 busy={processing.busyId === id}
-                onClick={() => processing.ask({ id, type: defaultProcessType(row) })}
+                onClick={() =>
+                  processing.ask({
+                    id,
+                    type: defaultProcessType(row),
+                    isExchange: row.return_type === 'exchange' && !row.credit_offer_status,
+                  })
+                }
               />
             )}
             <RowAction

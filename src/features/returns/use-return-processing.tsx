@@ -8,6 +8,8 @@ import { useReturnActions } from './use-return-actions'
 interface Choice {
   id: string
   type: ProcessType
+  /** Other goods can still be chosen for it. */
+  isExchange?: boolean
 }
 
 /**
@@ -25,7 +27,16 @@ export function useReturnProcessing(onDone: (id: string, hasMore: boolean) => vo
   const ask = (choice: Choice) =>
     preview.mutate(choice, {
       onSuccess: async (found) => {
-        if (!(await confirm(returnQuestion(found, choice.type, formatPrice)))) return
+        const question = returnQuestion(found, choice.type, formatPrice)
+        const message = choice.isExchange ? (
+          <>
+            {question.message} <strong>To give other goods for it instead,</strong> press Cancel and choose
+            them under View Details.
+          </>
+        ) : (
+          question.message
+        )
+        if (!(await confirm({ ...question, message }))) return
         process.mutate(
           { ...choice, amount: found.amount },
           {

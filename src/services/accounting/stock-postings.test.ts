@@ -527,6 +527,33 @@ test('a cost price entered later is opening stock, and a removed variant is writ
   expect(await ledger()).toEqual([0, -54, 54])
 })
 
+test.each<[string, { had: number[]; kept: number[]; added: number[]; books: number[] }]>([
+  ['goods that are divided into new sizes', { had: [10], kept: [], added: [6, 4], books: [100, -100, 0] }],
+  ['those of which one stays as a size', { had: [10], kept: [6], added: [4], books: [100, -100, 0] }],
+  ['those of which more come in', { had: [7, 3], kept: [], added: [6, 9], books: [150, -150, 0] }],
+  ['only what is missing afterwards', { had: [10], kept: [], added: [6, 3], books: [90, -100, 10] }],
+  ['what is missing of other sizes', { had: [7, 3], kept: [7, 1], added: [5], books: [130, -150, 20] }],
+])('a save writes off what is lost: %s', async (_, { had, kept, added, books: expected }) => {
+  const size = (stock: number, index: number) => ({ sku: `S${index}`, price: 25, cost_price: 10, stock })
+  const lamp = { name: 'Lamp', has_variants: true }
+  const { productId, variantIds } = await products.createProductWithAllVariants(lamp, had.map(size), shop.id)
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  await backend.database.query(
+    `update inventory_tracking set delivered_on = delivered_on - 3, arriving_since = arriving_since - interval '3 days'
+     where store_id = $1`,
+    [shop.id],
+  )
+  const sizes = [
+    ...kept.map((stock, index) => ({ id: variantIds[index] ?? '', stock })),
+    ...added.map((stock, index) => ({ ...size(stock, 5 + index), name: `New ${index}` })),
+  ]
+  await products.updateProductWithAllVariants(productId, { has_variants: true }, sizes, shop.id)
+  expect(await ledger()).toEqual(expected)
+})
+
 test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {
   const setActive = (active: boolean) =>
     backend.database.query(

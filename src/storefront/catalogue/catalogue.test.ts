@@ -530,3 +530,49 @@ test('a size without a picture shows that of its colour, else that of the produc
     inventory: { 'BLUE-40': null, 'RED-40': 'red.png', 'RED-41': null },
   })
 })
+
+test('a size that was added later, by its name alone, shows the picture of the colour in its name', async () => {
+  const byHand = ['Blue / XL', 'red, XL', 'Red XL', 'Green / M', 'Dark Red / M', 'XL']
+  const options = ['Red / S', 'Blue / S', 'Blue / M']
+  const dress = await list(
+    nairobi,
+    'Dress',
+    'Kitchen',
+    ...[...options, ...byHand].map((name): [string, number, number] => [name, 1, 1]),
+  )
+  await run('update products set has_variants = true where id = $1', dress)
+  await run(
+    `update product_variants set image = case name when 'Red / S' then 'red.png' when 'Blue / S' then 'blue.png' end,
+       variant_attributes = jsonb_build_object('Color', split_part(name, ' / ', 1), 'Size', split_part(name, ' / ', 2))
+     where product_id = $1 and name = any($2)`,
+    dress,
+    options,
+  )
+  const pictures = async () => {
+    const [row] = await run(
+      'select json_object_agg(variant_name, variant_image) as shown from marketplace_products_view where product_id = $1',
+      dress,
+    )
+    return row
+  }
+  const pictured = await pictures()
+  // One that was added by hand may also be the only one with a picture.
+  await run(
+    `update product_variants set image = case name when 'Blue / XL' then 'blue-xl.png' end where product_id = $1`,
+    dress,
+  )
+  const byItsName = await pictures()
+  await run('update products set deleted_at = now() where id = $1', dress)
+  expect(pictured).toHaveProperty('shown', {
+    'Red / S': 'red.png',
+    'Blue / S': 'blue.png',
+    'Blue / M': 'blue.png',
+    'Blue / XL': 'blue.png',
+    'red, XL': 'red.png',
+    'Red XL': 'red.png',
+    'Green / M': null,
+    'Dark Red / M': null,
+    XL: 'red.png',
+  })
+  expect(byItsName).toMatchObject({ shown: { 'Blue / M': 'blue-xl.png', 'Red / S': null } })
+})

@@ -16,8 +16,9 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     <>
       <strong>Goods in your inventory</strong>, and what you make them from, such as flour, count as a cost
       when they are sold. Record what you pay for either in a category named “Goods for Resale”, or it counts
-      twice. Materials for anything else, such as cloth for work to order, belong in one named “Materials”, or
-      they never count. Pay off an opening balance of Accounts Payable in a category of that name instead.
+      twice. Materials for anything else, such as food for catering or cloth for work to order, belong in one
+      named “Materials”, or they never count. Pay off an opening balance of Accounts Payable in a category of
+      that name instead.
     </>,
   ],
   [
@@ -55,7 +56,7 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
     <>
       <strong>Wear</strong> takes no money, but an expense does: it lowers Cash or Bank. Enter wear by a
       journal entry instead: debit Depreciation Expense, and credit the account that the machine is on, such
-      as Equipment.
+      as Equipment. A machine that you entered as an expense is a cost already, and has no wear to enter.
     </>,
   ],
   [

@@ -144,7 +144,7 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
           placeholder="Enter card value"
           hint={
             !card &&
-            'The books count it as given away. If it was paid for, credit Marketing Expense by a journal entry, and debit Cash or Bank; for one that you sold before you kept these books, debit Owners Capital.'
+            'The books count it as given away. If it was paid for, credit Marketing Expense by a journal entry, and debit Cash or Bank. For one that you sold before you kept these books, or give for goods taken in trade, debit Owners Capital instead.'
           }
         />
         {card && <BalanceMode form={form} card={card} />}

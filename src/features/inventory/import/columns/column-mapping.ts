@@ -39,7 +39,7 @@ export interface ColumnMapping {
   isGuess?: boolean
   /** The column that fits, unless the file is a supplier's, as it seems. */
   invoiced?: string
-  /** Columns with different numbers that all may be meant. */
+  /** Columns with different numbers that all may be meant, or one that may mean something else. */
   candidates?: string[]
 }
 
@@ -74,6 +74,9 @@ for (const { key, label } of IMPORT_TARGET_FIELDS) {
 /** What the store itself pays. */
 const COST =
   / (buy|buying|cost|purchase|supplier|vendor|dealer|trade|wholesale|landed|your|ek|einkauf|einkaufspreis|ihr|achat|revient|fournisseur|votre|coste|costo|compra|proveedor|su) /
+
+/** What a store pays, or what it takes from other businesses. */
+const isTradePrice = (header = '') => /^(?!.* cost ).* (wholesale|trade) /.test(headerWords(header))
 
 /** What was once paid, many of the goods together, a change, or what stands in an account. */
 const OTHER_AMOUNT =
@@ -418,10 +421,8 @@ export function buildInitialMappings(
     if (field === 'price') return priceMatch
     if (field === 'sku') return skuMatch
     if (field !== 'cost_price') return among(field, () => true)
-    const cost =
-      among(field, isNew) ?? among(field, (header) => !/ (wholesale|trade) /.test(headerWords(header)))
+    const cost = among(field, isNew) ?? among(field, (header) => !isTradePrice(header))
     if (cost) return cost
-    // A store may pay it, or take it from other businesses.
     const match = among(field, () => true)
     return match && { ...match, isGuess: true }
   }
@@ -444,6 +445,10 @@ export function buildInitialMappings(
     !matchOf('cost_price') &&
     ![RECOMMENDED, OWN_PRICE].some((names) => names.test(headerWords(price ?? ''))) &&
     headers.some((header, column) => RECOMMENDED.test(headerWords(header)) && samples[column]?.length)
+  const hasOnlyTradePrice = isTradePrice(matchOf('cost_price')?.header)
+  /** Beside a recommended price, or none, it is a supplier's. */
+  const asksForCost =
+    hasOnlyTradePrice && price !== undefined && !/ (rrp|msrp|recommended) /.test(headerWords(price))
   const hasSaleDates = saleDatesOf(file).columns.some((column) => samples[column]?.length)
   const mapped = (sourceField = '') => ({
     sourceField,
@@ -457,10 +462,10 @@ export function buildInitialMappings(
       const { header, isGuess } = match ?? {}
       const rivals =
         match && !isNew(match.header)
-          ? rivalsOf(field.key, match, file, samples).filter(
-              (other) =>
-                field.key !== 'price' || !(taxedOtherwise.test(headerWords(other)) || isReduced(other)),
-            )
+          ? rivalsOf(field.key, match, file, samples).filter((other) => {
+              if (field.key === 'cost_price') return hasOnlyTradePrice || !isTradePrice(other)
+              return field.key !== 'price' || !(taxedOtherwise.test(headerWords(other)) || isReduced(other))
+            })
           : []
       // It lists what the store has bought, and for how much, or what the supplier has.
       const isInvoiced =
@@ -469,6 +474,7 @@ export function buildInitialMappings(
         (field.key === 'price' && mayBeCost) ||
         (field.key === 'stock' &&
           (isSuppliers || (!isOwnStock && / available /.test(headerWords(header ?? '')))))
+      const isOpen = rivals.length > 0 || (field.key === 'cost_price' && asksForCost)
       const isTaken =
         // "Group" matches both fields; mapped to both, it would merge each category into one product.
         (field.key === 'product_group' && !isGrouped) ||
@@ -491,7 +497,7 @@ export function buildInitialMappings(
           !hasSaleDates &&
           /\bsales\b/i.test(header ?? '')) ||
         isInvoiced ||
-        rivals.length > 0 ||
+        isOpen ||
         (field.key === 'stock' &&
           / opening /.test(headerWords(header ?? '')) &&
           headers.some((one) => MOVEMENT.test(headerWords(one)))) ||
@@ -507,7 +513,7 @@ export function buildInitialMappings(
         dataType: field.dataType,
         ...(isGuess && !isTaken && { isGuess }),
         ...(isInvoiced && { invoiced: header }),
-        ...(header && rivals.length > 0 && { candidates: [header, ...rivals] }),
+        ...(header && isOpen && { candidates: [header, ...rivals] }),
       }
     }),
     ...customFields.map(

@@ -114,6 +114,8 @@ export function MappingStep({ importing, categories }: MappingStepProps) {
                       <span className="block text-warning-ink">{warnings.get(targetField)}</span>
                     )}
                   </>
+                ) : candidates?.length === 1 ? (
+                  `Choose "${candidates[0]}" only if it is what you pay, and not what other businesses pay you.`
                 ) : candidates ? (
                   `Choose which is meant: ${candidates.join(', ')}.`
                 ) : (

@@ -75,7 +75,8 @@ export function UploadStep({ categories, busy, onFile }: UploadStepProps) {
             {' '}
             is required for everything you sell and is never estimated. Rows without it are left out — it is
             what your profit, margin and stock valuation are calculated from, and a guessed figure is
-            indistinguishable from a real one once it reaches your books.
+            indistinguishable from a real one once it reaches your books. Leave out sales tax that you
+            reclaim.
           </Help>
           <Help lead="Numbers">
             {' '}
