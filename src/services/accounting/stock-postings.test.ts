@@ -554,6 +554,31 @@ test.each<[string, { had: number[]; kept: number[]; added: number[]; books: numb
   expect(await ledger()).toEqual(expected)
 })
 
+test.each<[string, { had: string[]; added: string[][]; books: number[] }]>([
+  [
+    'phones that are divided into colours',
+    { had: ['A', 'B', 'C'], added: [['A', 'B'], ['C']], books: [30, -30, 0] },
+  ],
+  [
+    'only the phone that is missing afterwards',
+    { had: ['A', 'B', 'C'], added: [['A'], ['C']], books: [20, -30, 10] },
+  ],
+  ['goods that get codes and colours at once', { had: [], added: [['A', 'B'], ['C']], books: [30, -30, 0] }],
+])('a save writes off what is lost: %s', async (_, { had, added, books: expected }) => {
+  const coded = (scannedBarcodes: string[]) => ({ tracking_mode: 'barcode' as const, scannedBarcodes })
+  const { productId } = await addLamp(had.length > 0 ? coded(had) : { stock: 3 })
+  await endDay()
+  const colours = added.map((codes, index) => ({
+    ...coded(codes),
+    sku: `C${index}`,
+    name: `Colour ${index}`,
+    price: 25,
+    cost_price: 10,
+  }))
+  await products.updateProductWithAllVariants(productId, { has_variants: true }, colours, shop.id)
+  expect(await ledger()).toEqual(expected)
+})
+
 test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {
   const setActive = (active: boolean) =>
     backend.database.query(
