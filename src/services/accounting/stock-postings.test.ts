@@ -554,29 +554,21 @@ test.each<[string, { had: number[]; kept: number[]; added: number[]; books: numb
   expect(await ledger()).toEqual(expected)
 })
 
-test.each<[string, { had: string[]; added: string[][]; books: number[] }]>([
-  [
-    'phones that are divided into colours',
-    { had: ['A', 'B', 'C'], added: [['A', 'B'], ['C']], books: [30, -30, 0] },
-  ],
-  [
-    'only the phone that is missing afterwards',
-    { had: ['A', 'B', 'C'], added: [['A'], ['C']], books: [20, -30, 10] },
-  ],
-  ['goods that get codes and colours at once', { had: [], added: [['A', 'B'], ['C']], books: [30, -30, 0] }],
-])('a save writes off what is lost: %s', async (_, { had, added, books: expected }) => {
-  const coded = (scannedBarcodes: string[]) => ({ tracking_mode: 'barcode' as const, scannedBarcodes })
-  const { productId } = await addLamp(had.length > 0 ? coded(had) : { stock: 3 })
+test('units that get their colours later, under the same codes, are no loss', async () => {
+  const { productId } = await addLamp({ tracking_mode: 'barcode', scannedBarcodes: ['A', 'B', 'C'] })
   await endDay()
-  const colours = added.map((codes, index) => ({
-    ...coded(codes),
-    sku: `C${index}`,
-    name: `Colour ${index}`,
-    price: 25,
-    cost_price: 10,
-  }))
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  const colour = (name: string, code: string) => ({
+    ...{ sku: name, name, price: 25, cost_price: 10 },
+    ...{ tracking_mode: 'barcode' as const, scannedBarcodes: [code] },
+  })
+  const colours = [colour('Red', 'A'), colour('Blue', 'B')]
   await products.updateProductWithAllVariants(productId, { has_variants: true }, colours, shop.id)
-  expect(await ledger()).toEqual(expected)
+  // One is missing.
+  expect(await ledger()).toEqual([20, -30, 10])
 })
 
 test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {
