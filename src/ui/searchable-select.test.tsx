@@ -78,6 +78,14 @@ test('the keyboard searches, walks past disabled rows, wraps round and chooses',
   expect(rows()).toEqual(['Red'])
 })
 
+test('opens at what is chosen, so that Enter changes nothing', async () => {
+  const change = vi.fn()
+  await render(<SearchableSelect options={OPTIONS} value="b" onChange={change} />)
+  await click('combobox', 'Blue')
+  await press('Enter')
+  expect(change).toHaveBeenCalledExactlyOnceWith('b')
+})
+
 test('offers to create only what no option is called', async () => {
   const create = vi.fn()
   await render(<SearchableSelect options={OPTIONS} onChange={vi.fn()} onCreate={create} />)

@@ -105,6 +105,12 @@ export function SearchableSelect(props: SearchableSelectProps) {
     onSearch?.(text)
   }
 
+  const changeOpen = (opens: boolean) => {
+    // A second Enter leaves the choice as it is.
+    if (opens && props.value) setHighlighted(`option ${props.value}`)
+    setOpen(opens)
+  }
+
   const foundOptions = onSearch ? options : findOptions(options, search)
   const name = search.trim()
   // Also while they load: if that fails, the end of the second attempt must not begin a third.
@@ -120,7 +126,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
   }
 
   return (
-    <Popover.Root open={open} onOpenChange={setOpen}>
+    <Popover.Root open={open} onOpenChange={changeOpen}>
       <div className={cn('relative w-full min-w-0', className)}>
         <Popover.Trigger
           {...control}

@@ -748,6 +748,17 @@ test('a barcode that two products have is the one that the cashier chooses', asy
   await expect(cart(page)).toContainText('KSh 4,760.00')
   await page.keyboard.press('Enter')
   await expect(cart(page)).toContainText('KSh 4,790.00')
+  // After a click the next name begins anew, and a scan changes nothing of what Enter does.
+  await page.keyboard.type('bulb', { delay: 90 })
+  await press('One more: Bulb')
+  await page.keyboard.type('soap', { delay: 90 })
+  await press('One more: Soap')
+  await expect(cart(page)).toContainText('KSh 4,840.00')
+  await scan(page, '6001000000003')
+  await question.getByRole('button', { name: 'Bulb' }).click()
+  await expect(cart(page)).toContainText('KSh 4,870.00')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeVisible()
 })
 
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({

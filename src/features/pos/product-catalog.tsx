@@ -47,6 +47,18 @@ export interface ProductCatalogProps {
   onCount?: () => void
 }
 
+/** What the cashier did with the list of a search. */
+interface ListMarks {
+  search: string
+  page: number
+  /** By the arrow keys; the first row is marked without them. */
+  chosenIndex: number | null
+  /** What was searched for is in the cart, by a click or a scan: Enter goes on to the payment and adds nothing more. */
+  isServed: boolean
+}
+
+const unmarked = (search: string): ListMarks => ({ search, page: 1, chosenIndex: null, isServed: false })
+
 interface ScannerSwitchProps {
   enabled: boolean
   scanning: boolean
@@ -89,13 +101,11 @@ export function ProductCatalog({
   onCount,
 }: ProductCatalogProps) {
   const [search, setSearch] = useState('')
-  const [page, setPage] = useState(1)
-  /** By the arrow keys; the first row is marked without them. */
-  const [chosenIndex, setChosenIndex] = useState<number | null>(null)
+  /** Kept while a scan's keys pass through the search, which then gets its text back. */
+  const [lastMarks, setMarks] = useState(unmarked(''))
+  const marks = lastMarks.search === search ? lastMarks : unmarked(search)
+  const { page, chosenIndex, isServed } = marks
   const markedIndex = chosenIndex ?? 0
-  /** What was searched for is in the cart, by a click or a scan: Enter goes on to the payment and adds nothing more. */
-  const [servedSearch, setServedSearch] = useState('')
-  const isServed = search !== '' && servedSearch === search && chosenIndex === null
   const [scannerOn, setScannerOn] = useState(true)
   const [ownLookup, setOwnLookup] = useState(false)
   const { handleScan, addScanned, choose, choiceDialog } = useScanHandler(
@@ -132,15 +142,16 @@ export function ProductCatalog({
 
   function changeSearch(text: string) {
     setSearch(text)
-    setPage(1)
-    setChosenIndex(null)
-    setServedSearch('')
+    setMarks(unmarked(text))
   }
 
-  function serve() {
-    setChosenIndex(null)
-    setServedSearch(search)
+  function typeSearch(text: string) {
+    // Typed once more, it asks for one more.
+    if (text === lastMarks.search && text.startsWith(search)) changeSearch(text)
+    else setSearch(text)
   }
+
+  const serve = () => setMarks({ ...marks, chosenIndex: null, isServed: search !== '' })
 
   /** A scan may be of something else than what is searched for, which is still to come. */
   async function addServing(...[row, code]: Parameters<AddToCart>) {
@@ -182,11 +193,12 @@ export function ProductCatalog({
 
   function move(by: 1 | -1) {
     const next = markedIndex + by
-    if (rows[next]) return setChosenIndex(next)
+    const mark = (chosenIndex: number, onPage = page) =>
+      setMarks({ search, page: onPage, chosenIndex, isServed: false })
+    if (rows[next]) return mark(next)
     const turned = page + by
-    if (turned < 1 || turned > pageCount(foundProducts.length, PAGE_SIZE)) return setChosenIndex(markedIndex)
-    setPage(turned)
-    setChosenIndex(by === 1 ? 0 : PAGE_SIZE - 1)
+    if (turned < 1 || turned > pageCount(foundProducts.length, PAGE_SIZE)) return mark(markedIndex)
+    mark(by === 1 ? 0 : PAGE_SIZE - 1, turned)
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
@@ -215,6 +227,9 @@ export function ProductCatalog({
         onCount()
         break
       default:
+        // The next product's name would follow the last one's.
+        if (isServed && event.key.length === 1 && !event.ctrlKey && !event.metaKey)
+          event.currentTarget.select()
         return
     }
     event.preventDefault()
@@ -237,7 +252,7 @@ export function ProductCatalog({
           enterKeyHint="search"
           data-scanner-input="true"
           value={search}
-          onValueChange={changeSearch}
+          onValueChange={typeSearch}
           onKeyDown={onKeyDown}
           leading={<Search aria-hidden="true" />}
           trailing={
@@ -312,7 +327,7 @@ export function ProductCatalog({
           currentPage={page}
           totalItems={foundProducts.length}
           itemsPerPage={PAGE_SIZE}
-          onPageChange={setPage}
+          onPageChange={(page) => setMarks({ ...marks, page })}
           label="products"
         />
       </div>

@@ -109,6 +109,10 @@ export function ConditionsSection({ form, choices }: SectionProps) {
             ...namedOptions([...choices.tiers.map((one) => one.name), tier].filter(Boolean)),
           ]}
         />
+        <p className="text-ink-faint text-xs sm:col-span-2">
+          Shoppers pay the price for their segment or tier once they are signed in to an account with a
+          confirmed email address. “Mail Me a Link” above their orders there confirms it.
+        </p>
       </fieldset>
     </section>
   )

@@ -83,7 +83,7 @@ export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
       {!profile.verified_email && (
         <Notice
           className="mb-5"
-          title="Did you order as a guest?"
+          title="Confirm your email address"
           action={
             <Link
               to="/forgot-password"
@@ -94,8 +94,8 @@ export function OrdersTab({ profile }: { profile: MarketplaceCustomer }) {
             </Link>
           }
         >
-          Those orders appear here once you have shown that {profile.email} is yours. Choosing a new password
-          by a mailed link does that.
+          Orders that you made as a guest then appear here, and you pay the prices that stores give their
+          regular customers. Choosing a new password by a mailed link shows that {profile.email} is yours.
         </Notice>
       )}
       <QueryState
