@@ -777,11 +777,12 @@ end $$;
  * What the ledger is to know of a save that divides goods into new variants, such as a product's first sizes. As many as these
  * bring were not lost where they were before: they leave there in the way in which they arrive.
  */
-create function app.divide_goods(stock_changes jsonb, present_ids uuid[], divided_ids uuid[]) returns jsonb
+create function app.divide_goods(stock_changes jsonb, saved_ids uuid[], present_ids uuid[], divided_ids uuid[]) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  brought integer := (select sum(quantity) from jsonb_populate_recordset(null::unposted_stock_changes, stock_changes)
-    where variant_id <> all (present_ids) and not is_correction and is_revaluation is not true);
+  -- Units with codes of their own are in the ledger already.
+  brought integer := (select sum(delivered) from inventory_tracking
+    where variant_id = any (saved_ids) and variant_id <> all (present_ids) and delivered_on = app.store_day(store_id));
   result jsonb := '[]';
   change jsonb;
   lost integer;
@@ -852,7 +853,8 @@ begin
     update product_variants set deleted_at = now(), is_default = false where id = any (retired_ids);
   end if;
   result := app.save_variants(product, p_variants);
-  result := result || jsonb_build_object('stock_changes', app.divide_goods(removed_stock || (result -> 'stock_changes'), present_ids,
+  result := result || jsonb_build_object('stock_changes', app.divide_goods(removed_stock || (result -> 'stock_changes'),
+    array(select jsonb_array_elements_text(result -> 'variant_ids')::uuid), present_ids,
     -- Of several that stay, a lower count has nothing to do with what is new.
     case when cardinality(present_ids) = 1 then present_ids else retired_ids end));
   update products p set has_variants = true where id = product.id and not has_variants

@@ -43,6 +43,7 @@ test('a wholesaler is led to the first buyer, and sees stock in place of a till 
     .eq('id', store.id)
     .throwOnError()
   await signIn(page, store)
+  await expect(page.getByText('Set your tax rate in Settings first')).toBeVisible()
   await page.getByRole('main').getByRole('link', { name: 'Buyer Accounts' }).click()
   await expect(page.getByText('No buyer accounts yet')).toBeVisible()
 

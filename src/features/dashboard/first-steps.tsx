@@ -19,12 +19,9 @@ const FIRST_BUYER = {
   to: '/b2b/buyers',
 }
 
-const PRODUCT_TEXT =
-  'It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog.'
-
 interface FirstStepsProps {
   hasProducts: boolean
-  /** A store without shoppers, and so without a till. */
+  /** A store that was opened for wholesale, and has no till yet. Shoppers may buy from it online all the same. */
   isWholesaler: boolean
 }
 
@@ -34,9 +31,7 @@ export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
   const steps = [
     {
       title: 'Add your first product',
-      text: isWholesaler
-        ? PRODUCT_TEXT
-        : `${PRODUCT_TEXT} Set your tax rate in Settings first, as shoppers may buy online at once. They can only collect until you set up delivery under E-commerce.`,
+      text: 'It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog. Set your tax rate in Settings first, as shoppers may buy online at once. They can only collect until you set up delivery under E-commerce.',
       label: 'Add product',
       to: '/inventory?new=product',
       isDone: hasProducts,

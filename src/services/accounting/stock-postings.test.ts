@@ -554,6 +554,23 @@ test.each<[string, { had: number[]; kept: number[]; added: number[]; books: numb
   expect(await ledger()).toEqual(expected)
 })
 
+test('units that get their colours later, under the same codes, are no loss', async () => {
+  const { productId } = await addLamp({ tracking_mode: 'barcode', scannedBarcodes: ['A', 'B', 'C'] })
+  await endDay()
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  const colour = (name: string, code: string) => ({
+    ...{ sku: name, name, price: 25, cost_price: 10 },
+    ...{ tracking_mode: 'barcode' as const, scannedBarcodes: [code] },
+  })
+  const colours = [colour('Red', 'A'), colour('Blue', 'B')]
+  await products.updateProductWithAllVariants(productId, { has_variants: true }, colours, shop.id)
+  // One is missing.
+  expect(await ledger()).toEqual([20, -30, 10])
+})
+
 test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {
   const setActive = (active: boolean) =>
     backend.database.query(
