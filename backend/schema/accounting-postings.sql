@@ -663,6 +663,31 @@ create function app.stock_misplaced(store uuid, codes text[]) returns jsonb lang
 $$;
 
 /**
+ * What the ledger is to know of goods that are entered again under their SKU within a day of being deleted, such as those of a
+ * product that becomes a size of another: they were neither lost nor delivered.
+ */
+create function app.stock_moved(store uuid, changes jsonb) returns jsonb language sql set search_path = public as $$
+  with entered as (
+    select deleted.id, least(t.written_off, c.quantity)::integer as units
+    from jsonb_populate_recordset(null::unposted_stock_changes, changes) c
+    join product_variants present on present.id = c.variant_id
+    join product_variants deleted on deleted.store_id = store and deleted.sku = present.sku
+      and deleted.deleted_at > now() - interval '1 day' and deleted.product_id <> present.product_id
+    join inventory_tracking t on t.variant_id = deleted.id
+    where c.is_opening and not c.is_correction and c.quantity > 0 and t.written_off > 0
+    -- Its stock may be changing, and waiting for it out of order could deadlock.
+    for no key update of t skip locked
+  ), moved as (
+    update inventory_tracking t set written_off = written_off - units, undelivered = undelivered + units
+    from entered where t.variant_id = entered.id returning t.variant_id, units
+  )
+  select coalesce(jsonb_agg(jsonb_build_object('variant_id', v.id, 'sku', v.sku, 'variant_name', v.name, 'product_name', p.name,
+    'unit_cost', coalesce(v.cost_price, 0), 'quantity', quantity, 'is_opening', false, 'is_correction', quantity > 0)), '[]')
+  from moved m join product_variants v on v.id = m.variant_id join products p on p.id = v.product_id,
+    lateral (values (m.units), (-m.units)) change (quantity)
+$$;
+
+/**
  * Units that come in or go out under their own codes are a change of stock too. They are scanned one by one, so a delivery
  * would pass for units that were missing: only those that bear the same codes are found again.
  */

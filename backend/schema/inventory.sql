@@ -151,6 +151,7 @@ create unique index barcode_inventory_barcode_key on barcode_inventory (store_id
 create index on products (store_id, name);
 create index on products (category_id);
 create index on products (subcategory_id);
+create index on product_variants (store_id, sku) where deleted_at is not null;
 create index on product_variants (product_id);
 -- Few variants have a picture of their own, and lists look for it among each one’s siblings.
 create index on product_variants (product_id) where image <> '' and deleted_at is null;
@@ -907,7 +908,7 @@ begin
   result := app.begin_save(store, save_key) -> 0;
   if result is not null then return result; end if;
   result := case when is_new then app.create_product(store, product, variants) else app.update_product(store, product, variants) end;
-  perform app.post_stock_changes(store, result -> 'stock_changes');
+  perform app.post_stock_changes(store, (result -> 'stock_changes') || app.stock_moved(store, result -> 'stock_changes'));
   perform app.end_save(store, save_key, jsonb_build_array(result - 'stock_changes'));
   return result - 'stock_changes';
 end $$;
@@ -1133,7 +1134,7 @@ begin
   result := coalesce(result, app.write_rows_singly(p_store_id, p_rows));
   answers := result -> 'answers';
   perform app.time_sales(p_store_id, p_rows, answers);
-  perform app.post_stock_changes(p_store_id, result -> 'stock_changes');
+  perform app.post_stock_changes(p_store_id, (result -> 'stock_changes') || app.stock_moved(p_store_id, result -> 'stock_changes'));
   perform app.end_save(p_store_id, p_save_key, answers);
   return answers;
 end $$;

@@ -56,6 +56,19 @@ const endDay = () =>
     [shop.id],
   )
 
+/** All goods have been there for three days. */
+async function passDays() {
+  await backend.database.query(
+    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
+    [shop.id],
+  )
+  await backend.database.query(
+    `update inventory_tracking set delivered_on = delivered_on - 3, arriving_since = arriving_since - interval '3 days'
+     where store_id = $1`,
+    [shop.id],
+  )
+}
+
 test('a count that falls is written off, one that is corrected taken back, and a delivery is neither', async () => {
   const { variantIds } = await addLamp({ stock: 19 })
   await endDay()
@@ -549,15 +562,7 @@ test.each<[string, { had: number[]; kept: number[]; added: number[]; books: numb
   const size = (stock: number, index: number) => ({ sku: `S${index}`, price: 25, cost_price: 10, stock })
   const lamp = { name: 'Lamp', has_variants: true }
   const { productId, variantIds } = await products.createProductWithAllVariants(lamp, had.map(size), shop.id)
-  await backend.database.query(
-    `update product_variants set created_at = now() - interval '3 days' where store_id = $1`,
-    [shop.id],
-  )
-  await backend.database.query(
-    `update inventory_tracking set delivered_on = delivered_on - 3, arriving_since = arriving_since - interval '3 days'
-     where store_id = $1`,
-    [shop.id],
-  )
+  await passDays()
   const sizes = [
     ...kept.map((stock, index) => ({ id: variantIds[index] ?? '', stock })),
     ...added.map((stock, index) => ({ ...size(stock, 5 + index), name: `New ${index}` })),
@@ -581,6 +586,25 @@ test('units that get their colours later, under the same codes, are no loss', as
   await products.updateProductWithAllVariants(productId, { has_variants: true }, colours, shop.id)
   // One is missing.
   expect(await ledger()).toEqual([20, -30, 10])
+})
+
+test('goods of a deleted product that become a size of another were neither lost nor delivered', async () => {
+  const size = (sku: string, stock: number) => ({ name: sku, sku, price: 25, cost_price: 10, stock })
+  const add = (name: string, sku: string, stock: number) =>
+    products.createProductWithAllVariants({ name }, [size(sku, stock)], shop.id)
+  const small = await add('Small lock', 'S', 4)
+  const large = await add('Large lock', 'L', 7)
+  await passDays()
+  await products.deleteProduct(large.productId, shop.id)
+  expect(await ledger()).toEqual([40, -110, 70])
+  const present = { id: small.variantIds[0] ?? '', name: 'S' }
+  const known = { has_variants: true }
+  await products.updateProductWithAllVariants(small.productId, known, [present, size('L', 9)], shop.id)
+  expect(await ledger()).toEqual([130, -130, 0])
+  // What was found once is not found again.
+  await products.deleteProduct(small.productId, shop.id)
+  await add('Lock', 'L', 9)
+  expect(await ledger()).toEqual([90, -130, 40])
 })
 
 test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {

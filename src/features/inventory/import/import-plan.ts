@@ -212,6 +212,10 @@ const SCANNED = /^\d{8,14}$/
 /** A scanned code without the zeros that lists put before it and spreadsheets drop. Shorter ones are a store's own. */
 const scannedCode = (code: string) => (SCANNED.test(withoutZeros(code)) ? withoutZeros(code) : code)
 
+/** What lists call EAN or UPC is kept as GTIN, and others have the same as barcode. */
+const codeOf = ({ barcode, gtin }: { barcode?: string | null; gtin?: string | null }) =>
+  scannedCode(barcode || (SCANNED.test(gtin ?? '') && gtin) || '') || null
+
 /**
  * Finds the store's variants by their SKU in any case; the first wins if two differ only in that. A number is found without
  * its leading zeros too, which a spreadsheet may have dropped from this file, or from the one that brought the goods, and a
@@ -225,9 +229,11 @@ export function skuFinder(items: readonly InventoryItem[]) {
   ])
   const scanned = new Map<string, InventoryItem | undefined>()
   for (const item of items) {
-    const code = scannedCode(item.barcode ?? '')
+    const code = codeOf(item)
     // Shorter ones may be another product's SKU.
-    if (SCANNED.test(code)) scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
+    if (code && SCANNED.test(code)) {
+      scanned.set(code, scanned.has(code) || item.shares_barcode ? undefined : item)
+    }
   }
   const named = new Map<string, InventoryItem | undefined>()
   for (const item of items) {
@@ -263,7 +269,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
 
 /** The row has the product's barcode in place of its SKU. */
 const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
-  SCANNED.test(sku ?? '') && scannedCode(sku ?? '') === scannedCode(item.barcode ?? '')
+  SCANNED.test(sku ?? '') && scannedCode(sku ?? '') === codeOf(item)
 
 /** Suppliers list goods by their barcodes alone, under names that shoppers wouldn't understand. */
 const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>
@@ -291,15 +297,11 @@ interface Catalogue {
   customFields: readonly CustomFieldDefinition[]
 }
 
-/** Many a supplier's list has as GTIN what the store has scanned as barcode. */
-const codeOf = ({ barcode, gtin }: Pick<ImportRow['record'], 'barcode' | 'gtin'>) =>
-  scannedCode(barcode || (SCANNED.test(gtin ?? '') && gtin) || '') || null
-
 /** Finds out for each row whose barcode its own already is. */
 function codeOwners(items: readonly InventoryItem[], productOf: (row: JoinedRow) => string | undefined) {
   const owners = new Map<string, { product: string; name: string }>()
   for (const item of items) {
-    const code = codeOf({ barcode: item.barcode, gtin: item.gtin ?? undefined })
+    const code = codeOf(item)
     if (code && !owners.has(code)) owners.set(code, { product: item.product_id, name: item.name })
   }
   return (row: JoinedRow): string | null => {

@@ -1130,10 +1130,15 @@ Fuse,,Bakery,9,1,${price},
     expect(previewed.map(({ existing }) => existing?.sku)).toEqual(['A', undefined])
     // A supplier has names of its own, and a spreadsheet has dropped a zero.
     await service.runImport(await imported([{ SKU: 'D', Barcode: '0745110120018' }]))
-    const list = await read(`SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12`)
+    // The store's first list called its barcodes EAN.
+    await service.runImport(await imported([{ SKU: 'E', GTIN: '5012340001529' }]))
+    const list = await read(
+      `SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12\n5012340001529,BULB 9W,12`,
+    )
     expect(list.previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
       ['A', ['price']],
       ['D', ['price']],
+      ['E', ['price']],
     ])
   })
 
