@@ -465,8 +465,9 @@ begin
   if units = 0 then return '[]'; end if;
   select * into tracked from inventory_tracking where variant_id = variant.id for no key update;
   if tracked.delivered_on is distinct from today then
-    -- What went on the day of a delivery was thrown away, and can't be found again later.
-    if is_count and tracked.delivered > 0 and not is_coded then tracked.written_off := 0; end if;
+    -- What went on the day of a delivery was thrown away, and can't be found again later. Nor is what comes into a shelf
+    -- that was emptied on another day: that is filled again.
+    if is_count and (tracked.delivered > 0 or before = 0) and not is_coded then tracked.written_off := 0; end if;
     tracked.delivered := 0;
     tracked.arriving := 0;
     tracked.found_singly := 0;

@@ -44,6 +44,8 @@ interface SharedProps {
   allowClear?: boolean
   /** What a barcode scanner types into the search is the page's: its Enter would choose an option. */
   leavesScans?: boolean
+  /** What gets the focus after a choice; the box itself, if there is nothing. */
+  findNext?: () => HTMLElement | null
 }
 
 interface SingleProps {
@@ -78,6 +80,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const [highlighted, setHighlighted] = useState('')
   const control = useFieldControl(props)
   const box = useRef<HTMLButtonElement>(null)
+  const hasChosen = useRef(false)
   useEffect(() => {
     if (!open) return
     // A phone's keyboard takes half of the window, and the list finds its place beside the box.
@@ -97,6 +100,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
     } else {
       props.onChange(value)
       if (search) changeSearch('')
+      hasChosen.current = true
       setOpen(false)
     }
   }
@@ -172,6 +176,13 @@ export function SearchableSelect(props: SearchableSelectProps) {
           // A dialog beneath stops every wheel that reaches the document.
           onWheel={(event) => event.stopPropagation()}
           onTouchMove={(event) => event.stopPropagation()}
+          onCloseAutoFocus={(event) => {
+            const next = hasChosen.current && props.findNext?.()
+            hasChosen.current = false
+            if (!next) return
+            event.preventDefault()
+            next.focus()
+          }}
           className={cn(POPUP, 'w-(--radix-popover-trigger-width) min-w-48 max-w-[calc(100vw-1rem)]')}
         >
           <Command

@@ -112,6 +112,8 @@ test('a recurring expense waits for approval, and is then paid', async ({ page }
   await signIn(page, await openStore(), '/expenses?tab=recurring')
   await button(page, 'New Recurring Expense').click()
   const form = page.getByRole('dialog')
+  await form.getByLabel('Category').selectOption('Bank Fees & Charges')
+  await expect(form.getByText('What you pay back of a loan')).toBeVisible()
   await form.getByLabel('Template Name').fill('Cleaning')
   await form.getByLabel('Amount').fill('800')
   await form.getByLabel('Frequency').selectOption('weekly')

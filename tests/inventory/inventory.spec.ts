@@ -150,6 +150,19 @@ test('a bulk edit shows long figures and names in full', async ({ page }) => {
   }
 })
 
+test.describe('on a phone', () => {
+  test.use({ hasTouch: true, isMobile: true, viewport: { width: 390, height: 844 } })
+
+  test('Bulk Edit shows prices in millions in full', async ({ page }) => {
+    const store = await openStore()
+    await shelve(store, [{ name: 'Ring', price: 12500000 }])
+    await signIn(page, store, '/inventory/bulk-edit')
+    const price = page.getByLabel('Price of Ring')
+    await expect(price).toHaveValue('12500000')
+    expect(await price.evaluate((input) => input.scrollWidth - input.clientWidth)).toBe(0)
+  })
+})
+
 test('a long list renders the rows in view, and hundreds on paper, which says how many it leaves out', async ({
   page,
 }) => {

@@ -199,14 +199,19 @@ test('a partial refund asks for its amount, and the order says what is still to 
   await expect(payment).toHaveValue('partially_refunded')
 })
 
-test('cancelling a partially refunded order says that the payment is not refunded', async ({ page }) => {
+test('cancelling a shipped, partially refunded order says what becomes of the payment and the goods', async ({
+  page,
+}) => {
   const store = await openStore()
   const { id, order_number } = await placeOrder(store)
   const refund = { payment_status: 'partially_refunded', paid_at: new Date().toISOString() }
-  await service().from('online_orders').update(refund).eq('id', id).throwOnError()
+  const sent = { ...refund, order_status: 'shipped' }
+  await service().from('online_orders').update(sent).eq('id', id).throwOnError()
   await signIn(page, store, '/orders')
   await page.getByLabel(`Order status for ${order_number}`).selectOption('cancelled')
-  await expect(page.getByText('Their payment is not refunded by this.')).toBeVisible()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('Their payment is not refunded by this.')
+  await expect(question).toContainText('take off there what doesn’t come back')
 })
 
 test('an order asks before it closes over unsaved details', async ({ page }) => {

@@ -257,6 +257,7 @@ test('a split shift, a closure and thresholds are saved', async ({ page }) => {
 
   await button(page, 'Add Your First Exception').click()
   await page.getByRole('dialog').getByLabel('Date').fill('2025-12-25')
+  await expect(page.getByRole('dialog')).toContainText('Nobody can order online on this day')
   await page.getByRole('dialog').getByRole('button', { name: 'Add Exception' }).click()
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.getByLabel('Small order threshold').fill('500')

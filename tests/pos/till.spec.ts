@@ -759,6 +759,23 @@ test('a barcode that two products have is the one that the cashier chooses', asy
   await expect(cart(page)).toContainText('KSh 4,870.00')
   await page.keyboard.press('Enter')
   await expect(page.getByRole('button', { name: 'Complete Payment' })).toBeVisible()
+  await page.goBack()
+  // On a low screen the marked row stays in sight.
+  await page.setViewportSize({ width: 1280, height: 420 })
+  await page.keyboard.type('p', { delay: 90 })
+  const rows = products.getByRole('row').filter({ has: page.getByRole('button') })
+  await expect(rows).toHaveCount(4)
+  for (const at of [1, 2, 3]) {
+    await page.keyboard.press('ArrowDown')
+    await expect(rows.nth(at)).toBeInViewport({ ratio: 0.9 })
+  }
+  // On-screen keyboards send no keys; a tap gives the search the focus again.
+  await press('One more: Soap')
+  const search = page.getByRole('searchbox', { name: 'Search products' })
+  await search.blur()
+  await search.focus()
+  await page.keyboard.insertText('bulb')
+  await expect(search).toHaveValue('bulb')
 })
 
 test('the next customer gets a reward that was declined; a failed detection drops only the gift card', async ({
@@ -791,6 +808,7 @@ test('the next customer gets a reward that was declined; a failed detection drop
   }
   await choose(/Nia/)
   await expect(cash).toHaveValue('400.00')
+  await expect(cash).toBeFocused()
 
   await page.route('**/gift_card_automation_rules?*', (route) => route.fulfill({ status: 400, json: {} }))
   await choose(/walk-in/i)

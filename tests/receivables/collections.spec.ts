@@ -114,6 +114,19 @@ test('an invoice with product lines is mailed and paid', async ({ page }) => {
   ])
 })
 
+test('on a phone an invoice shows a price in full beside a large amount', async ({ page }) => {
+  const store = await openStore()
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, store, '/collections')
+  await page.getByRole('button', { name: /^Add/ }).first().click()
+  await press(page, 'Add custom row')
+  await page.getByLabel('Qty').fill('10')
+  const price = page.getByLabel('Unit price')
+  await price.fill('1250000.00')
+  await expect(page.getByText(/^Total .*12,500,000\.00$/)).toBeVisible()
+  expect(await price.evaluate((field) => field.scrollWidth - field.clientWidth)).toBe(0)
+})
+
 test('saving the invoice settings leaves alone what was not edited, and payment methods keep their order', async ({
   page,
 }) => {

@@ -71,9 +71,11 @@ export function useOrderActions() {
     const refund = isHeldByPlatform
       ? 'goes back to them through the platform, less any refund or store credit that they already have'
       : 'is not refunded by this'
-    const goods = order.refunds.length
-      ? ' All of its goods are put back into stock: take off there what you had counted in again after a refund.'
-      : ''
+    const isSent = ['shipped', 'delivered'].includes(order.order_status ?? '')
+    const surplus = order.refunds.length
+      ? 'what you had counted in again after a refund'
+      : isSent && 'what doesn’t come back'
+    const goods = surplus ? ` All of its goods are put back into stock: take off there ${surplus}.` : ''
     const isConfirmed = await confirm({
       title: `Cancel order ${order.order_number}?`,
       message: `The customer will see this order as cancelled.${isPaid ? ` Their payment ${refund}.` : ''}${goods}`,

@@ -254,6 +254,8 @@ export function ProductCatalog({
           value={search}
           onValueChange={typeSearch}
           onKeyDown={onKeyDown}
+          // On-screen keyboards don't tell their keys.
+          onFocus={(event) => isServed && event.target.select()}
           leading={<Search aria-hidden="true" />}
           trailing={
             <>

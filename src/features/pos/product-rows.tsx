@@ -9,6 +9,10 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { TableHeading } from '@/ui/table'
+import { isTouch } from './focus'
+
+/** Enter takes the marked row, so it is in sight. A finger chooses where the list stands. */
+const reveal = (row: HTMLElement | null) => void (isTouch() || row?.scrollIntoView({ block: 'nearest' }))
 
 interface ActionProps {
   row: TillProduct
@@ -87,6 +91,7 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
         {rows.map((row, at) => (
           <tr
             key={row.variant_id}
+            ref={at === marked ? reveal : undefined}
             className={cn(
               'grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3 border-line-soft border-b px-3 py-2 @md:grid-cols-[auto_minmax(0,1fr)_auto_auto] @2xl:table-row',
               '@2xl:[&>td]:border-line-soft @2xl:[&>td]:border-b @2xl:[&>td]:px-3 @2xl:[&>td]:py-1.5',

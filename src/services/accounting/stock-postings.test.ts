@@ -123,6 +123,18 @@ test('what a bakery throws away at night is a cost, also if as much is baked the
   expect(await ledger()).toEqual([90, -200, 110])
 })
 
+test('what comes into a shelf that was emptied on an earlier day is a delivery, also if it is less than was thrown away', async () => {
+  const variantId = await addKnownLamp()
+  const count = (stock: number) => products.updateInventoryTracking(variantId, { stock }, shop.id)
+  await count(25)
+  await endDay()
+  await count(0)
+  expect(await ledger()).toEqual([0, -250, 250])
+  await endDay()
+  await count(20)
+  expect(await ledger()).toEqual([200, -450, 250])
+})
+
 test('a mistyped delivery that is corrected soon is no loss, and hides none of the next days', async () => {
   const variantId = await addKnownLamp()
   const change = (stock: object) => products.updateInventoryTracking(variantId, stock, shop.id)

@@ -68,7 +68,8 @@ const HINTS: [categories: RegExp, hint: ReactNode][] = [
   ],
 ]
 
-function hintFor(category = '') {
+/** Where the money is booked as no cost, or twice, the right category. */
+export function hintFor(category = '') {
   if (/contract/i.test(category)) {
     return (
       <>

@@ -26,6 +26,7 @@ import {
 import { FormDialog } from '@/shared/forms/form-dialog'
 import { mergedEdits } from '@/shared/forms/merged-edits'
 import { useZodForm } from '@/shared/forms/use-zod-form'
+import { hintFor } from '../categories/category-field'
 import { EXPENSE_PAYMENT_METHOD_OPTIONS } from '../payment-methods'
 import { templateSchema, templateValues } from './template-values'
 
@@ -73,7 +74,7 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
     defaultValues: templateValues(getStoreDay(timeZone), template),
     onSubmit: save.mutateAsync,
   })
-  const { frequency, start_date, hasEndDate, hasApproval } = form.watch()
+  const { category_id, frequency, start_date, hasEndDate, hasApproval } = form.watch()
 
   const options = (categories.data ?? []).map(({ id, name }) => ({ value: id, label: name }))
   // Its category may have been deleted since.
@@ -112,8 +113,10 @@ export function RecurringExpenseForm({ template, onClose }: Props) {
           label="Category"
           options={[{ value: '', label: 'Select category' }, ...options]}
           hint={
-            categories.isLoadingError && (
+            categories.isLoadingError ? (
               <span className="text-danger-ink">Failed to load expense categories</span>
+            ) : (
+              hintFor(options.find(({ value }) => value === category_id)?.label)
             )
           }
         />

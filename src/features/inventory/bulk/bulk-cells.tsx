@@ -68,8 +68,11 @@ export function NameCell({ label, isInvalid, onChange, className, ...rest }: Nam
   )
 }
 
-/** No padding at the start: the columns are narrow, and a figure that is cut off reads as another one. */
-const FIGURE = 'pl-0 text-right tabular-nums'
+/**
+ * No padding at the start: the columns are narrow, and a figure that is cut off reads as another one. Phones have larger
+ * digits, which stand closer to leave room for eight.
+ */
+const FIGURE = 'pl-0 text-right tabular-nums pointer-coarse:pr-0.5 pointer-coarse:tracking-tighter'
 
 interface NumberCellProps {
   field: 'price' | 'cost_price' | 'threshold'

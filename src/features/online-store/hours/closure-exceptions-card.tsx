@@ -130,12 +130,21 @@ function ExceptionDialog({ onClose }: { onClose: () => void }) {
     },
     onSubmit: add.mutateAsync,
   })
+  const hasHours = form.watch('exception_type') === 'special_hours'
   return (
     <FormDialog form={form} title="Add Closure Exception" submitLabel="Add Exception" onClose={onClose}>
       <DateField form={form} name="exception_date" label="Date" required />
-      <SelectField form={form} name="exception_type" label="Type" options={TYPES} />
+      <SelectField
+        form={form}
+        name="exception_type"
+        label="Type"
+        options={TYPES}
+        hint={
+          hasHours ? undefined : 'Nobody can order online on this day, even if you accept orders when closed.'
+        }
+      />
       <TextField form={form} name="reason" label="Reason" placeholder="e.g., Public Holiday" />
-      {form.watch('exception_type') === 'special_hours' && (
+      {hasHours && (
         <div className="grid grid-cols-2 gap-4">
           <TextField form={form} name="open_time" label="Open Time" type="time" />
           <TextField form={form} name="close_time" label="Close Time" type="time" />

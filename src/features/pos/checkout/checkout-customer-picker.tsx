@@ -25,6 +25,8 @@ interface CheckoutCustomerPickerProps {
   onChange: (customerId: string) => void
   /** The search names nobody: a colleague may just have added them. */
   onMissing: () => void
+  /** Where the cashier goes on. */
+  findNext: () => HTMLElement | null
   disabled: boolean
 }
 
@@ -33,6 +35,7 @@ export function CheckoutCustomerPicker({
   selected,
   onChange,
   onMissing,
+  findNext,
   disabled,
 }: CheckoutCustomerPickerProps) {
   const [search, setSearch] = useState('')
@@ -59,6 +62,7 @@ export function CheckoutCustomerPicker({
         onSearch={searchFor}
         searchPlaceholder="Search by name, email, or phone..."
         leavesScans
+        findNext={findNext}
         disabled={disabled}
         size="lg"
       />

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef } from 'react'
+import { type FormEvent, type Ref, useEffect, useRef } from 'react'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { describePaymentMethod } from '@/services/payments/payment-methods'
 import { Button } from '@/ui/button'
@@ -123,13 +123,14 @@ function Tender({ checkout }: { checkout: Checkout }) {
 }
 
 interface PaymentColumnProps {
+  ref: Ref<HTMLFormElement>
   checkout: Checkout
   onLeave: () => void
   className?: string
 }
 
 /** The column that takes the money. Its total and its button never leave the screen. */
-export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnProps) {
+export function PaymentColumn({ ref, checkout, onLeave, className }: PaymentColumnProps) {
   const { formatPrice } = useCurrency()
   const { totals, due, change, isPrinting, totalsFailure } = checkout
   const next = nextStep(checkout)
@@ -150,6 +151,7 @@ export function PaymentColumn({ checkout, onLeave, className }: PaymentColumnPro
 
   return (
     <form
+      ref={ref}
       onSubmit={submit}
       // The Enter that opened the checkout may still be held down.
       onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}

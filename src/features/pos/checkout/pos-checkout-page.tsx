@@ -11,6 +11,7 @@ import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { usePassingNotices } from '@/ui/use-notify'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { heldSale, useSaleMemory } from '../cart-memory'
+import { isTouch } from '../focus'
 import { dropHandedScans, handToTill } from '../handed-scans'
 import { type CheckoutHandOff, NEW_SALE } from '../navigation-state'
 import { useProducts } from '../use-products'
@@ -85,9 +86,14 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
   const choiceDialog = useLateScan(checkout)
   useUnsavedChangesGuard(isFixed)
   const header = useRef<HTMLElement>(null)
+  const payment = useRef<HTMLFormElement>(null)
   useEffect(() => {
     if (error || refund || heldNote) header.current?.scrollIntoView({ block: 'nearest' })
   }, [error, refund, heldNote])
+
+  /** What is typed for the payment, else its button. */
+  const findPaymentField = () =>
+    isTouch() ? null : (payment.current?.querySelector<HTMLElement>('input, [type=submit]') ?? null)
 
   async function leaveCheckout() {
     const isPaid = paid !== null || checkout.isReceived
@@ -141,7 +147,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
           </Notice>
         )}
       </div>
-      <PaymentColumn checkout={checkout} onLeave={leaveCheckout} className="lg:row-span-2" />
+      <PaymentColumn ref={payment} checkout={checkout} onLeave={leaveCheckout} className="lg:row-span-2" />
       <div className="flex min-w-0 flex-col gap-3 lg:overflow-y-auto">
         <div className={cn(CARD, 'flex flex-col gap-4')}>
           <CheckoutCustomerPicker
@@ -149,6 +155,7 @@ function CheckoutScreen({ cartItems, storeDetails, checkoutKey }: CheckoutHandOf
             selected={checkout.selectedCustomer}
             onChange={checkout.handleCustomerChange}
             onMissing={checkout.readCustomersAgain}
+            findNext={findPaymentField}
             disabled={isFixed}
           />
           <CheckoutItemsList

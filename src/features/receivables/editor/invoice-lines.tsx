@@ -171,8 +171,8 @@ function Line({ form, index, line, locked, products, isLoading, onMissing, onRem
   }
 
   return (
-    <li className="grid grid-cols-[4rem_1fr_auto_auto] items-start gap-2 py-2 sm:grid-cols-[1fr_4.5rem_8.5rem_7.5rem_auto]">
-      <div className="flex min-w-0 items-start gap-2 max-sm:col-span-4">
+    <li className="grid grid-cols-[4rem_1fr_auto] items-start gap-2 py-2 sm:grid-cols-[1fr_4.5rem_8.5rem_7.5rem_auto]">
+      <div className="flex min-w-0 items-start gap-2 max-sm:col-span-3">
         {line.is_product ? (
           <>
             <ProductPicture url={line.image_url} className="mt-6.5 w-9" />
@@ -210,9 +210,10 @@ function Line({ form, index, line, locked, products, isLoading, onMissing, onRem
         disabled={locked}
       />
       <MoneyField form={form} name={`${path}.unit_price`} label="Unit price" disabled={locked} />
-      <div className="flex flex-col gap-1.5 text-right text-sm">
+      {/* On a phone it has a row of its own, or a large amount would leave no room for the price. */}
+      <div className="flex gap-1.5 text-right text-sm max-sm:order-last max-sm:col-span-3 max-sm:items-baseline max-sm:justify-end sm:flex-col">
         <span className="font-medium">Line</span>
-        <span className="whitespace-nowrap tabular-nums leading-9">{formatPrice(lineTotal(line))}</span>
+        <span className="whitespace-nowrap tabular-nums sm:leading-9">{formatPrice(lineTotal(line))}</span>
       </div>
       {!locked && <IconButton className="mt-6.5" label="Remove line" icon={<Trash2 />} onClick={onRemove} />}
     </li>
