@@ -148,6 +148,21 @@ test('what comes into a shelf that was emptied on an earlier day is a delivery, 
   expect(await ledger()).toEqual([200, -450, 250])
 })
 
+test('a size that was removed and is added again on a later day was no loss', async () => {
+  const size = (sku: string, stock: number) => ({ name: sku, sku, price: 25, cost_price: 10, stock })
+  const sizes = [size('S', 4), size('M', 6)]
+  const { productId, variantIds } = await products.createProductWithAllVariants({ name: 'Shirt' }, sizes, shop.id)
+  await passDays()
+  const small = { id: variantIds[0] ?? '', name: 'S' }
+  const save = (...added: ReturnType<typeof size>[]) =>
+    products.updateProductWithAllVariants(productId, { has_variants: true }, [small, ...added], shop.id)
+  await save()
+  expect(await ledger()).toEqual([40, -100, 60])
+  await endDay()
+  await save(size('M', 6))
+  expect(await ledger()).toEqual([100, -100, 0])
+})
+
 test('a mistyped delivery that is corrected soon is no loss, and hides none of the next days', async () => {
   const variantId = await addKnownLamp()
   const change = (stock: object) => products.updateInventoryTracking(variantId, stock, shop.id)
