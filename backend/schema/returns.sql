@@ -408,16 +408,22 @@ begin
   where id = request.id;
 end $$;
 
-/** The sales of a unit, which is brought back more often than its receipt. */
-create function app.sales_of_unit(store uuid, code text) returns setof uuid language sql stable set search_path = public as $$
+/**
+ * The sales of goods that are brought back, which happens more often without the receipt than with it. A unit's own code tells
+ * its sale; an SKU or a barcode finds all in which such goods were sold.
+ */
+create function app.sales_of_goods(store uuid, code text) returns setof uuid language sql stable set search_path = public as $$
   select i.sale_id from barcode_inventory u
   join sale_items i on i.store_id = store and i.inventory_id = u.variant_id
     -- Of a phone sold by the hundred, reading every line would take a while.
     and strpos(i.items::text, u.barcode) > 0 and u.barcode = any (app.sold_codes(i))
   where u.store_id = store and lower(u.barcode) = lower(code)
+  union all
+  select i.sale_id from product_variants v join sale_items i on i.store_id = store and i.inventory_id = v.id
+  where v.store_id = store and lower(code) in (lower(v.sku), lower(v.barcode))
 $$;
 
-/** The newest 50 sales that match an id, a customer's name, a total or a unit's code, and how many match in all. */
+/** The newest 50 sales that match an id, a customer's name, a total or the code of goods, and how many match in all. */
 create function find_sales_to_return(p_store_id uuid, p_search text) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -433,7 +439,7 @@ begin
         or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
         or search_text ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, amount) > 0
         or s.customer_id in (select app.buyers_named(p_store_id, search_text))
-        or s.id in (select app.sales_of_unit(p_store_id, search_text)))
+        or s.id in (select app.sales_of_goods(p_store_id, search_text)))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
       to_jsonb(m) || jsonb_build_object('customer_id', c.id, 'customer_name', c.name) order by m.created_at desc), '[]'))

@@ -338,6 +338,22 @@ test('a new size says that it would be sold online at the price of the others', 
   await expect(warning).toHaveCount(1)
   await price.fill('5')
   await expect(warning).toHaveCount(0)
+  // The warning is easily out of sight.
+  await price.fill('80')
+  const names = page.getByRole('textbox', { name: 'Name', exact: true })
+  await names.first().fill('250 g')
+  await names.last().fill('5 kg')
+  await page.getByRole('textbox', { name: 'SKU' }).last().fill('COFFEE-5')
+  for (const cost of await page.getByRole('textbox', { name: 'Cost', exact: true }).all())
+    await cost.fill('3')
+  await chooseCategory(page, 'Bakery')
+  await page.getByRole('button', { name: 'Update Product & Variants' }).click()
+  const question = page.getByRole('alertdialog', { name: /Sell 5 kg online at .*4\.00\?/ })
+  await question.getByRole('button', { name: 'Back' }).click()
+  await expect(price).toHaveValue('80')
+  await page.getByRole('button', { name: 'Update Product & Variants' }).click()
+  await question.getByRole('button', { name: 'Save anyway' }).click()
+  await expect(page.getByText('Coffee and its variants have been updated')).toBeVisible()
 })
 
 test('an edit asks for the stock if goods were sold meanwhile, and takes the product’s own fields along', async ({

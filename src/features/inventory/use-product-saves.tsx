@@ -1,9 +1,11 @@
 import { useRef } from 'react'
 import { calledOff } from '@/foundation/backend/error-toast'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
 import { describeTakenCode } from '@/services/products/barcode-units'
+import { isSoldForOther, ONE_ONLINE_PRICE, pricesOfSizes } from '@/services/products/online-price'
 import { findCodeOwners } from '@/services/products/product-lookup'
 import type { InventoryItem, ProductDetail, VariantFields } from '@/services/products/product-records'
 import { DuplicateSkuError, UnclearCountError } from '@/services/products/product-service'
@@ -59,6 +61,7 @@ const newCodes = (variants: readonly Partial<VariantFields>[]) =>
  */
 export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves) {
   const { notifyWarning } = useNotify()
+  const { formatPrice } = useCurrency()
   const { askCounts, recountDialog } = useRecount()
   const { confirm, dialog } = useConfirmDialog()
 
@@ -88,6 +91,21 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
       cancelLabel: 'Back',
     })
     if (!isSure) throw calledOff('Another product has this barcode.')
+  }
+
+  /** A dearer size that is added would be sold online for what the others cost there. */
+  async function checkOnlinePrice({ opened, drafts }: VariantsSave): Promise<void> {
+    const pricesOfOthers = pricesOfSizes(opened)
+    const size = drafts.find(({ id, price }) => !id && isSoldForOther(price, pricesOfOthers))
+    const onlinePrice = opened.online_sale_price || opened.online_price
+    if (!size || !onlinePrice) return
+    const isSure = await confirm({
+      title: `Sell ${size.name || size.sku} online at ${formatPrice(onlinePrice)}?`,
+      message: `You priced it at ${formatPrice(size.price)}. ${ONE_ONLINE_PRICE} Empty it under E-commerce first to sell each size at its own.`,
+      confirmLabel: 'Save anyway',
+      cancelLabel: 'Back',
+    })
+    if (!isSure) throw calledOff(ONE_ONLINE_PRICE)
   }
 
   const saveOnce = useRef(createEditorSaves({ askCounts, checkCodes }))
@@ -151,7 +169,9 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   })
 
   const updateVariants = useStoreMutation({
-    mutationFn: async (storeId, { opened, details, drafts }: VariantsSave) => {
+    mutationFn: async (storeId, save: VariantsSave) => {
+      await checkOnlinePrice(save)
+      const { opened, details, drafts } = save
       const write = { ...productWithVariantsChanges(opened, details, drafts), productId: opened.id }
       await saveOnce.current(heldProductWithVariants(details, drafts), storeId, write)
       const keptImages = [details, ...drafts].map(({ image }) => image)

@@ -74,9 +74,10 @@ export function findExactly(products: readonly TillProduct[], text: string): rea
 export function findByNumber(matches: readonly TillProduct[], digits: string): readonly TillProduct[] {
   // Nobody pays or counts that much, or begins with a zero: it is part of a code.
   if (digits.length > 6 || /^0+[1-9]/.test(digits)) return matches
-  const isWhole = digits.length > 2 && matches.length > 1
+  const isShort = digits.length < 3
+  if (isShort && matches.length > 1) return []
+  const isWhole = isShort || matches.length > 1
   // The end of a code is typed where its label is damaged.
   const number = new RegExp(`${isWhole ? '(^|\\D)' : ''}${digits}(?!\\d)`)
-  const named = matches.filter((row) => number.test(searchText(row)))
-  return isWhole || matches.length === 1 ? named : []
+  return matches.filter((row) => number.test(searchText(row)))
 }

@@ -44,6 +44,8 @@ test.each([
   ['0010', ['Salt']],
   ['6161001', ['Salt']],
   ['1', []],
+  // A quantity, and no end of a code.
+  ['11', []],
 ])('the number %s means %j', (digits, names) => {
   const rows = [
     { name: 'Airtime 100', sku: 'A' },

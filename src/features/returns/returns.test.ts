@@ -1351,6 +1351,12 @@ test('lists find by customer, reason, sale and total, and only for those who han
   const phoneSale = await sellPhone('R58M-1')
   await sellPhone('R58M-2')
   expect(await findSalesToReturn(id, 'r58m-1')).toMatchObject({ total: 1, rows: [{ id: phoneSale }] })
+  const iron = await stock('Iron', 300)
+  await sql(`update product_variants set barcode = '6001234567890' where id = $1`, iron)
+  const bought = [iron, await stock('Toaster', 200)].map((variant_id) => ({ variant_id, quantity: 1 }))
+  const ironSale = await sell(bought, 550)
+  for (const code of ['iron', '6001234567890'])
+    expect(await findSalesToReturn(id, code)).toMatchObject({ total: 1, rows: [{ id: ironSale }] })
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')

@@ -1,3 +1,5 @@
+import type { ProductDetail } from './product-records'
+
 interface Size {
   product_id: string
   price?: unknown
@@ -14,6 +16,11 @@ export function pricesSoldAsOne(sizes: Iterable<Size>): Map<string, Set<unknown>
   }
   return prices
 }
+
+export const pricesOfSizes = (product: ProductDetail) =>
+  pricesSoldAsOne(product.variants.map(({ price }) => ({ ...product, price, product_id: product.id }))).get(
+    product.id,
+  )
 
 /** Whether the online price isn't meant for a new size: 5 kg would be sold for the price of 250 g. */
 export const isSoldForOther = (price: unknown, pricesOfOthers: ReadonlySet<unknown> | undefined) =>

@@ -51,7 +51,7 @@ To change it, open "How it works & test connection", test the connection and cho
     body: `Synced stock is posted at the product's cost price.
 • A drop posts cost of goods sold against inventory.
 • A rise posts inventory against accounts payable, as a delivery. If it is an order that was cancelled or returned in Shopify, or a wrong count that the source has put right since, debit Accounts Payable and credit Cost of Goods Sold with that cost by a journal entry.
-• What you pay for such a delivery is an expense in the category "Goods for Resale", which lowers Owners Capital: then debit Accounts Payable and credit Owners Capital with it by a journal entry.
+• Record what you pay for such a delivery as an expense in a category named "Accounts Payable". In "Goods for Resale", your books would go on owing it.
 • The money that your Shopify store takes is not posted: enter it by a journal entry, against Sales Revenue, and the tax in it against Sales Tax Payable.
 • Without a cost price the entry is skipped, and the event is flagged under Inventory Sync.
 Sales made in ${platform} are posted by the sale itself and never counted twice.`,

@@ -3,7 +3,7 @@ import { Plus } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useCurrentStore } from '@/foundation/store/use-store'
-import { pricesSoldAsOne } from '@/services/products/online-price'
+import { pricesOfSizes } from '@/services/products/online-price'
 import type { ProductDetail } from '@/services/products/product-records'
 import { DuplicateSkuError } from '@/services/products/product-service'
 import type { Category } from '@/services/taxonomy/category-service'
@@ -57,10 +57,7 @@ function VariantsForm({
   const { pendingWork, closing, settle } = usePendingWork()
   const [openedForm] = useState(() => openedVariants(product))
   const storedForm = useRef(openedForm)
-  const [pricesOfOthers] = useState(() => {
-    const sizes = product?.variants.map(({ price, product_id }) => ({ ...product, price, product_id })) ?? []
-    return pricesSoldAsOne(sizes).get(product?.id ?? '')
-  })
+  const [pricesOfOthers] = useState(() => (product ? pricesOfSizes(product) : undefined))
 
   function countStock(row: VariantRow): number {
     if (row.tracking_mode === 'quantity') return row.stock ?? 0

@@ -98,8 +98,11 @@ export function ReturnDetailsForm({ form, sale, onCancel }: ReturnDetailsFormPro
               label="Return type"
               options={TYPES}
               hint={
-                type === 'partial_refund' &&
-                'The items below come back, for all that was paid for them. If the customer keeps an item and gets only part of its price back, make no return: by a journal entry, debit Returns & Refunds, and Sales Tax Payable with the tax in it, and credit Cash or Bank.'
+                type === 'partial_refund'
+                  ? 'The items below come back, for all that was paid for them. If the customer keeps an item and gets only part of its price back, make no return: by a journal entry, debit Returns & Refunds, and Sales Tax Payable with the tax in it, and credit Cash or Bank.'
+                  : type === 'store_credit' &&
+                    !sale.customer_id &&
+                    'This sale names no customer to keep the credit for. Process the return as a refund, but keep the money, and make a gift card for it, as one that was paid for.'
               }
             />
             <SelectField

@@ -188,9 +188,7 @@ export const VariantTableRow = memo(function VariantTableRow({
           onValueChange={(price) => actions.change(key, { price })}
         />
         {!row.id && row.price !== null && isSoldForOther(row.price, pricesOfOthers) && (
-          <Warning>
-            {`Would be sold online at the price of the others. ${ONE_ONLINE_PRICE} Empty it under E-commerce to sell each at its own.`}
-          </Warning>
+          <Warning>{`Would be sold online at the price of the others. ${ONE_ONLINE_PRICE}`}</Warning>
         )}
       </Cell>
       <Cell required label="Cost" width="lg:w-40 lg:min-w-34" error={costError}>
