@@ -856,6 +856,7 @@ test('a gift card that is shown at the till pays all of a sale, in a store that 
   const store = await openTill({ cash: false, cash_instore: false, stripe_instore: true })
   const goods = await shelve(store, [{ name: 'Soap', price: 120.5, barcode: '6001000000001' }])
   await welcomeNia(store)
+  await store.client.from('customers').insert({ store_id: store.id, name: 'Zawadi' }).throwOnError()
   await signIn(page, await hireCashier(store), `/sales/new?product=${goods('Soap').product}`)
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await page.getByRole('button', { name: 'Enter a code' }).click()
@@ -870,8 +871,9 @@ test('a gift card that is shown at the till pays all of a sale, in a store that 
   await expect(cart(page)).toContainText('KSh 241.00')
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByText('Nothing is left to pay.')).toBeVisible()
+  // It was a present: the one who shows it is another customer.
   await page.getByLabel('Customer', { exact: true }).click()
-  await page.getByRole('option', { name: /Nia/ }).click()
+  await page.getByRole('option', { name: /Zawadi/ }).click()
   await page.getByRole('combobox', { name: 'Gift card' }).focus()
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 361.50')

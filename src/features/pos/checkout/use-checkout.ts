@@ -89,7 +89,7 @@ export function useCheckout({ checkoutKey, cartItems, onComplete }: CheckoutInpu
     selectedCustomer,
     handleCustomerChange(id: string) {
       selectCustomer(id)
-      memory.keep({ customerId: id, giftCard: undefined })
+      memory.keep({ customerId: id })
       setTypedEmail(null)
       offers.forgetCustomer()
     },

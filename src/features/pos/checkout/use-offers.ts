@@ -135,12 +135,19 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     isSettled: !offerQuery.isPlaceholderData && !offerQuery.isPending,
     offersFailed: offerQuery.isLoadingError,
     retryOffers: () => void offerQuery.refetch(),
-    /** Another customer has other cards; a selection that was emptied starts over. */
+    /**
+     * Another customer has other cards, but one that somebody showed at the till pays also once their name is chosen. A selection
+     * that was emptied starts over.
+     */
     forgetCustomer() {
+      const { giftCard: card } = choice
+      const giftCard = card && card.customer_id !== selectedCustomer ? card : undefined
+      memory.keep({ giftCard })
       giftCardLookup.onChange('')
       setChoice(({ promotions, campaigns, rule }) => ({
         promotions: promotions?.length ? promotions : undefined,
         campaigns: campaigns?.length ? campaigns : undefined,
+        giftCard,
         rule: rule ?? undefined,
       }))
     },
