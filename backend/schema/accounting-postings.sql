@@ -732,7 +732,7 @@ begin
       changes := app.stock_change(variant, before, before + cardinality(found_codes), is_count => true);
       changes := changes || app.stock_change(variant, before + cardinality(found_codes), restock.stock, is_count => true);
       -- Units that had been scanned in as other goods were neither delivered nor lost there.
-      changes := changes || app.stock_misplaced(variant.store_id, restock.codes);
+      changes := changes || app.stock_misplaced(variant.store_id, restock.codes) || app.stock_moved(variant.store_id, changes);
     end if;
     perform app.post_stock_changes(variant.store_id, changes);
   end loop;

@@ -622,6 +622,17 @@ test('goods of a deleted product that become a size of another were neither lost
   expect(await ledger()).toEqual([90, -130, 40])
 })
 
+test('so are units with codes of their own that are scanned in again with a new product', async () => {
+  const codes = { tracking_mode: 'barcode' as const, scannedBarcodes: ['A', 'B', 'C'] }
+  const { productId } = await addLamp(codes)
+  await passDays()
+  await products.deleteProduct(productId, shop.id)
+  expect(await ledger()).toEqual([0, -30, 30])
+  await addLamp({ ...codes, scannedBarcodes: ['A', 'B'] })
+  // One is missing.
+  expect(await ledger()).toEqual([20, -30, 10])
+})
+
 test('a change that cannot be posted fails in the queue, and is posted later on its own day unless that is closed', async () => {
   const setActive = (active: boolean) =>
     backend.database.query(
