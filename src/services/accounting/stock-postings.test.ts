@@ -151,7 +151,11 @@ test('what comes into a shelf that was emptied on an earlier day is a delivery, 
 test('a size that was removed and is added again on a later day was no loss', async () => {
   const size = (sku: string, stock: number) => ({ name: sku, sku, price: 25, cost_price: 10, stock })
   const sizes = [size('S', 4), size('M', 6)]
-  const { productId, variantIds } = await products.createProductWithAllVariants({ name: 'Shirt' }, sizes, shop.id)
+  const { productId, variantIds } = await products.createProductWithAllVariants(
+    { name: 'Shirt' },
+    sizes,
+    shop.id,
+  )
   await passDays()
   const small = { id: variantIds[0] ?? '', name: 'S' }
   const save = (...added: ReturnType<typeof size>[]) =>
