@@ -5,10 +5,15 @@ import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { formatCount } from '@/foundation/text/plural'
 import { removeUnusedFiles } from '@/services/media/stored-images'
 import { describeTakenCode } from '@/services/products/barcode-units'
-import { isSoldForOther, ONE_ONLINE_PRICE, pricesOfSizes } from '@/services/products/online-price'
+import {
+  isSoldForOther,
+  ONE_ONLINE_PRICE,
+  onlinePriceOf,
+  pricesOfSizes,
+} from '@/services/products/online-price'
 import { findCodeOwners } from '@/services/products/product-lookup'
 import type { InventoryItem, ProductDetail, VariantFields } from '@/services/products/product-records'
-import { DuplicateSkuError, UnclearCountError } from '@/services/products/product-service'
+import { DuplicateSkuError, getProductById, UnclearCountError } from '@/services/products/product-service'
 import type { CustomFieldsForm } from '@/shared/custom-fields/use-custom-fields-form'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { useNotify } from '@/ui/use-notify'
@@ -94,13 +99,15 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
   }
 
   /** A dearer size that is added would be sold online for what the others cost there. */
-  async function checkOnlinePrice({ opened, drafts }: VariantsSave): Promise<void> {
+  async function checkOnlinePrice({ opened, drafts }: VariantsSave, storeId: string): Promise<void> {
     const pricesOfOthers = pricesOfSizes(opened)
-    const size = drafts.find(({ id, price }) => !id && isSoldForOther(price, pricesOfOthers))
-    const onlinePrice = opened.online_sale_price || opened.online_price
-    if (!size || !onlinePrice) return
+    const added = drafts.filter(({ id, price }) => !id && isSoldForOther(price, pricesOfOthers))
+    // The online price may have been emptied since.
+    const product = added.length > 0 && (await getProductById(opened.id, storeId))
+    const size = product && added.find(({ price }) => onlinePriceOf(price, product) !== price)
+    if (!size) return
     const isSure = await confirm({
-      title: `Sell ${size.name || size.sku} online at ${formatPrice(onlinePrice)}?`,
+      title: `Sell ${size.name || size.sku} online at ${formatPrice(onlinePriceOf(size.price, product))}?`,
       message: `You priced it at ${formatPrice(size.price)}. ${ONE_ONLINE_PRICE} Empty it under E-commerce first to sell each size at its own.`,
       confirmLabel: 'Save anyway',
       cancelLabel: 'Back',
@@ -170,7 +177,7 @@ export function useProductSaves({ customFields, refreshAfterSave }: ProductSaves
 
   const updateVariants = useStoreMutation({
     mutationFn: async (storeId, save: VariantsSave) => {
-      await checkOnlinePrice(save)
+      await checkOnlinePrice(save, storeId)
       const { opened, details, drafts } = save
       const write = { ...productWithVariantsChanges(opened, details, drafts), productId: opened.id }
       await saveOnce.current(heldProductWithVariants(details, drafts), storeId, write)

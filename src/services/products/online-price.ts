@@ -22,6 +22,15 @@ export const pricesOfSizes = (product: ProductDetail) =>
     product.id,
   )
 
+/** What the online store asks for a size: the sale price where it is lower, else the online price, else the size's own. */
+export function onlinePriceOf(
+  price: number,
+  { online_price, online_sale_price }: Pick<ProductDetail, 'online_price' | 'online_sale_price'>,
+): number {
+  const usual = online_price || price
+  return online_sale_price ? Math.min(online_sale_price, usual) : usual
+}
+
 /** Whether the online price isn't meant for a new size: 5 kg would be sold for the price of 250 g. */
 export const isSoldForOther = (price: unknown, pricesOfOthers: ReadonlySet<unknown> | undefined) =>
   pricesOfOthers !== undefined && !pricesOfOthers.has(price)
