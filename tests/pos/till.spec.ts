@@ -871,9 +871,11 @@ test('a gift card that is shown at the till pays all of a sale, in a store that 
   await expect(cart(page)).toContainText('KSh 241.00')
   await page.getByRole('button', { name: 'Proceed to Checkout' }).click()
   await expect(page.getByText('Nothing is left to pay.')).toBeVisible()
-  // It was a present: the one who shows it is another customer.
-  await page.getByLabel('Customer', { exact: true }).click()
-  await page.getByRole('option', { name: /Zawadi/ }).click()
+  // It was a present: the one who shows it is another customer, chosen at the second attempt.
+  for (const name of [/Nia/, /Zawadi/]) {
+    await page.getByLabel('Customer', { exact: true }).click()
+    await page.getByRole('option', { name }).click()
+  }
   await page.getByRole('combobox', { name: 'Gift card' }).focus()
   await scan(page, '6001000000001')
   await expect(cart(page)).toContainText('KSh 361.50')

@@ -6,6 +6,11 @@ import type { AskedPayment } from '@/services/checkout/payment-links'
 import type { PosPaymentDetails } from '@/services/checkout/sale-payload'
 import type { GiftCard } from '@/services/marketing/gift-cards-service'
 
+export interface ChosenCard extends GiftCard {
+  /** Found by its code, not among the customer's own. */
+  isShown?: boolean
+}
+
 /** A snapshot of the sale when payment was requested: everything that its commit needs. */
 export interface TenderedSale {
   /** At the prices that were asked. */
@@ -36,7 +41,7 @@ export interface KeptSale {
   /** Who was chosen at the checkout. They may fetch one thing more. */
   customerId?: string
   /** The card that was chosen there, or null if none is to be used. */
-  giftCard?: GiftCard | null
+  giftCard?: ChosenCard | null
   /** How this customer pays. Cash would be taken for granted otherwise, and recorded for what comes by phone. */
   method?: string
   /** What the customer was last asked to pay to the store's own M-Pesa number. */

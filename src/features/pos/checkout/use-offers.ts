@@ -11,16 +11,16 @@ import {
 import { detectEligibleOffers } from '@/services/checkout/offers-service'
 import type { ChosenOffers } from '@/services/checkout/totals'
 import { findActiveCampaignByName } from '@/services/marketing/campaigns-service'
-import { type GiftCard, getRedeemableGiftCardByCode } from '@/services/marketing/gift-cards-service'
+import { getRedeemableGiftCardByCode } from '@/services/marketing/gift-cards-service'
 import { findActivePromotionByName } from '@/services/marketing/promotions-service'
 import { usePassingNotices } from '@/ui/use-notify'
-import { useSaleMemory } from '../cart-memory'
+import { type ChosenCard, useSaleMemory } from '../cart-memory'
 
 /** Defaults until the cashier chooses: all offers, the first card, the first reward. */
 interface Choice {
   promotions?: string[]
   campaigns?: string[]
-  giftCard?: GiftCard | null
+  giftCard?: ChosenCard | null
   rule?: GiftCardAutomationRule | null
 }
 
@@ -58,7 +58,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
   const [choice, setChoice] = useState<Choice>(() => ({ giftCard: memory.recall().giftCard }))
   const [showManualEntry, setShowManualEntry] = useState(false)
   const choose = (change: Choice) => setChoice((before) => ({ ...before, ...change }))
-  function chooseGiftCard(card: GiftCard | null) {
+  function chooseGiftCard(card: ChosenCard | null) {
     choose({ giftCard: card })
     // A code that is looked up slowly may be found when the next customer is being served.
     if (memory.recall().checkoutKey === checkoutKey) memory.keep({ giftCard: card })
@@ -100,7 +100,7 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
 
   const giftCardLookup = useCodeLookup({
     find: getRedeemableGiftCardByCode,
-    onFound: chooseGiftCard,
+    onFound: (card) => chooseGiftCard({ ...card, isShown: true }),
     onMissing: () => chooseGiftCard(null),
     notFound: 'Gift card not found or not usable (may be expired, inactive, or have zero balance)',
     failure: 'Error checking gift card availability',
@@ -136,12 +136,11 @@ export function useOffers(checkoutKey: string, cart: CartItem[], selectedCustome
     offersFailed: offerQuery.isLoadingError,
     retryOffers: () => void offerQuery.refetch(),
     /**
-     * Another customer has other cards, but one that somebody showed at the till pays also once their name is chosen. A selection
-     * that was emptied starts over.
+     * Another customer has other cards, but one that was shown at the till pays whatever name is chosen. A selection that was
+     * emptied starts over.
      */
     forgetCustomer() {
-      const { giftCard: card } = choice
-      const giftCard = card && card.customer_id !== selectedCustomer ? card : undefined
+      const giftCard = choice.giftCard?.isShown ? choice.giftCard : undefined
       memory.keep({ giftCard })
       giftCardLookup.onChange('')
       setChoice(({ promotions, campaigns, rule }) => ({
