@@ -18,6 +18,10 @@ import {
 import type { CountAnswers, CountQuestion } from './recount/recount.ts'
 import { mugCosting } from './testing/mug.ts'
 
+vi.mock('@/foundation/money/use-currency', async (original) => ({
+  ...(await original<object>()),
+  useCurrency: () => ({ formatPrice: String }),
+}))
 const backend = await openTestApp()
 vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))
 /** The keeper stands by the count. */

@@ -11,6 +11,10 @@ import { mugCosting } from './testing/mug.ts'
 vi.mock('@/foundation/auth/use-permissions', () => ({
   usePermissions: () => ({ hasPermission: () => true }),
 }))
+vi.mock('@/foundation/money/use-currency', async (original) => ({
+  ...(await original<object>()),
+  useCurrency: () => ({ formatPrice: String }),
+}))
 const backend = await openTestApp()
 const shop = await openShop(backend, 'Corner')
 vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))

@@ -10,6 +10,10 @@ import { type BulkAction, bulkReducer, openBulkState } from '../bulk/bulk-state.
 import { detailsDraftOf, variantDraftOf } from '../editor-submissions.ts'
 import { mugCosting } from '../testing/mug.ts'
 
+vi.mock('@/foundation/money/use-currency', async (original) => ({
+  ...(await original<object>()),
+  useCurrency: () => ({ formatPrice: String }),
+}))
 const backend = await openTestApp()
 vi.doMock('@/foundation/store/use-store', () => ({ useCurrentStore: () => ({ storeId: shop.id }) }))
 const { backendClient } = await import('@/foundation/backend/backend-client')
