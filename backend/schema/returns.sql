@@ -410,7 +410,8 @@ end $$;
 
 /**
  * The sales of goods that are brought back, which happens more often without the receipt than with it. A unit's own code tells
- * its sale; an SKU or a barcode finds all in which such goods were sold.
+ * its sale; an SKU, a barcode or the start of a word in the name finds all in which such goods were sold. A number is an
+ * amount, not the 250 of "Milk 250 ml".
  */
 create function app.sales_of_goods(store uuid, code text) returns setof uuid language sql stable set search_path = public as $$
   select i.sale_id from barcode_inventory u
@@ -421,9 +422,15 @@ create function app.sales_of_goods(store uuid, code text) returns setof uuid lan
   union all
   select i.sale_id from product_variants v join sale_items i on i.store_id = store and i.inventory_id = v.id
   where v.store_id = store and lower(code) in (lower(v.sku), lower(v.barcode))
+  union all
+  select i.sale_id from products p
+  join product_variants v on v.store_id = store and v.product_id = p.id
+    and strpos(lower(concat(' ', p.name, ' ', nullif(v.name, 'Default'))), ' ' || lower(code)) > 0
+  join sale_items i on i.store_id = store and i.inventory_id = v.id
+  where p.store_id = store and code !~ '^[0-9.,]*$'
 $$;
 
-/** The newest 50 sales that match an id, a customer's name, a total or the code of goods, and how many match in all. */
+/** The newest 50 sales that match an id, a customer's name, a total or the goods, and how many match in all. */
 create function find_sales_to_return(p_store_id uuid, p_search text) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
