@@ -253,7 +253,12 @@ describe('a price that a colleague has changed since the page showed it', () => 
     const [item] = await items()
     if (!item) throw new Error('the product is gone')
     const file = (category: string) =>
-      saves.handleUpdateProduct(item, { ...MUG, brand: 'Kiln', _loaded: { ...MUG, category: cups }, category })
+      saves.handleUpdateProduct(item, {
+        ...MUG,
+        brand: 'Kiln',
+        _loaded: { ...MUG, category: cups },
+        category,
+      })
     await act(() => file(gifts))
     await act(() => file(gifts))
     expect(asked).not.toHaveBeenCalled()

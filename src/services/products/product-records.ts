@@ -139,7 +139,9 @@ export interface UnclearCount {
 }
 
 /** A product's RPC payload. */
-export type ProductPayload = Omit<ProductChanges, 'tags_shown' | 'description_shown' | 'filing_shown'> & { id?: string }
+export type ProductPayload = Omit<ProductChanges, 'tags_shown' | 'description_shown' | 'filing_shown'> & {
+  id?: string
+}
 
 /** A variant's payload: updated if it has an `id`, otherwise created. */
 export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes' | 'prices_shown'> & {

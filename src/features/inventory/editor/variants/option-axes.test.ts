@@ -50,6 +50,12 @@ test.each<[string, VariantRow[], string[]]>([
   expect(dropped.map(({ key }) => key)).toEqual(lost)
 })
 
+test('an option in another spelling is the same one', () => {
+  const red = row('red', { Color: 'Red' }, { id: 'v1' })
+  const { rows, dropped } = generateVariants([red], axes(['Colour', 'Red, Blue']))
+  expect([rows.map(({ id }) => id), dropped]).toEqual([['v1', undefined], []])
+})
+
 test('a value typed twice does not use one saved variant twice', () => {
   const { rows } = generateVariants([row('a', { Size: 'S' }, { id: 'v1' })], axes(['Size', 'S, S']))
   expect(rows.map(({ id }) => id)).toEqual(['v1', undefined])
