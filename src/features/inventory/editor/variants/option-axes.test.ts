@@ -52,7 +52,7 @@ test.each<[string, VariantRow[], string[]]>([
 
 test('sizes without options are known by their names', () => {
   const added = row('added', {}, { id: 'v1', name: 'XL / Red' })
-  const imported = row('imported', {}, { id: 'v2', name: 'red/l' })
+  const imported = row('imported', {}, { id: 'v2', name: 'l/red' })
   const generated = row('generated', { Size: 'L', Color: 'Blue' }, { id: 'v3', name: 'L / Green' })
   const other = row('other', {}, { id: 'v4', name: 'Default' })
   const { rows, dropped } = generateVariants(

@@ -39,14 +39,8 @@ export function variantAxisKey(record: Combination, names: readonly string[]): s
   return names.map((name) => `${name}=${values.get(name.toLowerCase()) ?? ''}`.toLowerCase()).join('|')
 }
 
-/** Of "S / Red", "S/Red" and "Red / S" alike. */
-const nameKey = (name: string) =>
-  name
-    .toLowerCase()
-    .split('/')
-    .map((part) => part.trim())
-    .sort()
-    .join('/')
+/** The same for "S / Red" and "s/red". Jeans of 30/32 and 32/30 are two sizes. */
+const nameKey = (name: string) => name.toLowerCase().replace(/\s+/g, '')
 
 /** Whether the row holds data worth a confirmation before it is dropped; a name alone doesn't count. */
 export function isMeaningfulVariant(row: VariantRow): boolean {
