@@ -1,4 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { SCANNED } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -146,6 +147,11 @@ function validateRowForImport(row: Checked): string | null {
       : `Duplicate SKU within this file. ${record.variant_name ? 'Each size needs one of its own, such as its name and size. ' : ''}If this is another batch, add its stock to that in row ${duplicateOf}`
   }
   if (!existing && isTotal(record.sku)) return 'This line has the sums of the list, and is no product'
+  // Nothing was chosen for the whole file.
+  const isOfChanges = record.name === undefined || record.category_id === undefined
+  if (!existing && !isContinued && isOfChanges && record.sku) {
+    return 'Your store has no product with this code. To add it, go back and choose its Product Name and Category'
+  }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
   if (!existing && !isContinued && !record.name) missingNames.push('name')
@@ -207,9 +213,7 @@ const numberIn = (code: string) =>
         .replace(/\+(?=\d$)/, '+0')
     : undefined
 
-const SCANNED = /^\d{8,14}$/
-
-/** A scanned code without the zeros that lists put before it and spreadsheets drop. Shorter ones are a store's own. */
+/** A scanned code without the zeros that lists put before it and spreadsheets drop. */
 const scannedCode = (code: string) => (SCANNED.test(withoutZeros(code)) ? withoutZeros(code) : code)
 
 /** What lists call EAN or UPC is kept as GTIN, and others have the same as barcode. */
@@ -271,11 +275,9 @@ export function skuFinder(items: readonly InventoryItem[]) {
 const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
   SCANNED.test(sku ?? '') && scannedCode(sku ?? '') === codeOf(item)
 
-/** Suppliers list goods by their barcodes alone, under names that shoppers wouldn't understand. */
+/** Suppliers list goods by their barcodes, under names that shoppers wouldn't understand. */
 const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>
-  !record.barcode &&
-  isListedByCode(record, item) &&
-  withoutZeros(plain(record.sku)) !== withoutZeros(plain(item.sku))
+  isListedByCode(record, item) && withoutZeros(plain(record.sku)) !== withoutZeros(plain(item.sku))
 
 /**
  * Another product may well be number 12 in a store that has a 0012, as in a file that lists both. Only a file without

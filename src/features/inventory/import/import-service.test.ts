@@ -1140,6 +1140,19 @@ Fuse,,Bakery,9,1,${price},
       ['D', ['price']],
       ['E', ['price']],
     ])
+    // Its column of barcodes is proposed for those of the products too, and it has goods that this store doesn't sell.
+    const wholesale = await read(
+      `Code,Barcode,Name,Cost,RRP\nW1,${own},TEA 50S,5,12\nW2,6001000000094,JAM,5,12`,
+    )
+    const mappings = changeMapping(wholesale.mappings, 'sku', 'Barcode', wholesale.file)
+    const catalogue = await reading.readStoreCatalogue(shop.id)
+    const isKnown = (sku: string) => sku === own
+    expect(validateMapping(wholesale.file, mappings, isKnown).filter(isBlocking)).toEqual([])
+    const { rows } = await reading.readImport({ ...wholesale, mappings }, catalogue)
+    expect(rows.map(({ changedFields, problem }) => [changedFields, problem])).toEqual([
+      [['price', 'cost_price'], null],
+      [[], expect.stringContaining('no product with this code')],
+    ])
   })
 
   test.each([

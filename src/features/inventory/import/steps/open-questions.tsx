@@ -83,7 +83,9 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           hint={
             names.length > 0
               ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${remainder}. Those names become subcategories.`
-              : 'The file names none for some products, or for all.'
+              : isWithout('category_id')
+                ? 'The file names none, which new products need. To change only those that you have, leave this open and choose the file’s barcodes for SKU.'
+                : 'The file names none for some products.'
           }
         >
           <Select
