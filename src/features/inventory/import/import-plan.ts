@@ -38,14 +38,17 @@ export interface PlannedRow extends JoinedRow {
   isSoldForOther: boolean
   /** A new product that has the name of another, in the store or further up in the file, where no size tells them apart. */
   isNamesake: boolean
-  /** The file's prices would sell it for less than it costs. */
-  isBelowCost: boolean
+  /** The file's prices would sell it for less than it costs, or for hardly more, which it didn't so far. */
+  isSoldAtCost: boolean
   /** Another product that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
 }
 
 export type ConflictAction = 'skip' | 'overwrite'
 export type ConflictType = 'none' | 'minor_changes' | 'major_changes'
+
+/** A supplier's next prices may be that much above what the goods have cost so far. */
+const USUAL_RAISE = 1.1
 
 const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
@@ -345,7 +348,7 @@ const NOT_FOR_SALE = {
   losesPrice: false,
   isSoldForOther: false,
   isNamesake: false,
-  isBelowCost: false,
+  isSoldAtCost: false,
   codeOwner: null,
 }
 
@@ -477,6 +480,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     if (isNew) takenNames.add(record.variant_name ? fullName : name)
     const amountOf = (field: 'price' | 'cost_price') =>
       (given.has(field) ? record[field] : existing?.[field]) || 0
+    const hadMargin = existing !== null && existing.price > (existing.cost_price ?? 0) * USUAL_RAISE
     const isPriced = !existing || changedFields.some((field) => field === 'price' || field === 'cost_price')
     const checkedRow = {
       ...row,
@@ -484,7 +488,10 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       changedFields,
       losesPrice,
       isNamesake,
-      isBelowCost: isPriced && amountOf('price') > 0 && amountOf('price') < amountOf('cost_price'),
+      isSoldAtCost:
+        isPriced &&
+        amountOf('price') > 0 &&
+        amountOf('price') < amountOf('cost_price') * (hadMargin ? USUAL_RAISE : 1),
       codeOwner: ownerOf(row),
       isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }

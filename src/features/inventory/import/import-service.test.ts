@@ -1025,14 +1025,18 @@ Fuse,,Bakery,9,1,${price},
     expect(namesApart(grouped.previewed)).toEqual([])
   })
 
-  test('points out prices below the cost, unless they are already so', async () => {
+  test('points out prices near or below the cost, unless they are already so', async () => {
     const priced = (Price: number, Cost: number) => imported([{ SKU: 'CASE', Price, 'Cost Price': Cost }])
-    const isTold = async (run: ReturnType<typeof priced>) => (await run).previewed[0]?.isBelowCost
+    const isTold = async (run: ReturnType<typeof priced>) => (await run).previewed[0]?.isSoldAtCost
     expect(await isTold(priced(70, 43))).toBe(false)
     expect(await isTold(priced(70, 258))).toBe(true)
     await service.runImport(await priced(70, 258))
     expect(await isTold(priced(70, 258))).toBe(false)
     expect(await isTold(imported([{ SKU: 'CASE', Price: 80, 'Cost Price': '' }]))).toBe(true)
+    // A supplier's list, whose prices were taken for the store's.
+    await service.runImport(await imported([{ SKU: 'CUP', Price: 90, 'Cost Price': 40 }]))
+    const told = (price: number) => isTold(read(`Item No,Price\nCUP,${price}`))
+    expect(await Promise.all([40, 42, 60].map(told))).toEqual([true, true, false])
   })
 
   test('points out barcodes that another product has, in the store or in the file', async () => {
