@@ -150,10 +150,10 @@ function validateRowForImport(row: Checked): string | null {
       : `Duplicate SKU within this file. ${record.variant_name ? 'Each size needs one of its own, such as its name and size. ' : ''}If this is another batch, add its stock to that in row ${duplicateOf}`
   }
   if (!existing && isTotal(record.sku)) return 'This line has the sums of the list, and is no product'
-  // Nothing was chosen for the whole file.
-  const isOfChanges = record.name === undefined || record.category_id === undefined
-  if (!existing && !isContinued && isOfChanges && record.sku) {
-    return 'Your store has no product with this code. To add it, go back and choose its Product Name and Category'
+  // No column and no answer was chosen for these.
+  const isWithoutDetails = !isContinued && (record.name === undefined || record.category_id === undefined)
+  if (!existing && record.sku && (isWithoutDetails || record.stock === undefined)) {
+    return 'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
   }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []

@@ -1146,7 +1146,7 @@ Fuse,,Bakery,9,1,${price},
     ])
     // Its column of barcodes is proposed for those of the products too, and it has goods that this store doesn't sell.
     const wholesale = await read(
-      `Code,Barcode,Name,Cost,RRP\nW1,${own},TEA 50S,5,12\nW2,6001000000094,JAM,5,12`,
+      `Code,Barcode,Name,Category,Cost,RRP\nW1,${own},TEA 50S,Bakery,5,12\nW2,6001000000094,JAM,Bakery,5,12`,
     )
     const mappings = changeMapping(wholesale.mappings, 'sku', 'Barcode', wholesale.file)
     const catalogue = await reading.readStoreCatalogue(shop.id)

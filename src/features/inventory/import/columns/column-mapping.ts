@@ -765,7 +765,7 @@ export function validateMapping(
   // A supplier lists more than the store sells. Barcodes tell its goods for sure, and without these nothing else gets in.
   const isSuppliers =
     newRows.length < codedCount &&
-    (name < 0 || (columnOf('category_id') < 0 && !file.category)) &&
+    (['name', 'category_id', 'stock'] as const).some((field) => columnOf(field) < 0 && !isAnswered(field)) &&
     rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(textIn(cells, sku)))
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
 
