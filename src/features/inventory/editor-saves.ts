@@ -16,6 +16,7 @@ import {
 import { differences } from '@/shared/forms/differences'
 import { mergedEdits } from '@/shared/forms/merged-edits'
 import { type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
+import { tellOfKeptOnlinePrices } from './kept-online-prices'
 import { pricesToKeep, withoutPrices } from './prices-to-keep'
 import { type AskCounts, saveCounted } from './recount/recount'
 
@@ -129,6 +130,7 @@ export function createEditorSaves({ askCounts, checkCodes }: Questions) {
       )
     }
     const writtenProduct = await saveCounted(agreedVariants, send, askCounts)
+    void tellOfKeptOnlinePrices([{ productId, variants: agreedVariants }], storeId)
     return { ...writtenProduct, isCorrected: attempts > 1 || keptPrices.size > 0 }
   }
 

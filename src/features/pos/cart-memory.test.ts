@@ -32,9 +32,23 @@ test('a cart that was sold in the tab it was copied from is empty', () => {
   expect(memory.recall()).toMatchObject({ cart, checkoutKey: 'second' })
 })
 
+const cart = (...variantIds: string[]) => variantIds.map((variant_id) => ({ variant_id }) as CartItem)
+
 test('a payment follows its customer’s cart, and not the next one’s', () => {
-  const cart = (...variantIds: string[]) => variantIds.map((variant_id) => ({ variant_id }) as CartItem)
   const received = { ids: ['paid'], variantIds: ['oil', 'sugar'] }
   expect(paidEarlier({ cart: cart('sugar', 'soap'), received })).toEqual(['paid'])
   expect(paidEarlier({ cart: cart('soap'), received })).toEqual([])
+})
+
+test('customer and gift card follow their cart, and not the next one’s, which may never have been empty', () => {
+  const memory = useSaleMemory()
+  memory.keep({ cart: cart('oil', 'sugar') })
+  memory.keep({ giftCard: null })
+  memory.keep({ customerId: 'nia' })
+  memory.keep({ cart: cart('sugar', 'soap') })
+  expect(memory.recall()).toMatchObject({ customerId: 'nia', giftCard: null })
+  memory.keep({ cart: cart('soap') })
+  // The first customer's sugar is the next one's now.
+  memory.keep({ cart: cart('soap', 'sugar') })
+  expect(memory.recall()).toEqual({ cart: cart('soap', 'sugar') })
 })

@@ -42,6 +42,8 @@ export interface KeptSale {
   customerId?: string
   /** The card that was chosen there, or null if none is to be used. */
   giftCard?: ChosenCard | null
+  /** The variants that were in the cart when customer or card was last chosen. */
+  chosenFor?: string[]
   /** How this customer pays. Cash would be taken for granted otherwise, and recorded for what comes by phone. */
   method?: string
   /** What the customer was last asked to pay to the store's own M-Pesa number. */
@@ -58,12 +60,15 @@ export interface KeptSale {
 /** The sale that has to be finished or left before anything in the cart can change. */
 export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined => paid ?? awaited?.sale
 
-/**
- * The payments that came before the cart was changed and still count. Once none of the goods is left that they came for, the
- * cart is another customer's.
- */
-export const paidEarlier = ({ cart, received }: KeptSale): string[] =>
-  received && cart.some(({ variant_id }) => received.variantIds.includes(variant_id)) ? received.ids : []
+const variantsIn = ({ cart }: KeptSale) => cart.map(({ variant_id }) => variant_id)
+
+/** Once none of these goods is left in the cart, it is another customer's. */
+const holdsAnyOf = (sale: KeptSale, variantIds: string[]) =>
+  variantsIn(sale).some((id) => variantIds.includes(id))
+
+/** The payments that came before the cart was changed and still count. */
+export const paidEarlier = (sale: KeptSale): string[] =>
+  sale.received && holdsAnyOf(sale, sale.received.variantIds) ? sale.received.ids : []
 
 /** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
@@ -112,6 +117,13 @@ function withoutLines({ givenUp = [] }: KeptSale): KeptSale {
   }
 }
 
+/** The next customer's goods may be in the cart before the last one's are taken out, so that it is never empty. */
+function withOwnCustomer(sale: KeptSale, changes: Partial<KeptSale>): KeptSale {
+  if ('customerId' in changes || 'giftCard' in changes) return { ...sale, chosenFor: variantsIn(sale) }
+  if (!sale.chosenFor || holdsAnyOf(sale, sale.chosenFor)) return sale
+  return { ...sale, customerId: undefined, giftCard: undefined, chosenFor: undefined }
+}
+
 /** The unfinished sale, scoped to the user and the store. */
 export function useSaleMemory() {
   const { user } = useAuth()
@@ -129,7 +141,7 @@ export function useSaleMemory() {
   }
 
   function keep(changes: Partial<KeptSale>): void {
-    const changedSale = { ...recall(), ...changes }
+    const changedSale = withOwnCustomer({ ...recall(), ...changes }, changes)
     const sale = changedSale.cart.length ? changedSale : withoutLines(changedSale)
     unstoredSales.delete(owner)
     try {

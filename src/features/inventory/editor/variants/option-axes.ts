@@ -45,6 +45,9 @@ export function variantAxisKey(record: Combination, names: readonly string[]): s
   return names.map((name) => `${name}=${values.get(optionKey(name)) ?? ''}`.toLowerCase()).join('|')
 }
 
+/** The same for "S / Red" and "s/red". Jeans of 30/32 and 32/30 are two sizes. */
+const nameKey = (name: string) => name.toLowerCase().replace(/\s+/g, '')
+
 /** Whether the row holds data worth a confirmation before it is dropped; a name alone doesn't count. */
 export function isMeaningfulVariant(row: VariantRow): boolean {
   const { price, cost_price, stock, threshold, weight_grams, scannedBarcodes } = row
@@ -69,19 +72,23 @@ export interface Generation {
   dropped: VariantRow[]
 }
 
-/** A row for every combination; existing rows keep their values. */
+/**
+ * A row for every combination; existing rows keep their values. Those that were imported or added one by one have no options:
+ * their names tell what they are.
+ */
 export function generateVariants(present: readonly VariantRow[], axes: readonly OptionAxis[]): Generation {
   const names = axes.map(({ name }) => name)
   const rowsByKey = new Map<string, VariantRow>()
   for (const row of present) {
-    const key = variantAxisKey(row.variant_attributes, names)
+    const axisKey = variantAxisKey(row.variant_attributes, names)
+    const key = axisKey === variantAxisKey({}, names) ? nameKey(row.name) : axisKey
     const otherRow = rowsByKey.get(key)
     if (!otherRow || isMeaningfulVariant(row) || !isMeaningfulVariant(otherRow)) rowsByKey.set(key, row)
   }
   const keptRows = new Set<VariantRow>()
   const rows = combineAxes(axes).map((combination) => {
     const name = names.map((axis) => combination[axis]).join(' / ')
-    const row = rowsByKey.get(variantAxisKey(combination, names))
+    const row = rowsByKey.get(variantAxisKey(combination, names)) ?? rowsByKey.get(nameKey(name))
     // A duplicate value produces the same combination twice; only the first reuses the existing row.
     if (!row || keptRows.has(row)) return buildGeneratedVariant(combination, name)
     keptRows.add(row)
