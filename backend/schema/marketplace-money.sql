@@ -523,6 +523,12 @@ begin
 end $$;
 select app.callable('marketplace_payout_mark_failed');
 
+/** The shopper has chosen a time for the order that is still to come. */
+create function app.is_for_later(o online_orders) returns boolean language sql stable set search_path = public as $$
+  select exists (select from app.shop_checkouts c where c.group_id = o.marketplace_order_group_id
+    and (c.request ->> 'scheduled_for')::timestamp at time zone app.store_time_zone(o.store_id) >= app.now())
+$$;
+
 /**
  * Where the seller takes money: the bank accounts that their invoices name, and their account with the processor. With it
  * come what they are owed in all by now, since orders may have been refunded after the cycle, how many orders they have
@@ -535,11 +541,10 @@ begin
   return (select jsonb_build_object('store_name', s.store_name,
       'is_suspended', m.is_suspended, 'suspended_for', case when m.is_suspended then (app.last_closure(s.id)).reason end,
       'due', (select coalesce(jsonb_object_agg(currency, amount), '{}') from app.due_to_seller(s.id)),
-      -- By default a shopper can choose a day up to a week ahead.
       'late_orders', (select count(*) from online_orders o where o.store_id = s.id and o.environment = 'production'
         and s.fulfillment_mode is distinct from 'operator' and o.marketplace_order_group_id is not null
         and app.is_paid(o.payment_status, o.paid_at) and o.order_status in ('pending', 'confirmed', 'processing')
-        and o.created_at < app.now() - interval '8 days'),
+        and o.created_at < app.now() - interval '8 days' and not app.is_for_later(o)),
       'connected_account', case when s.stripe_connect_payouts_enabled then s.stripe_connect_account_id end,
       'bank_accounts', (select coalesce(jsonb_agg(jsonb_build_object('name', b.method_name, 'details', b.account_details,
           'changed_by', change.actor_email, 'changed_at', change.occurred_at) order by b.display_order, b.id), '[]')

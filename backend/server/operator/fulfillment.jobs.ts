@@ -66,9 +66,7 @@ export const remindOfLateOrders = defineSchedule({
       `select s.id, s.store_name, count(*)::integer as orders, string_agg(o.order_number, ', ' order by o.created_at) as numbers,
          min(o.created_at) < app.now() - interval '8 days' as is_long_late
        from stores s join online_orders o on o.store_id = s.id
-       left join app.shop_checkouts c on c.group_id = o.marketplace_order_group_id
-       where s.is_active and ${UNSENT_ORDERS} and o.created_at < app.now() - interval '3 days' and coalesce((c.request ->> 'scheduled_for')::timestamp
-         at time zone app.store_time_zone(s.id) < app.now(), true)
+       where s.is_active and ${UNSENT_ORDERS} and o.created_at < app.now() - interval '3 days' and not app.is_for_later(o)
        group by s.id order by min(o.created_at)`,
     )
     if (!sellers.length) return

@@ -9,12 +9,14 @@ import { createSaveTracker } from '@/services/products/product-saves'
 import {
   createProductWithAllVariants,
   getDescriptions,
+  getProductById,
   reopenCategories,
   updateProductWithAllVariants,
 } from '@/services/products/product-service'
 import { differences } from '@/shared/forms/differences'
 import { mergedEdits } from '@/shared/forms/merged-edits'
 import { type HeldProduct, type ProductWrite, variantChanges } from './editor-submissions'
+import { tellOfKeptOnlinePrices } from './kept-online-prices'
 import { pricesToKeep, withoutPrices } from './prices-to-keep'
 import { type AskCounts, saveCounted } from './recount/recount'
 
@@ -68,6 +70,20 @@ async function withAgreedDescription(
   return rest
 }
 
+/** The same for its category and subcategory, which belong together. */
+async function withAgreedFiling(
+  changes: ProductChanges,
+  productId: string,
+  storeId: string,
+): Promise<ProductChanges> {
+  const { filing_shown: shown } = changes
+  if (!shown) return changes
+  const { category_id = shown.category_id, subcategory_id = shown.subcategory_id, ...rest } = changes
+  const read = async () => (await getProductById(productId, storeId)) ?? shown
+  const chosen = { category_id, subcategory_id }
+  return { ...rest, ...(await mergedEdits(chosen, shown, read, ['category_id', 'subcategory_id'])) }
+}
+
 /** A new product, or changes to the one whose id it gives. */
 type EditorWrite =
   | (ProductWrite<ProductFields, VariantFields> & { productId?: undefined })
@@ -104,7 +120,8 @@ export function createEditorSaves({ askCounts, checkCodes }: Questions) {
   ): Promise<SavedProduct> {
     const keptPrices = await pricesToKeep(variants, storeId)
     const agreedVariants = withoutPrices(variants, keptPrices)
-    const agreedProduct = await withAgreedDescription(product, productId, storeId)
+    const refiledProduct = await withAgreedFiling(product, productId, storeId)
+    const agreedProduct = await withAgreedDescription(refiledProduct, productId, storeId)
     let attempts = 0
     const send = (countedVariants: readonly (VariantFields | VariantChanges)[]) => {
       attempts += 1
@@ -113,6 +130,7 @@ export function createEditorSaves({ askCounts, checkCodes }: Questions) {
       )
     }
     const writtenProduct = await saveCounted(agreedVariants, send, askCounts)
+    void tellOfKeptOnlinePrices([{ productId, variants: agreedVariants }], storeId)
     return { ...writtenProduct, isCorrected: attempts > 1 || keptPrices.size > 0 }
   }
 

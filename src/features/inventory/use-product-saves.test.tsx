@@ -6,6 +6,8 @@ import { find, render, type } from '@/ui/testing/render'
 import { takeToasts } from '@/ui/toast'
 import { actAs, dropNextResponse, openTestApp } from '../../../backend/testing/app-client.ts'
 import { openShop } from '../../../backend/testing/shops.ts'
+import type { BulkProductGroup } from './bulk/bulk-products.ts'
+import { bulkReducer, openBulkState } from './bulk/bulk-state.ts'
 import { mugCosting } from './testing/mug.ts'
 
 vi.mock('@/foundation/auth/use-permissions', () => ({
@@ -24,8 +26,10 @@ const { appQueryClient } = await import('@/foundation/backend/query-client')
 const { setCustomFieldDefinition, getCustomFieldsForEntity } = await import('@/services/custom-fields')
 const { setBulkRefreshSuppressed } = await import('@/services/products/product-catalog')
 const { findProductByItemId } = await import('@/services/products/product-items')
+const { createProduct, updateProduct } = await import('@/services/products/product-service')
 const { CustomFieldsPanel } = await import('@/shared/custom-fields/custom-fields-panel')
 const { useCustomFieldsForm } = await import('@/shared/custom-fields/use-custom-fields-form')
+const { createBulkSaves } = await import('./bulk/bulk-saves.ts')
 const { useProductSaves } = await import('./use-product-saves.tsx')
 
 setBulkRefreshSuppressed(true)
@@ -116,4 +120,46 @@ test('a new product takes its own fields along, and a save that fails says why',
     { title: 'Product Updated Successfully', description: 'Stock updated' },
   ])
   expect(await findProductByItemId(item.id, shop.id)).toEqual({ ...item, stock: 5, stock_raises: 2 })
+})
+
+test('whoever changes a price hears that the product keeps its online price', async () => {
+  await render(
+    <QueryClientProvider client={appQueryClient}>
+      <Editor />
+    </QueryClientProvider>,
+  )
+  const id = await createProduct({ name: 'Cup' }, { sku: 'CUP', price: 9, stock: 3 }, shop.id)
+  const read = async () => {
+    const item = await findProductByItemId(id, shop.id)
+    if (!item) throw new Error('the product is gone')
+    return item
+  }
+  const save = async (changes: object) => {
+    const item = await read()
+    const loaded = { ...MUG, name: 'Cup', sku: 'CUP', price: item.price, stock: item.stock }
+    await act(() => saves.handleUpdateProduct(item, { ...loaded, _loaded: loaded, ...changes }))
+  }
+  const kept = { title: 'Some online prices stay as they are', description: expect.stringMatching(/^Cup\./) }
+  await save({ price: 10 })
+  await updateProduct(id, { is_online_enabled: true, online_price: 8 }, shop.id)
+  await save({ stock: 4 })
+  expect(takeToasts()).toHaveLength(2)
+  await save({ price: 12 })
+  const toasts = takeToasts()
+  await vi.waitFor(() => expect(toasts.push(...takeToasts())).toBe(2))
+  expect(toasts).toContainEqual(expect.objectContaining(kept))
+
+  const state = openBulkState([await read()])
+  const dearer = (group: BulkProductGroup) => ({
+    ...group,
+    variants: group.variants.map((one) => ({ ...one, price: '14' })),
+  })
+  const typed = bulkReducer(state, { type: 'change', productId: id, change: dearer })
+  await createBulkSaves(async () => null)(
+    typed,
+    shop.id,
+    () => {},
+    () => {},
+  )
+  await vi.waitFor(() => expect(takeToasts()).toMatchObject([kept]))
 })

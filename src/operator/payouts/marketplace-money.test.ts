@@ -561,6 +561,13 @@ test('operators are reminded of what shoppers have paid for in a closed store, u
   expect(await remind()).toEqual([])
 })
 
+const chooseTimeInTwoDays = (order: string) =>
+  sql(
+    `update app.shop_checkouts c set request = request || jsonb_build_object('scheduled_for', now() + interval '2 days')
+     from online_orders o where o.id = $1 and c.group_id = o.marketplace_order_group_id`,
+    order,
+  )
+
 test('sellers are reminded once a day of paid orders that were not shipped in time, and operators after a week', async () => {
   const seller = await openSeller(100)
   await sql(`update stores set store_name = 'Late Duka' where id = $1`, seller.id)
@@ -572,11 +579,7 @@ test('sellers are reminded once a day of paid orders that were not shipped in ti
   await buyFrom([seller])
   await buyFrom([seller], false)
   await seller.change(shipped, { order_status: 'shipped' })
-  await sql(
-    `update app.shop_checkouts c set request = request || jsonb_build_object('scheduled_for', now() + interval '2 days')
-     from online_orders o where o.id = $1 and c.group_id = o.marketplace_order_group_id`,
-    wanted,
-  )
+  await chooseTimeInTwoDays(wanted)
   const age = (days: number) =>
     sql(
       `update online_orders set created_at = now() - $4 * interval '1 day' where id::text in ($1, $2, $3)`,
@@ -918,12 +921,18 @@ test('whoever pays a seller reads what a refund since the cycle has left of it',
 
 test('whoever pays a seller reads how many orders shoppers have long waited for', async () => {
   const seller = await openSeller(400)
-  const [late = '', shipped = ''] = [...(await buyFrom([seller])), ...(await buyFrom([seller]))]
+  const [late = '', shipped = '', wanted = ''] = [
+    ...(await buyFrom([seller])),
+    ...(await buyFrom([seller])),
+    ...(await buyFrom([seller])),
+  ]
   await buyFrom([seller])
   await seller.change(shipped, { order_status: 'shipped' })
+  await chooseTimeInTwoDays(wanted)
   await sql(`update online_orders set created_at = now() - interval '9 days' where id = any($1)`, [
     late,
     shipped,
+    wanted,
   ])
   const waiting = async () =>
     (await new QueryClient().fetchQuery(payouts.payoutDestinationQuery(seller.id))).late_orders

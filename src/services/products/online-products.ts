@@ -1,5 +1,6 @@
 import { backendClient } from '@/foundation/backend/backend-client'
 import type { Database } from '@/foundation/backend/database'
+import { readInBatches } from '@/foundation/backend/in-batches'
 import type { RowChanges } from '@/foundation/backend/records'
 import { requireStoreContext } from '@/foundation/backend/require-store-context'
 import { unwrap } from '@/foundation/backend/unwrap'
@@ -16,6 +17,24 @@ export async function getZeroPricedOnlineProducts(storeId: string): Promise<Zero
     await backendClient.rpc('list_zero_priced_online_products', { p_store_id: storeId }),
     'Error fetching online products without a price:',
   )
+}
+
+/** The names of those of these products that are sold online at an online or sale price of their own. */
+export async function getNamesPricedOnline(
+  productIds: readonly string[],
+  storeId: string,
+): Promise<string[]> {
+  if (productIds.length === 0) return []
+  await requireStoreContext(storeId)
+  const products = await readInBatches(productIds, (batch) =>
+    backendClient
+      .from('products')
+      .select('name')
+      .match({ store_id: storeId, is_online_enabled: true })
+      .in('id', batch)
+      .or('online_price.gt.0,online_sale_price.gt.0'),
+  )
+  return products.map(({ name }) => name)
 }
 
 /** Edits of the online store, which touch a product's own row alone. */

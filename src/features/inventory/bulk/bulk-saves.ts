@@ -5,6 +5,7 @@ import { nextProductRows, type ProductRow, writeProductRows } from '@/services/p
 import { createSaveTracker } from '@/services/products/product-saves'
 import { readableRefusal, reopenCategories, UnclearCountError } from '@/services/products/product-service'
 import { reasonOf } from '../failure-reason'
+import { tellOfKeptOnlinePrices } from '../kept-online-prices'
 import { pricesToKeep } from '../prices-to-keep'
 import {
   type AskCounts,
@@ -147,6 +148,11 @@ export function createBulkSaves(askCounts: AskCounts) {
       storeId,
     )
     await refreshProductCatalog(storeId)
+    const writtenProducts = writtenEdits.map(({ now, row }) => ({
+      productId: now.product_id,
+      variants: row.variants,
+    }))
+    void tellOfKeptOnlinePrices(writtenProducts, storeId)
     return { saved: savedIds.size, failed: failedNames, isDoubtful }
   }
 }

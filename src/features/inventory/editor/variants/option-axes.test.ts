@@ -50,6 +50,25 @@ test.each<[string, VariantRow[], string[]]>([
   expect(dropped.map(({ key }) => key)).toEqual(lost)
 })
 
+test('an option in another spelling is the same one', () => {
+  const red = row('red', { Color: 'Red' }, { id: 'v1' })
+  const { rows, dropped } = generateVariants([red], axes(['Colour', 'Red, Blue']))
+  expect([rows.map(({ id }) => id), dropped]).toEqual([['v1', undefined], []])
+})
+
+test('sizes without options are known by their names', () => {
+  const added = row('added', {}, { id: 'v1', name: 'XL / Red' })
+  const imported = row('imported', {}, { id: 'v2', name: 'l/red' })
+  const generated = row('generated', { Size: 'L', Color: 'Blue' }, { id: 'v3', name: 'L / Green' })
+  const other = row('other', {}, { id: 'v4', name: 'Default' })
+  const { rows, dropped } = generateVariants(
+    [added, imported, generated, other],
+    axes(['Size', 'L, XL'], ['Color', 'Green, Red, Blue']),
+  )
+  expect(rows.map(({ id }) => id)).toEqual([undefined, 'v2', 'v3', undefined, 'v1', undefined])
+  expect(dropped).toEqual([other])
+})
+
 test('a value typed twice does not use one saved variant twice', () => {
   const { rows } = generateVariants([row('a', { Size: 'S' }, { id: 'v1' })], axes(['Size', 'S, S']))
   expect(rows.map(({ id }) => id)).toEqual(['v1', undefined])

@@ -1,3 +1,4 @@
+import { ATTRIBUTE_NAMES } from '@/services/products/column-names'
 import { splitAtCommas } from '../tags'
 import { blankVariant, type OptionRow, type VariantRow } from './variants-form'
 
@@ -33,11 +34,19 @@ export function combineAxes(axes: readonly OptionAxis[]): Combination[] {
   )
 }
 
-/** Options are typed anew for each delivery, and "size" is the "Size" of the last one. */
-export function variantAxisKey(record: Combination, names: readonly string[]): string {
-  const values = new Map(Object.entries(record).map(([name, value]) => [name.toLowerCase(), value]))
-  return names.map((name) => `${name}=${values.get(name.toLowerCase()) ?? ''}`.toLowerCase()).join('|')
+/** Options are typed anew for each delivery, and "colour" is the "Color" of the last one. */
+export function optionKey(name: string): string {
+  const key = name.toLowerCase()
+  return Object.values(ATTRIBUTE_NAMES).find((names) => names.includes(key))?.[0] ?? key
 }
+
+export function variantAxisKey(record: Combination, names: readonly string[]): string {
+  const values = new Map(Object.entries(record).map(([name, value]) => [optionKey(name), value]))
+  return names.map((name) => `${name}=${values.get(optionKey(name)) ?? ''}`.toLowerCase()).join('|')
+}
+
+/** The same for "S / Red" and "s/red". Jeans of 30/32 and 32/30 are two sizes. */
+const nameKey = (name: string) => name.toLowerCase().replace(/\s+/g, '')
 
 /** Whether the row holds data worth a confirmation before it is dropped; a name alone doesn't count. */
 export function isMeaningfulVariant(row: VariantRow): boolean {
@@ -63,19 +72,23 @@ export interface Generation {
   dropped: VariantRow[]
 }
 
-/** A row for every combination; existing rows keep their values. */
+/**
+ * A row for every combination; existing rows keep their values. Those that were imported or added one by one have no options:
+ * their names tell what they are.
+ */
 export function generateVariants(present: readonly VariantRow[], axes: readonly OptionAxis[]): Generation {
   const names = axes.map(({ name }) => name)
   const rowsByKey = new Map<string, VariantRow>()
   for (const row of present) {
-    const key = variantAxisKey(row.variant_attributes, names)
+    const axisKey = variantAxisKey(row.variant_attributes, names)
+    const key = axisKey === variantAxisKey({}, names) ? nameKey(row.name) : axisKey
     const otherRow = rowsByKey.get(key)
     if (!otherRow || isMeaningfulVariant(row) || !isMeaningfulVariant(otherRow)) rowsByKey.set(key, row)
   }
   const keptRows = new Set<VariantRow>()
   const rows = combineAxes(axes).map((combination) => {
     const name = names.map((axis) => combination[axis]).join(' / ')
-    const row = rowsByKey.get(variantAxisKey(combination, names))
+    const row = rowsByKey.get(variantAxisKey(combination, names)) ?? rowsByKey.get(nameKey(name))
     // A duplicate value produces the same combination twice; only the first reuses the existing row.
     if (!row || keptRows.has(row)) return buildGeneratedVariant(combination, name)
     keptRows.add(row)
