@@ -236,6 +236,7 @@ describe('finding columns', () => {
   test.each([
     ...['Stock status', 'Stock days', 'Pack qty', 'Qty per box', 'Supplier stock', 'Inventory Asset Account'],
     ...['Price change', 'Competitor price', 'Shipping price', 'Min price', 'Your price', 'Price per kg'],
+    ...['Price per inner', 'Preis/VE'],
     ...['Shipping cost', 'Cost center', 'Stock cost', 'Minimum order', 'Case weight', 'Weight class'],
     ...['Web', 'Web sales', 'Online stock', 'Sold online', 'Meta', 'Page', 'Tag no'],
     ...['Supplier code', 'Vendor email', 'Supplier barcode', 'Case barcode', 'Barcode printed'],

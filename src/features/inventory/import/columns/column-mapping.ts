@@ -80,7 +80,7 @@ const isTradePrice = (header = '') => /^(?!.* cost ).* (wholesale|trade) /.test(
 
 /** What was once paid, many of the goods together, a change, or what stands in an account. */
 const OTHER_AMOUNT =
-  / (old|previous?|alt|alter|ancien|anterior|total|value|case|carton|crate|pallet|dozen|box|pack|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
+  / (old|previous?|alt|alter|ancien|anterior|total|value|case|carton|crate|pallet|dozen|box|pack|inner|outer|ve|vpe|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
 
 const PER_MEASURE = '(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\\d+)'
 
