@@ -131,6 +131,13 @@ export const keepsOnlinePrice = ({ existing, changedFields, given, problem }: Pl
 
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
+/** Of goods that the store doesn't sell, in a list that only changes those it does. */
+const NOT_SOLD =
+  'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
+
+/** Nothing is wrong with the row, so there is nothing to fix in it. */
+export const isNotSold = (reason: string | null) => reason === NOT_SOLD
+
 interface Checked
   extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
   /** The row that has the SKU first, as the merchant's spreadsheet numbers it. */
@@ -153,7 +160,7 @@ function validateRowForImport(row: Checked): string | null {
   // No column and no answer was chosen for these.
   const isWithoutDetails = !isContinued && (record.name === undefined || record.category_id === undefined)
   if (!existing && record.sku && (isWithoutDetails || record.stock === undefined)) {
-    return 'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
+    return NOT_SOLD
   }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
@@ -584,6 +591,8 @@ export interface ImportSummary {
   /** Existing products that the merchant has chosen not to change. */
   kept: number
   willFail: number
+  /** Goods that the store doesn't sell. */
+  notSold: number
   unchanged: number
   /** Further pictures of products. */
   pictures: number
@@ -598,13 +607,15 @@ export function computeImportSummary(
 ): ImportSummary {
   const fates = { create: 0, update: 0, fail: 0, skip: 0, unchanged: 0, picture: 0, details: 0 }
   for (const row of rows) if (selection.has(row.number)) fates[fateOf(row, actions)]++
+  const notSold = rows.filter((row) => selection.has(row.number) && isNotSold(row.problem)).length
   return {
     total: rows.length,
     selected: selection.size,
     willImport: fates.create,
     updates: fates.update,
     kept: fates.skip,
-    willFail: fates.fail,
+    willFail: fates.fail - notSold,
+    notSold,
     unchanged: fates.unchanged,
     pictures: fates.picture,
     skipped: rows.length - selection.size,

@@ -8,6 +8,7 @@ import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from
 import { errorCsvFile } from './import-errors.ts'
 import {
   type ConflictAction,
+  computeImportSummary,
   conflictTypeOf,
   defaultAction,
   hasUnusedCount,
@@ -1157,6 +1158,9 @@ Fuse,,Bakery,9,1,${price},
       [['price', 'cost_price'], null],
       [[], expect.stringContaining('no product with this code')],
     ])
+    // Nothing is wrong with what the store doesn't sell.
+    const everyRow = new Set(rows.map(({ number }) => number))
+    expect(computeImportSummary(rows, everyRow, new Map())).toMatchObject({ notSold: 1, willFail: 0 })
   })
 
   test.each([
