@@ -1,5 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
-import { SCANNED } from '@/services/products/barcode-types'
+import { asScanned, SCANNED } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -224,7 +224,10 @@ const numberIn = (code: string) =>
     : undefined
 
 /** A scanned code without the zeros that lists put before it and spreadsheets drop. */
-const scannedCode = (code: string) => (SCANNED.test(withoutZeros(code)) ? withoutZeros(code) : code)
+function scannedCode(code: string): string {
+  const digits = withoutZeros(asScanned(code))
+  return SCANNED.test(digits) ? digits : code
+}
 
 /** What lists call EAN or UPC is kept as GTIN, and others have the same as barcode. */
 const codeOf = ({ barcode, gtin }: { barcode?: string | null; gtin?: string | null }) =>
@@ -283,7 +286,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
 
 /** The row has the product's barcode in place of its SKU. */
 const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
-  SCANNED.test(sku ?? '') && scannedCode(sku ?? '') === codeOf(item)
+  SCANNED.test(asScanned(sku ?? '')) && scannedCode(sku ?? '') === codeOf(item)
 
 /** Suppliers list goods by their barcodes, under names that shoppers wouldn't understand. */
 const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>

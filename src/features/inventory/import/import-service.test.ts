@@ -1137,13 +1137,16 @@ Fuse,,Bakery,9,1,${price},
     await service.runImport(await imported([{ SKU: 'D', Barcode: '0745110120018' }]))
     // The store's first list called its barcodes EAN.
     await service.runImport(await imported([{ SKU: 'E', GTIN: '5012340001529' }]))
+    await service.runImport(await imported([{ SKU: 'F', Barcode: '9780141186887' }]))
+    // Some write them for people to read.
     const list = await read(
-      `SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12\n5012340001529,BULB 9W,12`,
+      `SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12\n5 012340 001529,BULB 9W,12\n978-0-14-118688-7,NOVEL,12`,
     )
     expect(list.previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
       ['A', ['price']],
       ['D', ['price']],
       ['E', ['price']],
+      ['F', ['price']],
     ])
     // Its column of barcodes is proposed for those of the products too, and it has goods that this store doesn't sell.
     const wholesale = await read(

@@ -2,7 +2,7 @@ import { currencyNamedIn } from '@/foundation/money/currencies'
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { isRoundedCode, SCANNED } from '@/services/products/barcode-types'
+import { asScanned, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
 import {
   COLUMN_NAMES,
   headerWords,
@@ -766,7 +766,7 @@ export function validateMapping(
   const isSuppliers =
     newRows.length < codedCount &&
     (['name', 'category_id', 'stock'] as const).some((field) => columnOf(field) < 0 && !isAnswered(field)) &&
-    rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(textIn(cells, sku)))
+    rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(asScanned(textIn(cells, sku))))
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
 
   for (const { required, sourceField, targetField, label } of mappings) {

@@ -448,7 +448,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         )}
         {failingRows.length > 0 && (
           <Checkbox
-            label={`Show only rows that will fail (${failingRows.length})`}
+            label={`Show only rows that are left out (${failingRows.length})`}
             checked={shown === 'failing'}
             onCheckedChange={show('failing')}
           />
