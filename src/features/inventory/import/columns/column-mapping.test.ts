@@ -492,6 +492,18 @@ describe('checking a mapping', () => {
       return validateMapping(prices, buildInitialMappings(prices, []), (sku) => sku === code).some(isBlocking)
     }
     expect(['6001000000063', '60012'].map(priceList)).toEqual([false, true])
+    // The store's own list, and a supplier's once the merchant has said how many there are of what is new.
+    const asksForCategory = (lastHeader: string, stock?: number) => {
+      const known = '6001000000063'
+      const rows = [known, '6001000000070'].map((code) => [code, 'Mug', '9', '4', '2'])
+      const list = { ...file(['SKU', 'Name', 'Price', 'Cost', lastHeader], ...rows), stock }
+      return validateMapping(list, buildInitialMappings(list, []), (sku) => sku === known).some(isBlocking)
+    }
+    expect([asksForCategory('Stock'), asksForCategory('Pack'), asksForCategory('Pack', 0)]).toEqual([
+      true,
+      false,
+      true,
+    ])
     const total = ['TOTAL', '', '9']
     const count = file(
       ['SKU', 'Name', 'Counted'],

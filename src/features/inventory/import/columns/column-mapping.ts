@@ -762,10 +762,13 @@ export function validateMapping(
   /** The merchant has given one answer for all rows. */
   const isAnswered = (field: ImportTarget) =>
     (field === 'category_id' && Boolean(file.category)) || (field === 'stock' && file.stock !== undefined)
-  // A supplier lists more than the store sells. Barcodes tell its goods for sure, and without these nothing else gets in.
+  // A supplier lists more than the store sells. Barcodes tell its goods for sure, and without these nothing else gets in. The
+  // store's own list may lack the category alone. In that, and once there is an answer for new goods, they are wanted.
   const isSuppliers =
     newRows.length < codedCount &&
-    (['name', 'category_id', 'stock'] as const).some((field) => columnOf(field) < 0 && !isAnswered(field)) &&
+    !isAnswered('category_id') &&
+    !isAnswered('stock') &&
+    (name < 0 || columnOf('stock') < 0 || (columnOf('category_id') < 0 && (price < 0 || cost < 0))) &&
     rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(asScanned(textIn(cells, sku))))
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
 
