@@ -60,7 +60,7 @@ function Summary({ summary, unused }: SummaryProps) {
     [unchanged > 0, `${formatCount(unchanged, 'product')} already up to date`],
     [
       notSold > 0,
-      `${formatCount(notSold, 'product')} that your store doesn't have will be left out, unless you go back and choose Product Name, Category and Stock Quantity`,
+      `${formatCount(notSold, 'row')} with a code that none of your products has will be left out, unless you go back and choose Product Name, Category and Stock Quantity`,
       'font-medium text-warning-ink',
     ],
     [
