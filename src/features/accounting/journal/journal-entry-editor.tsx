@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
+import { useEffect } from 'react'
 import { useFieldArray, useWatch } from 'react-hook-form'
 import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
@@ -78,6 +79,12 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
       onClose()
     },
   })
+  const { resetField, formState } = form
+  const { isDirty } = formState
+  // The page may have been open since yesterday.
+  useEffect(() => {
+    if (isOpen && !isDirty) resetField('entry_date', { defaultValue: today })
+  }, [isOpen, isDirty, today, resetField])
   const [lines, kind] = useWatch({ control: form.control, name: ['lines', 'reference_type'] })
   const debits = sumOf(lines, (line) => amountOf(line.debit_amount))
   const credits = sumOf(lines, (line) => amountOf(line.credit_amount))
