@@ -46,6 +46,10 @@ test('a cashier is invited, sells, loses rights and is switched off, and the log
   const email = newAddress()
   await signIn(page, store, '/users')
   await fillInUser(page, email)
+  const role = page.getByRole('combobox', { name: 'Role' })
+  await role.selectOption('staff')
+  await expect(role).toHaveAccessibleDescription('Basic staff access - view only')
+  await role.selectOption('cashier')
   await press(page, 'Send Invitation')
   await expect(page.getByText('Invitation created')).toBeVisible()
 

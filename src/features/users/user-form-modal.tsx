@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import * as z from 'zod'
 import type { Role } from '@/foundation/backend/records'
 import { useBranding } from '@/foundation/deployment/use-branding'
@@ -63,6 +63,7 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
     },
   })
 
+  const descriptionId = useId()
   const role = form.watch('role')
   const chosenRole = roles.find(({ name }) => name === role)
   const email = form.watch('email').trim()
@@ -109,24 +110,31 @@ export function UserFormModal({ user, roles, currentUserRole, onClose }: UserFor
             </Notice>
           )
         )}
-        <div className="flex items-end gap-2">
-          <SelectField
-            form={form}
-            name="role"
-            label="Role"
-            className="min-w-0 flex-1"
-            placeholder="Choose a role"
-            options={choices.map(({ name, label, hierarchy_level: level }) => ({
-              value: name,
-              label: `${label ?? name}${level ? ` (Level ${level})` : ''}`,
-            }))}
-          />
-          <IconButton
-            label="Add Role"
-            variant="secondary"
-            icon={<Plus />}
-            onClick={() => setIsAddingRole(true)}
-          />
+        <div className="flex flex-col gap-1.5">
+          <div className="flex items-end gap-2">
+            <SelectField
+              form={form}
+              name="role"
+              label="Role"
+              className="min-w-0 flex-1"
+              placeholder="Choose a role"
+              aria-describedby={descriptionId}
+              options={choices.map(({ name, label, hierarchy_level: level }) => ({
+                value: name,
+                label: `${label ?? name}${level ? ` (Level ${level})` : ''}`,
+              }))}
+            />
+            <IconButton
+              label="Add Role"
+              variant="secondary"
+              icon={<Plus />}
+              onClick={() => setIsAddingRole(true)}
+            />
+          </div>
+          {/* Not the field's own hint, or the button beside it would stand too low. */}
+          <p id={descriptionId} className="text-ink-faint text-xs empty:hidden">
+            {chosenRole?.description}
+          </p>
         </div>
         {chosenRole && getLandingPath(chosenRole.permissions ?? []) === NO_PAGE_PATH && (
           <Notice tone="warning" title={`${chosenRole.label ?? chosenRole.name} opens no page yet`}>

@@ -41,7 +41,8 @@ export function OptionAxesPanel({ form, onGenerate }: OptionAxesPanelProps) {
     if (droppedVariants.length > 0) {
       const isConfirmed = await confirm({
         title: `Regenerating will remove ${droppedVariants.length} variant(s) that already have data (${variantNames(droppedVariants)}).`,
-        message: 'Variants matching the new axes keep their data.',
+        message:
+          'Variants matching the new axes keep their data. For the others enter all of it again, barcodes included, or the till no longer finds them. To keep it, cancel and press Add Variant instead.',
         confirmLabel: 'Regenerate',
         tone: 'danger',
         undo: 'Nothing is deleted before you save the product.',
