@@ -33,6 +33,8 @@ function placeFocus(event: Event) {
   if (!first) return
   event.preventDefault()
   first.focus()
+  // Whoever types a number means it in place of the one that stands there: a 4 after "4" would be 44.
+  if (first instanceof HTMLInputElement && /^(numeric|decimal)$/.test(first.inputMode)) first.select()
 }
 
 /** Where the focus was before a dialog that closes just now: the one that takes its place leads back there too. */

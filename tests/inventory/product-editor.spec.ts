@@ -388,7 +388,9 @@ test('an edit asks for the stock if goods were sold meanwhile, and takes the pro
   await net.pressSequentially('1.05')
   await save.dblclick()
   await expect(page.getByRole('row', { name: 'Tea 7 6' })).toBeVisible()
-  await page.getByLabel('On the shelf: Tea').fill('11')
+  // Typed at once, it takes the place of the count that stands there.
+  await expect(page.getByLabel('On the shelf: Tea')).toBeFocused()
+  await page.keyboard.insertText('11')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(editor).toBeHidden()
   await expectStock(store, tea, 11)

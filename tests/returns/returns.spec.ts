@@ -10,6 +10,7 @@ import {
   signIn,
   test,
 } from '../support/fixtures.ts'
+import { holdRequests } from '../support/held-requests.ts'
 import { scan } from '../support/scanner.ts'
 import { expectStock, shelve } from '../support/shop.ts'
 
@@ -245,6 +246,17 @@ test('an exchange can be confirmed only once it is even', async ({ page }) => {
 
   // Nia can't be mailed an offer of credit.
   await expect(page.getByLabel('Process as')).toBeVisible()
+  // Whoever presses Enter at once doesn't add the cup, which was found before anything was typed.
+  const answerSearch = await holdRequests(page, /inventory_view.*kettle/)
+  await page.getByRole('combobox', { name: 'Add a replacement' }).click()
+  const found = page.getByRole('listbox').getByRole('option')
+  await expect(found).toHaveCount(2)
+  await page.keyboard.type('kettle')
+  await page.keyboard.press('Enter')
+  answerSearch()
+  await expect(found).toHaveText([/^Kettle/])
+  await found.click()
+  await page.getByRole('button', { name: 'Remove Kettle' }).click()
   const confirm = page.getByRole('button', { name: 'Confirm exchange' })
   for (let cups = 0; cups < 2; cups++) {
     await expect(confirm).toBeDisabled()

@@ -21,7 +21,8 @@ export function returnQuestion(
   if (type === 'store_credit') {
     return {
       title: `Issue ${formatPrice(amount)} of store credit?`,
-      message: 'The customer gets a balance instead of money.',
+      message:
+        'The customer gets a balance instead of money. For the till to take it, put it on a gift card under Store credit afterwards.',
       confirmLabel: 'Issue store credit',
     }
   }

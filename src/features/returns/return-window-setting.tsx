@@ -59,7 +59,7 @@ export function ReturnWindowSetting({ days }: { days: number | null }) {
           inputClassName="max-w-40"
           hint={
             typedDays
-              ? `A customer can start a return up to ${typedDays} days after delivery. Later requests are declined automatically, with the date the window closed.`
+              ? `A customer can start a return up to ${typedDays} days after delivery. Later requests are declined automatically, with the date the window closed. So are claims under warranty: lengthen the window while you record one.`
               : `Leave empty to accept returns with no time limit. ${NO_LIMIT}`
           }
         />

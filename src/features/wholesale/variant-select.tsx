@@ -10,8 +10,9 @@ import { useDebouncedValue } from '@/ui/use-debounced-value'
 function useVariantOptions(chosen: string[]) {
   const storeId = useStoreId()
   const [search, onSearch] = useState('')
+  const searchedText = useDebouncedValue(search)
   const searchQuery = useQuery({
-    ...variantOptionsQuery(storeId, useDebouncedValue(search)),
+    ...variantOptionsQuery(storeId, searchedText),
     placeholderData: keepPreviousData,
   })
   const chosenQuery = useQuery({
@@ -26,7 +27,8 @@ function useVariantOptions(chosen: string[]) {
   return {
     options: [...(searchQuery.data ?? []), ...(others ?? [])],
     onSearch,
-    loading: searchQuery.isFetching,
+    // Enter would choose what was found for fewer letters.
+    loading: searchQuery.isFetching || searchedText !== search,
     searchPlaceholder: 'Search products…',
     emptyText: searchQuery.error ? 'Failed to load products' : 'No products match',
   }

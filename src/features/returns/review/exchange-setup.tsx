@@ -34,8 +34,10 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
   const { formatPrice } = useCurrency()
   const [search, setSearch] = useState('')
   const [lines, setLines] = useState<Line[]>([])
+  const words = search.trim()
+  const searchedWords = useDebouncedValue(words)
   const replacements = useQuery({
-    ...replacementsQuery(useStoreId(), useDebouncedValue(search.trim())),
+    ...replacementsQuery(useStoreId(), searchedWords),
     placeholderData: keepPreviousData,
   })
   const options = replacements.data ?? []
@@ -109,7 +111,8 @@ export function ExchangeSetup({ targetValue, returned, submitting, onConfirm }: 
           label: name,
           description: formatPrice(price),
         }))}
-        loading={replacements.isFetching}
+        // Enter would add what was found for fewer letters.
+        loading={replacements.isFetching || searchedWords !== words}
         onSearch={setSearch}
         value={null}
         onChange={add}
