@@ -525,7 +525,9 @@ begin
       case when coalesce(people.names, apps.names) is not null then 'Some access stays until you end it.' end,
       'People of its team who work in your store: ' || people.names || '. Remove them under Users.',
       'Apps that you connected through it: ' || apps.names
-        || '. To disconnect them, open API Keys under Integrations and press “Configure” beside Connected Apps, the last section there.'],
+        || '. To disconnect them, open API Keys under Integrations and press “Configure” beside Connected Apps, the last section there.',
+      case when exists (select from agency_integrations i join app.secrets s on s.name = format('%s_oauth_tokens_%s', i.provider, new.id)
+        where i.agency_id = a.id) then 'It had apps of its own at other services, such as QuickBooks, and what you connected through them stops. Connect it again under Integrations.' end],
       null)),
     'button', case when people.names is not null then jsonb_build_object('label', 'Open Users', 'url', '/users')
       when apps.names is not null

@@ -164,10 +164,22 @@ begin
   return rules;
 end $$;
 
+/** Null without a rule. */
+create function app.price_under(rule_type text, discount_value numeric, list numeric, base numeric) returns numeric
+language sql immutable as $$
+  select case when rule_type is not null then round(greatest(0, case rule_type
+    when 'percentage' then list * (1 - discount_value / 100)
+    when 'fixed_amount' then list - discount_value
+    when 'fixed_price' then discount_value
+    else base end), 2) end
+$$;
+
 /**
  * What a shopper pays on the storefront for each variant of these products (null: all), in the base currency.
  * `base_price` is the price without rules. A rule works on the list price, so it never stacks on a sale price,
- * and it never raises a price. Call it once per request, with a shopper whom the caller has authenticated.
+ * and it never raises a price. Of equal priorities the newest wins, but a rule for the shopper's tier or segment and one for
+ * everybody don't replace each other: the cheaper holds, or the better customer would pay more.
+ * Call it once per request, with a shopper whom the caller has authenticated.
  */
 create function app.storefront_prices(
   store uuid, product_ids uuid[] default null, shopper uuid default null, order_currency text default null
@@ -177,10 +189,14 @@ begin
   -- Planned for each call: a few products are found by their keys, a whole store is scanned.
   return query
   with rules as materialized (
-    select * from unnest(app.shopper_rules(store, shopper, order_currency)) with ordinality
+    select r.*, coalesce(r.priority, 5) as level,
+      exists (select from pricing_rule_conditions c where c.store_id = store and c.rule_id = r.id) as is_personal
+    from unnest(app.shopper_rules(store, shopper, order_currency)) with ordinality r
   ), winners as materialized (
-    -- The best rule for each target, so that pricing a whole store is a join instead of a search per product.
-    select r.applies_to, target, min(r.ordinality) as place from rules r, unnest(r.target_ids) target group by 1, 2
+    -- The best rules for each target, so that pricing a whole store is a join instead of a search per product.
+    select r.applies_to, target, min(r.ordinality) filter (where r.is_personal) as personal,
+      min(r.ordinality) filter (where not r.is_personal) as general
+    from rules r, unnest(r.target_ids) target group by 1, 2
   )
   select v.id, p.id, own.base, least(own.base, best.price),
     case when best.price < own.base then best.id end, case when best.price < own.base then best.name end
@@ -191,13 +207,17 @@ begin
       app.online_price(v.price, p.online_price, p.online_sale_price) as base) own
   left join winners by_product on by_product.applies_to = 'product' and by_product.target = p.id
   left join winners by_category on by_category.applies_to = 'category' and by_category.target = p.category_id
-  left join rules r on r.ordinality
-    = least(by_product.place, by_category.place, (select min(ordinality) from rules where applies_to = 'all'))
-  cross join lateral (
-    select r.id, r.name, case when r.id is not null then round(greatest(0, case r.rule_type
-      when 'percentage' then own.list * (1 - r.discount_value / 100)
-      when 'fixed_amount' then own.list - r.discount_value
-      when 'fixed_price' then r.discount_value
-      else own.base end), 2) end as price) best
+  left join rules mine on mine.ordinality = least(by_product.personal, by_category.personal,
+    (select min(ordinality) from rules where applies_to = 'all' and is_personal))
+  left join rules general on general.ordinality = least(by_product.general, by_category.general,
+    (select min(ordinality) from rules where applies_to = 'all' and not is_personal))
+  cross join lateral (select
+    app.price_under(mine.rule_type, mine.discount_value, own.list, own.base) as mine,
+    app.price_under(general.rule_type, general.discount_value, own.list, own.base) as general) price_by
+  cross join lateral (select general.id is null or mine.level < general.level
+    or mine.level = general.level and (price_by.mine, mine.ordinality) < (price_by.general, general.ordinality) as is_mine) winner
+  cross join lateral (select case when winner.is_mine then mine.id else general.id end as id,
+    case when winner.is_mine then mine.name else general.name end as name,
+    case when winner.is_mine then price_by.mine else price_by.general end as price) best
   where p.store_id = store and p.deleted_at is null and (product_ids is null or p.id = any (product_ids));
 end $$;

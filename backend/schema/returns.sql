@@ -410,7 +410,8 @@ end $$;
 
 /**
  * The sales of goods that are brought back, which happens more often without the receipt than with it. A unit's own code tells
- * its sale; an SKU or a barcode finds all in which such goods were sold.
+ * its sale; an SKU, a barcode or the start of a word in the name finds all in which such goods were sold. A number is an
+ * amount, not the 250 of "Milk 250 ml".
  */
 create function app.sales_of_goods(store uuid, code text) returns setof uuid language sql stable set search_path = public as $$
   select i.sale_id from barcode_inventory u
@@ -421,17 +422,26 @@ create function app.sales_of_goods(store uuid, code text) returns setof uuid lan
   union all
   select i.sale_id from product_variants v join sale_items i on i.store_id = store and i.inventory_id = v.id
   where v.store_id = store and lower(code) in (lower(v.sku), lower(v.barcode))
+  union all
+  -- As a list, so that the few lines of these goods are looked up instead of reading every line.
+  select sale_id from sale_items where store_id = store and inventory_id = any (array(
+    select v.id from products p join product_variants v on v.store_id = store and v.product_id = p.id
+    where p.store_id = store and code !~ '^[0-9.,]*$'
+      and strpos(lower(concat(' ', p.name, ' ', nullif(v.name, 'Default'))), ' ' || lower(code)) > 0))
 $$;
 
-/** The newest 50 sales that match an id, a customer's name, a total or the code of goods, and how many match in all. */
+/** The newest 50 sales that match an id, a customer's name, a total or the goods, and how many match in all. */
 create function find_sales_to_return(p_store_id uuid, p_search text) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   search_text text := lower(trim(coalesce(p_search, '')));
   -- "1,100.50", or "1.100,50" as it is written where decimals follow a comma.
   amount text := case when search_text ~ ',\d\d?$' then translate(search_text, ',.', '.') else replace(search_text, ',', '') end;
+  -- Once, not for the list and again for its count.
+  sales_of_goods uuid[];
 begin
   perform app.require(p_store_id, 'view_returns');
+  if search_text <> '' then sales_of_goods := array(select app.sales_of_goods(p_store_id, search_text)); end if;
   return (
     with matches as not materialized (
       select s.id, s.created_at, s.total, s.customer_id from sales s
@@ -439,7 +449,7 @@ begin
         or search_text ~ '^[0-9a-f-]+$' and strpos(s.id::text, search_text) > 0
         or search_text ~ '^[0-9.,]+$' and strpos(round(s.total, 2)::text, amount) > 0
         or s.customer_id in (select app.buyers_named(p_store_id, search_text))
-        or s.id in (select app.sales_of_goods(p_store_id, search_text)))
+        or s.id = any (sales_of_goods))
     )
     select jsonb_build_object('total', (select count(*) from matches), 'rows', coalesce(jsonb_agg(
       to_jsonb(m) || jsonb_build_object('customer_id', c.id, 'customer_name', c.name) order by m.created_at desc), '[]'))

@@ -124,6 +124,18 @@ test('a condition that was chosen stays while the right reason is looked for', a
   await expect(condition).toHaveValue('damaged')
 })
 
+test('a store with returns switched off reads so before anybody fills in a return', async ({ page }) => {
+  const store = await openStore()
+  await signIn(page, store, '/returns/new')
+  await expect(page.getByText('Returns automation is off.')).toBeVisible()
+  await expect(page.getByLabel('Search sales')).toHaveCount(0)
+  await page.getByRole('link', { name: 'Settings → General' }).click()
+  await page.getByRole('switch', { name: 'Returns & refunds automation' }).click()
+  await expect(page.getByText('Automation on')).toBeVisible()
+  await page.goto('/returns/new')
+  await expect(page.getByLabel('Search sales')).toBeVisible()
+})
+
 test('what is set to 0 stays with the customer', async ({ page }) => {
   const { store, goods } = await openReturnsStore()
   await sell(store, goods('Kettle').variant, 2, goods('Cup').variant)

@@ -10,6 +10,7 @@ import { createApp } from '../app.ts'
 import { makeCode } from '../auth/codes.ts'
 import { authenticateClient } from '../connect/clients.ts'
 import { appOf } from '../oauth/connection.ts'
+import { keepTokens } from '../oauth/tokens.ts'
 import { signatureOf } from '../payments/signature.ts'
 
 const backend = await openTestBackend()
@@ -222,6 +223,20 @@ test('a store that leaves its agency keeps its fields and their values, and the 
   await query(`delete from app.jobs where store_id = $1`, leaver.id)
   await query('delete from mv_connect_sessions where store_id = $1', leaver.id)
   expect(await leave()).toMatch(/owner\. Remove them under Users\."\]$/)
+
+  // Its books are no longer copied, and nothing else says so where the platform has no such app.
+  await query('update stores set agency_id = $2 where id = $1', leaver.id, agency.id)
+  await query(
+    `insert into agency_integrations (agency_id, provider, enabled) values ($1, 'quickbooks', true)`,
+    agency.id,
+  )
+  await keepTokens(
+    { backend, storeId: leaver.id, provider: 'quickbooks' },
+    { access: 'a', refresh: 'r', expiresAt: 0 },
+  )
+  await query(`delete from app.jobs where store_id = $1`, leaver.id)
+  expect(await leave()).toMatch(/Connect it again under Integrations\."\]$/)
+  await query('delete from agency_integrations where agency_id = $1', agency.id)
 
   // The agency's address may close, so who leaves without a trace is told the other one too.
   await query('update stores set agency_id = $2 where id = $1', leaver.id, agency.id)

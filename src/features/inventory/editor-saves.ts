@@ -9,6 +9,7 @@ import { createSaveTracker } from '@/services/products/product-saves'
 import {
   createProductWithAllVariants,
   getDescriptions,
+  getProductById,
   reopenCategories,
   updateProductWithAllVariants,
 } from '@/services/products/product-service'
@@ -69,6 +70,20 @@ async function withAgreedDescription(
   return rest
 }
 
+/** The same for its category and subcategory, which belong together. */
+async function withAgreedFiling(
+  changes: ProductChanges,
+  productId: string,
+  storeId: string,
+): Promise<ProductChanges> {
+  const { filing_shown: shown } = changes
+  if (!shown) return changes
+  const { category_id = shown.category_id, subcategory_id = shown.subcategory_id, ...rest } = changes
+  const read = async () => (await getProductById(productId, storeId)) ?? shown
+  const chosen = { category_id, subcategory_id }
+  return { ...rest, ...(await mergedEdits(chosen, shown, read, ['category_id', 'subcategory_id'])) }
+}
+
 /** A new product, or changes to the one whose id it gives. */
 type EditorWrite =
   | (ProductWrite<ProductFields, VariantFields> & { productId?: undefined })
@@ -105,7 +120,8 @@ export function createEditorSaves({ askCounts, checkCodes }: Questions) {
   ): Promise<SavedProduct> {
     const keptPrices = await pricesToKeep(variants, storeId)
     const agreedVariants = withoutPrices(variants, keptPrices)
-    const agreedProduct = await withAgreedDescription(product, productId, storeId)
+    const refiledProduct = await withAgreedFiling(product, productId, storeId)
+    const agreedProduct = await withAgreedDescription(refiledProduct, productId, storeId)
     let attempts = 0
     const send = (countedVariants: readonly (VariantFields | VariantChanges)[]) => {
       attempts += 1

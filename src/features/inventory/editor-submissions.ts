@@ -165,11 +165,15 @@ const productFields = (values: ProductValues) => ({
   description_blocks: values.description_blocks,
 })
 
-/** Tags and the description go with those that the editor opened with, so that a colleague's are kept. */
+/** Tags, the description and the categories go with those that the editor opened with, so that a colleague's are kept. */
 function changedProductFields(after: ProductValues, before: ProductValues): ProductChanges {
   const changes: ProductChanges = differences(productFields(after), productFields(before))
   if (changes.tags) changes.tags_shown = before.tags
   if (changes.description !== undefined) changes.description_shown = after.description_shown
+  if ('category_id' in changes || 'subcategory_id' in changes) {
+    const { category_id, subcategory_id } = productFields(before)
+    changes.filing_shown = { category_id, subcategory_id }
+  }
   return changes
 }
 

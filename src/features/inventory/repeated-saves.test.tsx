@@ -243,6 +243,35 @@ describe('a price that a colleague has changed since the page showed it', () => 
     expect(await stored()).toEqual([{ brand: 'Red', description: '<p>Green</p>' }])
   })
 
+  test('is asked about like the category that they have chosen', async () => {
+    const categories = await backend.database.query<{ id: string }>(
+      `insert into categories (store_id, name) select $1, name from unnest(array['Cups', 'Gifts', 'Sale']) name returning id`,
+      [shop.id],
+    )
+    const [cups = '', gifts = '', sale = ''] = categories.map(({ id }) => id)
+    await act(() => saves.handleAddProduct({ ...MUG, category: cups }))
+    const [item] = await items()
+    if (!item) throw new Error('the product is gone')
+    const file = (category: string) =>
+      saves.handleUpdateProduct(item, {
+        ...MUG,
+        brand: 'Kiln',
+        _loaded: { ...MUG, category: cups },
+        category,
+      })
+    await act(() => file(gifts))
+    await act(() => file(gifts))
+    expect(asked).not.toHaveBeenCalled()
+    await fails(() => file(sale))
+    asked.mockResolvedValue('theirs')
+    await act(() => file(sale))
+    expect(await items()).toMatchObject([{ category_id: gifts, brand: 'Kiln' }])
+    asked.mockResolvedValue('mine')
+    await act(() => file(sale))
+    expect(await items()).toMatchObject([{ category_id: sale }])
+    expect(asked.mock.calls).toEqual([[['category_id']], [['category_id']], [['category_id']]])
+  })
+
   test('is asked about by the bulk editor, which then shows it', async () => {
     for (const sku of ['A', 'B']) await act(() => saves.handleAddProduct({ ...MUG, name: sku, sku }))
     let state = openBulkState(await items())

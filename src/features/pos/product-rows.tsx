@@ -9,6 +9,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { TableHeading } from '@/ui/table'
+import { WHY_NONE_IN_STOCK } from './cart-rules'
 import { isTouch } from './focus'
 
 /** Enter takes the marked row, so it is in sight. A finger chooses where the list stands. */
@@ -116,7 +117,10 @@ export function ProductRows({ rows, held, marked, empty, ...action }: ProductRow
             <td className="col-start-2 row-start-3 whitespace-nowrap font-medium text-ink tabular-nums @md:col-start-3 @md:row-start-1 @md:text-right">
               {formatPrice(row.price)}
             </td>
-            <td className="col-start-3 row-start-3 justify-self-end whitespace-nowrap @md:row-start-2">
+            <td
+              className="col-start-3 row-start-3 justify-self-end whitespace-nowrap @md:row-start-2"
+              title={row.stock ? undefined : WHY_NONE_IN_STOCK}
+            >
               <Badge tone={(row.stock || 0) <= (row.threshold || 0) ? 'danger' : 'success'}>
                 {`${row.stock} in stock`}
               </Badge>

@@ -8,7 +8,7 @@ import { addEmployee, openShop } from '../../../backend/testing/shops.ts'
 import type { PricingRule } from '../../services/pricing/pricing-rules.ts'
 import type { RuleChanges } from '../../services/pricing/pricing-service.ts'
 import { readTypedRate } from './currencies/typed-rate.ts'
-import { NO_CONTEXT, priceUnder, rulesFor, targets } from './products/price-preview.ts'
+import { NO_CONTEXT, priceUnder, rulesFor, winnerOf } from './products/price-preview.ts'
 import { mergedRuleChanges, ruleChanges, ruleFields, ruleSchema } from './rules/rule-form.ts'
 
 let backend: TestBackend
@@ -68,6 +68,14 @@ test.each<[string, RuleChanges[], number, number]>([
   ['a region', [{ conditions: [{ condition_type: 'location_region', value: 'Kenya' }] }], 100, 100],
   ['the lowest priority number', [{ priority: 1 }, { priority: 2, discount_value: 50 }], 90, 90],
   ['the newest of equals', [{}, { discount_value: 20 }], 80, 80],
+  ['a newer sale for everybody', [{ conditions: tier('Gold') }, { discount_value: 5 }], 90, 95],
+  ['a newer rule for a tier', [{ discount_value: 20 }, { conditions: tier('Gold') }], 80, 80],
+  [
+    'a dearer tier of its own priority',
+    [{ discount_value: 20 }, { conditions: tier('Gold'), priority: 2 }],
+    90,
+    80,
+  ],
   ['an amount above the price', [{ rule_type: 'fixed_amount', discount_value: 250 }], 0, 0],
   ['a set price', [{ rule_type: 'fixed_price', discount_value: 70 }], 70, 70],
   ['a markup', [{ rule_type: 'markup', priority: 1 }, { priority: 2 }], 100, 100],
@@ -80,8 +88,8 @@ test.each<[string, RuleChanges[], number, number]>([
   const stored = await service.getRules(shop.id)
   const preview = (customerTier: string) => {
     const inForce = rulesFor(stored, { ...NO_CONTEXT, customerTier }, 'USD', 'UTC')
-    const rule = inForce.find((one) => targets(one, kettle))
-    return priceUnder({ price: 100, online_sale_price: null }, rule)
+    const price = (rule?: PricingRule) => priceUnder({ price: 100, online_sale_price: null }, rule)
+    return price(winnerOf(inForce, kettle, price))
   }
   expect([preview('Gold'), preview('All')]).toEqual([goldPrice, visitorPrice])
   expect([await priceFor(gold), await priceFor()]).toEqual([goldPrice, visitorPrice])

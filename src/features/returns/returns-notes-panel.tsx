@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react'
-import { Link } from 'react-router'
-import { usePermissions } from '@/foundation/auth/use-permissions'
 import { Card } from '@/ui/card'
 import { Notice } from '@/ui/notice'
+import { ReturnsOffNotice } from './returns-off-notice'
 
 function Points({ points, numbered }: { points: [term: string, text: string][]; numbered?: boolean }) {
   const List = numbered ? 'ol' : 'ul'
@@ -27,7 +26,6 @@ function Note({ title, children }: { title: string; children: ReactNode }) {
 }
 
 export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean }) {
-  const { mayOpen } = usePermissions()
   return (
     <div className="gap-4 lg:columns-2">
       <Note title="Before you start — prerequisites">
@@ -36,18 +34,7 @@ export function ReturnsNotesPanel({ returnsEnabled }: { returnsEnabled: boolean 
             Approved returns restock inventory and post accounting automatically.
           </Notice>
         ) : (
-          <Notice tone="warning" title="Returns automation is off.">
-            Returns are handled outside the system — no stock or accounting changes are applied automatically.
-            Turn it on in{' '}
-            {mayOpen('/settings') ? (
-              <Link to="/settings/general#returns" className="focus-ring underline">
-                Settings → General
-              </Link>
-            ) : (
-              'Settings → General'
-            )}
-            .
-          </Notice>
+          <ReturnsOffNotice />
         )}
         <Points
           points={[

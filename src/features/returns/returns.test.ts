@@ -1355,8 +1355,17 @@ test('lists find by customer, reason, sale and total, and only for those who han
   await sql(`update product_variants set barcode = '6001234567890' where id = $1`, iron)
   const bought = [iron, await stock('Toaster', 200)].map((variant_id) => ({ variant_id, quantity: 1 }))
   const ironSale = await sell(bought, 550)
-  for (const code of ['iron', '6001234567890'])
-    expect(await findSalesToReturn(id, code)).toMatchObject({ total: 1, rows: [{ id: ironSale }] })
+  await sql(
+    `update products set name = 'Steam iron 220' where id = (select product_id from product_variants where id = $1)`,
+    iron,
+  )
+  for (const goods of ['iron', '6001234567890', 'steam i', 'IRON 220'])
+    expect(await findSalesToReturn(id, goods)).toMatchObject({ total: 1, rows: [{ id: ironSale }] })
+  expect(await findSalesToReturn(id, 'team')).toMatchObject({ total: 0 })
+  // The phones were sold for that, the iron is only named so.
+  expect((await findSalesToReturn(id, '220')).rows).not.toContainEqual(
+    expect.objectContaining({ id: ironSale }),
+  )
 
   actAs(backend, await addEmployee(backend, shop, 'cashier'))
   await expect(returns.setReturnsWindowDays(id, 5)).rejects.toThrow('Your role does not allow')

@@ -34,5 +34,8 @@ export const asScanned = (code: string): string => {
   return /^97[89]\d{10}$/.test(digits) ? digits : code
 }
 
+/** What is printed on goods, also where a spreadsheet has dropped its first zeros. Shorter codes are a store's own. */
+export const SCANNED = /^\d{8,14}$/
+
 /** Whether a spreadsheet has saved the code as "4.00638E+12", and after that as 4006380000000. */
 export const isRoundedCode = (code: string): boolean => /^[1-9]\d{5}0{6,8}$/.test(code)

@@ -53,6 +53,8 @@ export interface ProductFields {
   meta_product_category?: string | null
 }
 
+export type ProductFiling = Pick<ProductFields, 'category_id' | 'subcategory_id'>
+
 export interface ProductChanges extends Partial<ProductFields> {
   /** Only from the variants editor: the variants given with it are all that the product keeps. */
   has_variants?: boolean
@@ -62,6 +64,8 @@ export interface ProductChanges extends Partial<ProductFields> {
   tags_shown?: string[]
   /** With `description`: that of the page. It stays in the client, which asks if a colleague has changed it. */
   description_shown?: string
+  /** With a category or subcategory: those of the page, which stay in the client for the same reason. */
+  filing_shown?: ProductFiling
 }
 
 /** A variant to be created. */
@@ -135,7 +139,9 @@ export interface UnclearCount {
 }
 
 /** A product's RPC payload. */
-export type ProductPayload = Omit<ProductChanges, 'tags_shown' | 'description_shown'> & { id?: string }
+export type ProductPayload = Omit<ProductChanges, 'tags_shown' | 'description_shown' | 'filing_shown'> & {
+  id?: string
+}
 
 /** A variant's payload: updated if it has an `id`, otherwise created. */
 export type VariantPayload = Omit<Partial<VariantChanges>, 'scannedBarcodes' | 'prices_shown'> & {

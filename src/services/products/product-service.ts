@@ -227,7 +227,7 @@ export async function updateProductWithAllVariants(
   storeId: string,
   saveKey?: string,
 ): Promise<WrittenProduct> {
-  const { tags_shown, description_shown: _, ...product } = changes
+  const { tags_shown, description_shown: _, filing_shown: __, ...product } = changes
   if (product.tags && tags_shown)
     product.tags = await mergedTags(storeId, productId, tags_shown, product.tags)
   const writtenProduct = await write(

@@ -1,4 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
+import { SCANNED } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -37,14 +38,17 @@ export interface PlannedRow extends JoinedRow {
   isSoldForOther: boolean
   /** A new product that has the name of another, in the store or further up in the file, where no size tells them apart. */
   isNamesake: boolean
-  /** The file's prices would sell it for less than it costs. */
-  isBelowCost: boolean
+  /** The file's prices would sell it for less than it costs, or for hardly more, which it didn't so far. */
+  isSoldAtCost: boolean
   /** Another product that has the row's barcode, in the store or further up in the file. */
   codeOwner: string | null
 }
 
 export type ConflictAction = 'skip' | 'overwrite'
 export type ConflictType = 'none' | 'minor_changes' | 'major_changes'
+
+/** A supplier's next prices may be that much above what the goods have cost so far. */
+const USUAL_RAISE = 1.1
 
 const MAJOR_FIELDS = ['price', 'stock', 'threshold'] as const
 
@@ -146,6 +150,11 @@ function validateRowForImport(row: Checked): string | null {
       : `Duplicate SKU within this file. ${record.variant_name ? 'Each size needs one of its own, such as its name and size. ' : ''}If this is another batch, add its stock to that in row ${duplicateOf}`
   }
   if (!existing && isTotal(record.sku)) return 'This line has the sums of the list, and is no product'
+  // No column and no answer was chosen for these.
+  const isWithoutDetails = !isContinued && (record.name === undefined || record.category_id === undefined)
+  if (!existing && record.sku && (isWithoutDetails || record.stock === undefined)) {
+    return 'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
+  }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
   if (!existing && !isContinued && !record.name) missingNames.push('name')
@@ -207,9 +216,7 @@ const numberIn = (code: string) =>
         .replace(/\+(?=\d$)/, '+0')
     : undefined
 
-const SCANNED = /^\d{8,14}$/
-
-/** A scanned code without the zeros that lists put before it and spreadsheets drop. Shorter ones are a store's own. */
+/** A scanned code without the zeros that lists put before it and spreadsheets drop. */
 const scannedCode = (code: string) => (SCANNED.test(withoutZeros(code)) ? withoutZeros(code) : code)
 
 /** What lists call EAN or UPC is kept as GTIN, and others have the same as barcode. */
@@ -271,11 +278,9 @@ export function skuFinder(items: readonly InventoryItem[]) {
 const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
   SCANNED.test(sku ?? '') && scannedCode(sku ?? '') === codeOf(item)
 
-/** Suppliers list goods by their barcodes alone, under names that shoppers wouldn't understand. */
+/** Suppliers list goods by their barcodes, under names that shoppers wouldn't understand. */
 const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>
-  !record.barcode &&
-  isListedByCode(record, item) &&
-  withoutZeros(plain(record.sku)) !== withoutZeros(plain(item.sku))
+  isListedByCode(record, item) && withoutZeros(plain(record.sku)) !== withoutZeros(plain(item.sku))
 
 /**
  * Another product may well be number 12 in a store that has a 0012, as in a file that lists both. Only a file without
@@ -343,7 +348,7 @@ const NOT_FOR_SALE = {
   losesPrice: false,
   isSoldForOther: false,
   isNamesake: false,
-  isBelowCost: false,
+  isSoldAtCost: false,
   codeOwner: null,
 }
 
@@ -475,6 +480,7 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
     if (isNew) takenNames.add(record.variant_name ? fullName : name)
     const amountOf = (field: 'price' | 'cost_price') =>
       (given.has(field) ? record[field] : existing?.[field]) || 0
+    const hadMargin = existing !== null && existing.price > (existing.cost_price ?? 0) * USUAL_RAISE
     const isPriced = !existing || changedFields.some((field) => field === 'price' || field === 'cost_price')
     const checkedRow = {
       ...row,
@@ -482,7 +488,10 @@ export function planImport(source: readonly ImportRow[], catalogue: Catalogue): 
       changedFields,
       losesPrice,
       isNamesake,
-      isBelowCost: isPriced && amountOf('price') > 0 && amountOf('price') < amountOf('cost_price'),
+      isSoldAtCost:
+        isPriced &&
+        amountOf('price') > 0 &&
+        amountOf('price') < amountOf('cost_price') * (hadMargin ? USUAL_RAISE : 1),
       codeOwner: ownerOf(row),
       isSoldForOther: !existing && isSoldForOther(record.price, pricesOfSizes.get(productOf(row) ?? '')),
     }

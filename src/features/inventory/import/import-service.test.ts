@@ -1025,14 +1025,18 @@ Fuse,,Bakery,9,1,${price},
     expect(namesApart(grouped.previewed)).toEqual([])
   })
 
-  test('points out prices below the cost, unless they are already so', async () => {
+  test('points out prices near or below the cost, unless they are already so', async () => {
     const priced = (Price: number, Cost: number) => imported([{ SKU: 'CASE', Price, 'Cost Price': Cost }])
-    const isTold = async (run: ReturnType<typeof priced>) => (await run).previewed[0]?.isBelowCost
+    const isTold = async (run: ReturnType<typeof priced>) => (await run).previewed[0]?.isSoldAtCost
     expect(await isTold(priced(70, 43))).toBe(false)
     expect(await isTold(priced(70, 258))).toBe(true)
     await service.runImport(await priced(70, 258))
     expect(await isTold(priced(70, 258))).toBe(false)
     expect(await isTold(imported([{ SKU: 'CASE', Price: 80, 'Cost Price': '' }]))).toBe(true)
+    // A supplier's list, whose prices were taken for the store's.
+    await service.runImport(await imported([{ SKU: 'CUP', Price: 90, 'Cost Price': 40 }]))
+    const told = (price: number) => isTold(read(`Item No,Price\nCUP,${price}`))
+    expect(await Promise.all([40, 42, 60].map(told))).toEqual([true, true, false])
   })
 
   test('points out barcodes that another product has, in the store or in the file', async () => {
@@ -1139,6 +1143,19 @@ Fuse,,Bakery,9,1,${price},
       ['A', ['price']],
       ['D', ['price']],
       ['E', ['price']],
+    ])
+    // Its column of barcodes is proposed for those of the products too, and it has goods that this store doesn't sell.
+    const wholesale = await read(
+      `Code,Barcode,Name,Category,Cost,RRP\nW1,${own},TEA 50S,Bakery,5,12\nW2,6001000000094,JAM,Bakery,5,12`,
+    )
+    const mappings = changeMapping(wholesale.mappings, 'sku', 'Barcode', wholesale.file)
+    const catalogue = await reading.readStoreCatalogue(shop.id)
+    const isKnown = (sku: string) => sku === own
+    expect(validateMapping(wholesale.file, mappings, isKnown).filter(isBlocking)).toEqual([])
+    const { rows } = await reading.readImport({ ...wholesale, mappings }, catalogue)
+    expect(rows.map(({ changedFields, problem }) => [changedFields, problem])).toEqual([
+      [['price', 'cost_price'], null],
+      [[], expect.stringContaining('no product with this code')],
     ])
   })
 

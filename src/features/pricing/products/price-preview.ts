@@ -45,7 +45,7 @@ function isFor(context: PricingPreviewContext, { conditions }: PricingRule): boo
   return conditions.every(({ condition_type }) => shopper[condition_type] !== 'All' && fits(condition_type))
 }
 
-/** The rules that hold now for such a shopper, who orders in this currency. The first that targets a product prices it. */
+/** The rules that hold now for such a shopper, who orders in this currency: `winnerOf` picks from them. */
 export const rulesFor = (
   rules: readonly PricingRule[],
   context: PricingPreviewContext,
@@ -76,6 +76,26 @@ export const priceUnder = (
   { price, online_sale_price: sale }: { price: number; online_sale_price: number | null },
   rule?: Pick<PricingRule, 'name' | 'rule_type' | 'discount_value'> | null,
 ) => Math.min(price, sale || price, rule ? calculateAdjustedPrice(price, rule).adjusted_price : price)
+
+/**
+ * The first rule that targets the product, unless one of the same priority is cheaper and only one of the two is for the
+ * shopper's tier or segment: nobody pays more for being the better customer.
+ */
+export function winnerOf(
+  ranked: readonly PricingRule[],
+  product: Product,
+  priceWith: (rule: PricingRule) => number,
+): PricingRule | undefined {
+  const candidates = ranked.filter((rule) => targets(rule, product))
+  const [first] = candidates
+  const rival = candidates.find(
+    (rule) =>
+      first &&
+      priorityOf(rule) === priorityOf(first) &&
+      rule.conditions.length > 0 !== first.conditions.length > 0,
+  )
+  return first && rival && priceWith(rival) < priceWith(first) ? rival : first
+}
 
 export function filterableRules(ranked: readonly PricingRule[], context: PricingPreviewContext) {
   const withoutRegion = contextParts(context).length > 0 ? 1 : 5

@@ -3,7 +3,7 @@ import { useStoreTimezone } from '@/foundation/store/use-store-timezone'
 import type { PricingRule } from '@/services/pricing/pricing-rules'
 import { useListState } from '@/shared/lists/use-list-state'
 import type { PricingChoices } from '../pricing-queries'
-import { inBaseCurrency, NO_CONTEXT, rulesFor, targets } from './price-preview'
+import { inBaseCurrency, NO_CONTEXT, priceUnder, rulesFor, winnerOf } from './price-preview'
 
 /** Held by the page, so that filters, preview and selection survive a change of tab. */
 export function useOverridesState() {
@@ -33,5 +33,6 @@ export function useShownRule(rules: PricingRule[], choices: PricingChoices, stat
   const inForce = rulesFor(rules, state.context, currency, useStoreTimezone()).filter((rule) =>
     inBaseCurrency(rule, choices),
   )
-  return (product: Parameters<typeof targets>[1]) => inForce.find((rule) => targets(rule, product))
+  return (product: Parameters<typeof winnerOf>[1] & Parameters<typeof priceUnder>[0]) =>
+    winnerOf(inForce, product, (rule) => priceUnder(product, inBaseCurrency(rule, choices)))
 }

@@ -1,19 +1,24 @@
+import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { newId } from '@/foundation/runtime/new-id'
+import { useStoreId } from '@/foundation/store/use-store'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
 import { useZodForm } from '@/shared/forms/use-zod-form'
 import { BACK_LINK, PageHeader } from '@/ui/page-header'
 import { useLeaveGuard } from '@/ui/use-leave-guard'
 import { useUnsavedChangesGuard } from '@/ui/use-unsaved-changes-guard'
 import { createReturn, type ReturnableSaleItem, type SaleToReturn } from '../new-return-service'
+import { ReturnsOffNotice } from '../returns-off-notice'
+import { returnSettingsQuery } from '../returns-service'
 import { ReturnDetailsForm } from './return-details-form'
 import { isComingBack, returnSchema, usualCondition } from './return-form'
 import { SalePicker } from './sale-picker'
 
 export default function NewInStoreReturnPage() {
   const navigate = useNavigate()
+  const { data: settings } = useQuery(returnSettingsQuery(useStoreId()))
   const [search, setSearch] = useState('')
   const [chosenSale, setChosenSale] = useState<{ sale: SaleToReturn; idempotencyKey: string } | null>(null)
   const create = useStoreMutation({
@@ -92,6 +97,9 @@ export default function NewInStoreReturnPage() {
       />
       {chosenSale ? (
         <ReturnDetailsForm form={form} sale={chosenSale.sale} onCancel={() => navigate('/returns')} />
+      ) : settings?.isEnabled === false ? (
+        // Nothing could be recorded, which is better said before the work than after it.
+        <ReturnsOffNotice />
       ) : (
         <SalePicker search={search} onSearch={setSearch} onChoose={choose} />
       )}

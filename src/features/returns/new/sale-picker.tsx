@@ -47,7 +47,7 @@ export function SalePicker({ search, onSearch, onChoose }: SalePickerProps) {
     <>
       <SearchField
         label="Search sales"
-        placeholder="Search by sale, customer, amount, SKU or barcode..."
+        placeholder="Search by sale, customer, amount or product..."
         className="sm:w-96 sm:max-w-none"
         value={search}
         onValueChange={onSearch}

@@ -4,7 +4,6 @@ import * as z from 'zod'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
 import { useStoreMutation } from '@/foundation/store/use-store-mutation'
-import { formatCount } from '@/foundation/text/plural'
 import {
   type B2BBusinessUnit,
   type B2BBuyerAccount,
@@ -24,7 +23,13 @@ import { EmptyState } from '@/ui/empty-state'
 import { ResponsiveDataList } from '@/ui/responsive-data-list'
 import { useConfirmDialog } from '@/ui/use-confirm-dialog'
 import { AddOrSave } from './add-or-save'
-import { centsToAmountText, organisationFailure, spendLimit, spendLimitText } from './organisation-rules'
+import {
+  centsToAmountText,
+  organisationFailure,
+  removalMessage,
+  spendLimit,
+  spendLimitText,
+} from './organisation-rules'
 
 const schema = z.object({
   name: requiredText('Give the branch a name'),
@@ -85,14 +90,11 @@ export function BranchesTab({
   const headcount = (unit: B2BBusinessUnit) =>
     people.filter((person) => person.business_unit_id === unit.id).length
   async function remove(unit: B2BBusinessUnit) {
-    const count = headcount(unit)
-    const message = count
-      ? `${formatCount(count, 'person is', 'people are')} in this branch. They stay on the buyer, but no longer sit under a branch.`
-      : 'This branch has nobody in it.'
+    const branchesBelow = units.filter((other) => other.parent_id === unit.id).map(({ name }) => name)
     if (
       await confirm({
         title: `Remove ${unit.name}?`,
-        message,
+        message: removalMessage(unit, headcount(unit), branchesBelow),
         confirmLabel: 'Remove',
         tone: 'danger',
         undo: null,

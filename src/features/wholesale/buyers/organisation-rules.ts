@@ -1,4 +1,6 @@
 import * as z from 'zod'
+import { formatCount, plural } from '@/foundation/text/plural'
+import type { B2BBusinessUnit } from '@/services/wholesale/buyers-service'
 import { failureToast } from '@/shared/wholesale/failure-toast'
 import { parseMoney } from '@/ui/money-text'
 
@@ -21,6 +23,25 @@ export const spendLimit = z
 
 export const spendLimitText = (currencyCode: string, cents: number | null) =>
   cents === null ? 'No limit' : `${currencyCode} ${centsToAmountText(cents)}`
+
+/** What removing a branch does to its people and to the branches under it. */
+export function removalMessage(
+  unit: Pick<B2BBusinessUnit, 'parent_id' | 'spend_limit_cents'>,
+  headcount: number,
+  branchesBelow: readonly string[],
+): string {
+  if (headcount === 0 && branchesBelow.length === 0) return 'This branch has nobody in it.'
+  const isBound = unit.spend_limit_cents !== null || unit.parent_id !== null
+  return [
+    headcount > 0 &&
+      `${formatCount(headcount, 'person is', 'people are')} in this branch. They stay on the buyer, but no longer sit under a branch.`,
+    branchesBelow.length > 0 &&
+      `${branchesBelow.join(', ')} ${plural(branchesBelow.length, 'moves', 'move')} to the top level.`,
+    isBound && 'The spend limits of this branch and of those above it no longer hold for them.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
 
 export const organisationFailure = (title: string) =>
   failureToast(title, {

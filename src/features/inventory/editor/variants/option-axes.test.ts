@@ -50,6 +50,12 @@ test.each<[string, VariantRow[], string[]]>([
   expect(dropped.map(({ key }) => key)).toEqual(lost)
 })
 
+test('an option in another spelling is the same one', () => {
+  const red = row('red', { Color: 'Red' }, { id: 'v1' })
+  const { rows, dropped } = generateVariants([red], axes(['Colour', 'Red, Blue']))
+  expect([rows.map(({ id }) => id), dropped]).toEqual([['v1', undefined], []])
+})
+
 test('sizes without options are known by their names', () => {
   const added = row('added', {}, { id: 'v1', name: 'XL / Red' })
   const imported = row('imported', {}, { id: 'v2', name: 'l/red' })

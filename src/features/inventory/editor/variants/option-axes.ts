@@ -1,3 +1,4 @@
+import { ATTRIBUTE_NAMES } from '@/services/products/column-names'
 import { splitAtCommas } from '../tags'
 import { blankVariant, type OptionRow, type VariantRow } from './variants-form'
 
@@ -33,10 +34,15 @@ export function combineAxes(axes: readonly OptionAxis[]): Combination[] {
   )
 }
 
-/** Options are typed anew for each delivery, and "size" is the "Size" of the last one. */
+/** Options are typed anew for each delivery, and "colour" is the "Color" of the last one. */
+export function optionKey(name: string): string {
+  const key = name.toLowerCase()
+  return Object.values(ATTRIBUTE_NAMES).find((names) => names.includes(key))?.[0] ?? key
+}
+
 export function variantAxisKey(record: Combination, names: readonly string[]): string {
-  const values = new Map(Object.entries(record).map(([name, value]) => [name.toLowerCase(), value]))
-  return names.map((name) => `${name}=${values.get(name.toLowerCase()) ?? ''}`.toLowerCase()).join('|')
+  const values = new Map(Object.entries(record).map(([name, value]) => [optionKey(name), value]))
+  return names.map((name) => `${name}=${values.get(optionKey(name)) ?? ''}`.toLowerCase()).join('|')
 }
 
 /** The same for "S / Red" and "s/red". Jeans of 30/32 and 32/30 are two sizes. */

@@ -13,6 +13,7 @@ import { ProductMediaManager } from '../media/product-media-manager'
 import { SharedBarcodeField } from '../stock/shared-barcode-field'
 import { UnitReceiver, type UnitWords } from '../stock/unit-receiver'
 import { useKnownUnitCount } from '../stock/use-units'
+import { optionKey } from './option-axes'
 import type { RowActions } from './use-variant-rows'
 import type { VariantRow, VariantsForm } from './variants-form'
 
@@ -37,8 +38,8 @@ const SPECIAL_ATTRIBUTES = ['condition', 'gtin']
 /** The row's own attributes first, then the common ones that it lacks. */
 function attributeNames(attributes: Record<string, string>): string[] {
   const ownAttributes = Object.keys(attributes).filter((name) => !SPECIAL_ATTRIBUTES.includes(name))
-  const ownLowerCase = ownAttributes.map((name) => name.toLowerCase())
-  return [...ownAttributes, ...USUAL_ATTRIBUTES.filter((name) => !ownLowerCase.includes(name))]
+  const ownKeys = ownAttributes.map(optionKey)
+  return [...ownAttributes, ...USUAL_ATTRIBUTES.filter((name) => !ownKeys.includes(name))]
 }
 
 export interface VariantDetailPanelProps {

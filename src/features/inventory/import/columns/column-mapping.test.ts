@@ -485,6 +485,12 @@ describe('checking a mapping', () => {
     expect(blocks(() => true)).toEqual([])
     expect(blocks((sku) => sku === 'M')[0]?.message).toContain('no product with the SKU of row 3 (N).')
     expect(blocks(() => false)[0]?.message).toContain('CRITICAL')
+    // Short numbers may be those of other goods.
+    const priceList = (code: string) => {
+      const prices = file(['SKU', 'Price'], [code, '9'], ['6001000000070', '8'])
+      return validateMapping(prices, buildInitialMappings(prices, []), (sku) => sku === code).some(isBlocking)
+    }
+    expect(['6001000000063', '60012'].map(priceList)).toEqual([false, true])
     const total = ['TOTAL', '', '9']
     const count = file(
       ['SKU', 'Name', 'Counted'],

@@ -2,7 +2,7 @@ import { currencyNamedIn } from '@/foundation/money/currencies'
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { isRoundedCode } from '@/services/products/barcode-types'
+import { isRoundedCode, SCANNED } from '@/services/products/barcode-types'
 import {
   COLUMN_NAMES,
   headerWords,
@@ -759,10 +759,15 @@ export function validateMapping(
   const newRows = rows.flatMap((cells, index) =>
     (codedCount > 0 && !isCoded(cells)) || isKnown(cells) ? [] : index + 1,
   )
-  const isUpdate = rows.length > 0 && newRows.length === 0
   /** The merchant has given one answer for all rows. */
   const isAnswered = (field: ImportTarget) =>
     (field === 'category_id' && Boolean(file.category)) || (field === 'stock' && file.stock !== undefined)
+  // A supplier lists more than the store sells. Barcodes tell its goods for sure, and without these nothing else gets in.
+  const isSuppliers =
+    newRows.length < codedCount &&
+    (['name', 'category_id', 'stock'] as const).some((field) => columnOf(field) < 0 && !isAnswered(field)) &&
+    rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(textIn(cells, sku)))
+  const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
 
   for (const { required, sourceField, targetField, label } of mappings) {
     if (!required || sourceField || isUpdate || isAnswered(targetField)) continue

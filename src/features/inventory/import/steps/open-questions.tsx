@@ -14,6 +14,8 @@ import type { InventoryImport } from '../use-inventory-import'
 
 const NO_FILE = { headers: [], rows: [] }
 const NAMES_SHOWN = 4
+const ONLY_CHANGES =
+  'Leave this open to change only products that you have. If the file lists others too, choose its barcodes for SKU.'
 
 interface OpenQuestionsProps {
   importing: InventoryImport
@@ -83,7 +85,9 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           hint={
             names.length > 0
               ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${remainder}. Those names become subcategories.`
-              : 'The file names none for some products, or for all.'
+              : isWithout('category_id')
+                ? `The file names none, and new products need one. ${ONLY_CHANGES}`
+                : 'The file names none for some products.'
           }
         >
           <Select
@@ -106,7 +110,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
           hint={
             counts
               ? 'The file has several counts. Choose the right one for Stock Quantity below, or write one number for all products here.'
-              : `${formatCount(gaps.uncounted, 'row has', 'rows have')} none${isWithout('stock') ? '' : ', or less than 0'}. Tills sell only what is in stock: write 0 if you count before you sell.`
+              : `${formatCount(gaps.uncounted, 'row has', 'rows have')} none${isWithout('stock') ? '' : ', or less than 0'}. Tills sell only what is in stock: write 0 if you count before you sell.${isWithout('stock') && !isWithout('category_id') ? ` ${ONLY_CHANGES}` : ''}`
           }
         >
           <NumberInput

@@ -272,7 +272,7 @@ const namesakes = (rows: readonly PlannedRow[]): string[] => [
 ]
 
 /** "Coffee 5 kg" for each row to which this applies. */
-const namesOf = (rows: readonly PlannedRow[], applies: 'isSoldForOther' | 'isBelowCost'): string[] =>
+const namesOf = (rows: readonly PlannedRow[], applies: 'isSoldForOther' | 'isSoldAtCost'): string[] =>
   rows.flatMap(({ [applies]: isMeant, problem, record, existing }) =>
     isMeant && !problem ? [`${record.name ?? existing?.name ?? ''} ${record.variant_name ?? ''}`.trim()] : [],
   )
@@ -303,7 +303,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
   const joined = joinedNames(rows, importing.state)
   const grown = grownNames(rows)
   const soldForOther = namesOf(rows, 'isSoldForOther')
-  const belowCost = namesOf(rows, 'isBelowCost')
+  const soldAtCost = namesOf(rows, 'isSoldAtCost')
   const hasSalePrices = importing.state.mappings.some(
     ({ targetField, sourceField }) => targetField === 'online_sale_price' && sourceField,
   )
@@ -366,9 +366,9 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
           {`${firstOf(pricedOnline)}. Online they have a price of their own, which the file doesn't name. To change it too, add it as Online Price or Online Sale Price.`}
         </Notice>
       )}
-      {belowCost.length > 0 && (
-        <Notice tone="warning" title="Some products would be sold for less than they cost">
-          {`${firstOf(belowCost)}. If that is not meant, go back and check which columns are the Price and the Cost Price of one piece.`}
+      {soldAtCost.length > 0 && (
+        <Notice tone="warning" title="Some products would be sold for about what they cost, or less">
+          {`${firstOf(soldAtCost)}. If that is not meant, go back and check which columns are the Price and the Cost Price of one piece.`}
         </Notice>
       )}
       {soldForOther.length > 0 && (
