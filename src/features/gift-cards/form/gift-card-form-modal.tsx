@@ -80,7 +80,13 @@ function Recipient({ form }: { form: GiftCardForm }) {
     label: email ? `${name} (${email})` : name,
   }))
   return (
-    <ControlField form={form} name="recipient" label="Issued To" required>
+    <ControlField
+      form={form}
+      name="recipient"
+      label="Issued To"
+      required
+      hint="The till pays this customer’s next sale with it. For a present, choose who gets it, not who buys it."
+    >
       {({ value, onValueChange }) => (
         <SearchableSelect
           allowClear
