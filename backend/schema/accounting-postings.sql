@@ -466,9 +466,9 @@ begin
   select * into tracked from inventory_tracking where variant_id = variant.id for no key update;
   if tracked.delivered_on is distinct from today then
     -- What went on the day of a delivery was thrown away, and can't be found again later. Nor is what comes into a shelf
-    -- that was emptied on another day: that is filled again, unless as many come back, or the variant is added anew.
-    if is_count and not is_coded and (tracked.delivered > 0 or before = 0 and units <> tracked.written_off
-      and app.store_day(variant.store_id, variant.created_at) <> today) then
+    -- that was emptied on another day: that is filled again, unless the variant had been removed and is added anew.
+    if is_count and not is_coded
+      and (tracked.delivered > 0 or before = 0 and app.store_day(variant.store_id, variant.created_at) <> today) then
       tracked.written_off := 0;
     end if;
     tracked.delivered := 0;

@@ -431,7 +431,7 @@ begin
   return true;
 end $$;
 
-/** Those who may approve have no page for it, so they are asked by mail, and told of what is decided in their name. */
+/** Those who may approve have no page for it, so they are all asked by mail, and all told once one of them has decided. */
 create function app.mail_approvers() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   subject text;
@@ -448,15 +448,16 @@ begin
       'The order waits until you tell us whether to go ahead.'];
     subject := subject || ' needs your approval';
   else
-    body := array[format('We have recorded that you %s the order %s.', new.status, subject),
+    -- The seller records it in the name of one of them, who needn't be the one that answered.
+    body := array[format('We have recorded that you or a colleague %s the order %s.', new.status, subject),
       'If that is not so, please tell us at once.'];
-    subject := format('%s: %s in your name', subject, new.status);
+    subject := format('%s: %s', subject, new.status);
   end if;
   perform app.queue_customer_message(new.store_id, jsonb_build_object('to', c.email, 'subject', subject,
     'text', to_jsonb(format('Hello %s,', c.name) || body)))
   from b2b_buyer_users u join customers c on c.id = u.customer_id
-  where u.buyer_account_id = new.buyer_account_id and case when tg_op = 'UPDATE' then u.id = new.decided_by
-    else u.id <> new.requested_by and u.is_active and u.role in ('admin', 'approver') end;
+  where u.buyer_account_id = new.buyer_account_id and u.id <> new.requested_by and u.is_active
+    and u.role in ('admin', 'approver');
   return null;
 end $$;
 create trigger ask after insert on b2b_approvals for each row

@@ -46,7 +46,13 @@ async function openTrade(terms: { payment_terms: string; credit_limit?: number }
   await service.from('inventory_tracking').insert({ store_id, variant_id, stock: 500 }).throwOnError()
   await service
     .from('b2b_price_list_items')
-    .insert({ store_id, price_list_id, variant_id, unit_price: 10 })
+    .insert({
+      store_id,
+      price_list_id,
+      variant_id,
+      unit_price: 10,
+      tier_breaks: [{ min_qty: 1000, price: 8 }],
+    })
     .throwOnError()
   const account = await service
     .from('b2b_buyer_accounts')
@@ -94,6 +100,11 @@ test('seller and buyer take an order from request to payment', async ({ page, br
   await expect(row(page)).toContainText('200 × Cup')
   await press(page, 'Quote')
   const price = page.getByRole('dialog').getByLabel('Unit price')
+  await expect(price).toHaveValue('10.00')
+  const quantity = page.getByRole('dialog').getByLabel('Qty')
+  await quantity.fill('1000')
+  await expect(price).toHaveValue('8.00')
+  await quantity.fill('200')
   await expect(price).toHaveValue('10.00')
   await price.fill('0')
   await submit(page, 'Send quote')

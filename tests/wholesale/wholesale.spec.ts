@@ -48,6 +48,9 @@ test('a quote is accepted, confirmed, shipped and paid; a quick order brings its
   await shows(page, 'Order placed')
   await signIn(page, 'supplier', '/b2b/purchase-orders')
   await expect(first).toContainText('Leave it at the back door')
+  await first.getByRole('button', { name: 'Confirm' }).click()
+  await first.getByRole('button', { name: 'Record fulfilment' }).click()
+  await expect(page.getByRole('dialog')).toContainText('Leave it at the back door')
 })
 
 test('a catalogue, a branch and an approval', async ({ page }) => {

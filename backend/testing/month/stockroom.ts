@@ -40,9 +40,8 @@ export async function openStockroom(month: Month): Promise<Business> {
     if (units === 0) return
     const shelf = shelves.get(article) ?? { missing: 0, undelivered: 0, delivered: 0, day: month.day }
     if (shelf.day !== month.day) {
-      // What went on the day of a delivery isn't found again later, nor in a shelf that was emptied, unless all is back.
-      const isRefilled = article.stock === 0 && units !== shelf.missing
-      if ((shelf.delivered > 0 || isRefilled) && !article.isCoded) shelf.missing = 0
+      // What went on the day of a delivery isn't found again later, nor in a shelf that was emptied.
+      if ((shelf.delivered > 0 || article.stock === 0) && !article.isCoded) shelf.missing = 0
       shelf.delivered = 0
       shelf.undelivered = 0
     }

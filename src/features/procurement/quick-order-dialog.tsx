@@ -181,7 +181,12 @@ export function QuickOrderDialog({
                 Add item
               </Button>
             </fieldset>
-            <TextField form={form} name="note" label="Note (optional)" />
+            <TextField
+              form={form}
+              name="note"
+              label="Note (optional)"
+              hint="Name the branch or place here if the goods shouldn’t go to your store’s address."
+            />
           </>
         )}
       </FormDialog>

@@ -146,12 +146,6 @@ test('what comes into a shelf that was emptied on an earlier day is a delivery, 
   await endDay()
   await count(20)
   expect(await ledger()).toEqual([200, -450, 250])
-  // Back in full, it was only off sale.
-  await endDay()
-  await count(0)
-  await endDay()
-  await count(20)
-  expect(await ledger()).toEqual([200, -450, 250])
 })
 
 test('a size that was removed and is added again on a later day was no loss', async () => {

@@ -779,10 +779,12 @@ test('an order above a parent branch’s spend limit waits for another approver'
   await expect(buyers.updateBusinessUnit(seller.id, { id: region.id, parent_id: depot.id })).rejects.toThrow(
     'cycle',
   )
-  const colleague = randomUUID()
+  const [colleague, partner] = [randomUUID(), randomUUID()]
   await sql(
-    `insert into customers (store_id, id, name, email) values ($1, $2, 'Colleague', 'colleague@cafe.test')`,
+    `insert into customers (store_id, id, name, email)
+     values ($1, $2, 'Colleague', 'colleague@cafe.test'), ($1, $3, 'Partner', 'partner@cafe.test')`,
     colleague,
+    partner,
   )
   const asker = await buyers.createBuyerUser(seller.id, {
     ...own,
@@ -791,6 +793,7 @@ test('an order above a parent branch’s spend limit waits for another approver'
     business_unit_id: depot.id,
   })
   const other = await buyers.createBuyerUser(seller.id, { ...own, customer_id: colleague, role: 'approver' })
+  await buyers.createBuyerUser(seller.id, { ...own, customer_id: partner, role: 'approver' })
 
   const placed = await order()
   await buyers.updateBuyerUser(seller.id, { id: other.id, role: 'buyer' })
@@ -814,13 +817,17 @@ test('an order above a parent branch’s spend limit waits for another approver'
   expect(await awaitsApproval()).toEqual([false, false])
   expect(await confirm()).toMatchObject({ invoice_number: 'WINV-00001' })
   await runJobs(backend)
-  expect(backend.mails.filter(({ to }) => to === 'colleague@cafe.test')).toMatchObject([
-    {
-      subject: 'PO-00001 for $255.00 needs your approval',
-      text: expect.stringContaining('100 × Cup: $255.00\nTotal: $255.00'),
-    },
-    { subject: 'PO-00001 for $255.00: approved in your name' },
-  ])
+  for (const approver of ['colleague@cafe.test', 'partner@cafe.test'])
+    expect(backend.mails.filter(({ to }) => to === approver)).toMatchObject([
+      {
+        subject: 'PO-00001 for $255.00 needs your approval',
+        text: expect.stringContaining('100 × Cup: $255.00\nTotal: $255.00'),
+      },
+      {
+        subject: 'PO-00001 for $255.00: approved',
+        text: expect.stringContaining('you or a colleague approved'),
+      },
+    ])
 })
 
 test('voiding the invoice of shipped goods takes them back, so that what the buyer keeps can be shipped and billed anew', async () => {

@@ -47,7 +47,7 @@ export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: bool
     !form.formState.errors.cost_price && 'Required for accurate accounting and profit tracking.',
     // On a stored product, a lower cost price would write its stock off as a loss.
     isNew &&
-      'Leave out sales tax that you reclaim. For what you make yourself, enter what its materials cost. For a service, such as a repair, enter 0.01: the wages count as expenses.',
+      'Leave out sales tax that you reclaim. For what you make yourself, enter what its materials cost, except what you count off another product. For a service, such as a repair, or for yesterday’s bread, enter 0.01: its cost is booked already.',
   ]
   return (
     <div className="grid items-start gap-4 sm:grid-cols-2">

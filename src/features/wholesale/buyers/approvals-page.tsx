@@ -98,7 +98,7 @@ export default function B2BApprovalsPage() {
       const description = `${buyerOf(row)} has no active approver other than the person who asked. Add one under Buyer Accounts → People, then decide this.`
       return toast({ title: 'No one can approve this yet', description, variant: 'destructive' })
     }
-    const mailNote = approver.customers?.email ? ', who is told by email' : ''
+    const mailNote = approver.customers?.email ? ', and all who may approve are told by email' : ''
     const what = `${buyerOf(row)} — ${money(row)}. Your decision is recorded in the name of ${nameOf(approver.id)}${mailNote}.`
     const isSure = await confirm(
       decision === 'approved'

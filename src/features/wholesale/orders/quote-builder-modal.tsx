@@ -131,20 +131,34 @@ export function QuoteBuilderModal({
     isTaxIncluded,
   )
   const setPrice = (index: number, price: string) => form.setValue(`line_items.${index}.unit_price`, price)
+  // By variant. While such a price stands, it follows the quantity to another tier.
+  const [listPrices] = useState(
+    () => new Map(target.lines?.map((line) => [line.variant_id, line.unit_price])),
+  )
   const pricing = useStoreMutation({
     mutationFn: async (storeId, places: number[]) => {
-      const quote = form.getValues()
-      const prices = await buyerPrices(storeId, quote.buyer_account_id, quote.line_items.map(priced))
+      // The form changes its own lines in place.
+      const quote = structuredClone(form.getValues())
+      const prices = await buyerPrices(storeId, quote.buyer_account_id, quote.line_items.map(priced), places)
       const now = form.getValues()
       for (const place of places) {
+        const [line, price] = [quote.line_items[place], prices[place]]
         const isStillAsked =
           now.buyer_account_id === quote.buyer_account_id &&
-          now.line_items[place]?.variant_id === quote.line_items[place]?.variant_id
-        if (prices[place] && isStillAsked) setPrice(place, prices[place])
+          (['variant_id', 'quantity', 'unit_price'] as const).every(
+            (key) => now.line_items[place]?.[key] === line?.[key],
+          )
+        if (!line || !price || !isStillAsked) continue
+        listPrices.set(line.variant_id, price)
+        setPrice(place, price)
       }
     },
     errorToast: false,
   })
+  const followQuantity = (place: number) => {
+    const { variant_id, unit_price } = form.getValues(`line_items.${place}`)
+    if (variant_id && (!unit_price || unit_price === listPrices.get(variant_id))) pricing.mutate([place])
+  }
   /** For lines whose prices were another buyer's or product's. */
   const priceAnew = (places: number[]) => {
     for (const place of places) setPrice(place, '')
@@ -157,6 +171,7 @@ export function QuoteBuilderModal({
       size="xl"
       title={target.rfqId ? 'Quote against RFQ' : 'New quote'}
       submitLabel="Send quote"
+      submitDisabled={pricing.isPending}
       onClose={onClose}
     >
       <div className="flex flex-wrap items-end justify-between gap-3">
@@ -204,7 +219,14 @@ export function QuoteBuilderModal({
               />
             )}
           </ControlField>
-          <NumberField form={form} name={`line_items.${index}.quantity`} label="Qty" min={1} digits={0} />
+          <NumberField
+            form={form}
+            name={`line_items.${index}.quantity`}
+            label="Qty"
+            min={1}
+            digits={0}
+            onValueChange={() => followQuantity(index)}
+          />
           <MoneyField form={form} name={`line_items.${index}.unit_price`} label="Unit price" />
           <p className="text-sm tabular-nums sm:text-right">
             <span className="block font-medium">Line total</span>

@@ -80,7 +80,12 @@ export function RecordFulfilmentDialog({ order, alreadyShipped, onClose }: Recor
       form={form}
       size="lg"
       title={`Record fulfilment — ${order.po_number}`}
-      description={[order.buyer_name, ...order.ship_to].filter(Boolean).join(', ')}
+      description={
+        <>
+          {[order.buyer_name, ...order.ship_to].filter(Boolean).join(', ')}
+          {order.note && <p className="wrap-anywhere">{order.note}</p>}
+        </>
+      }
       submitLabel="Record fulfilment"
       onClose={onClose}
     >
