@@ -28,10 +28,13 @@ export function guessBarcodeType(value: unknown): BarcodeType {
   return /^[A-D][\d\-$:/.+]+[A-D]$/i.test(code) ? 'CODABAR' : 'CODE128'
 }
 
-/** Lists write the numbers of books as "978-0-14-118688-7", of which a scanner reads the digits. */
+/** As the digits stand below the bars of an EAN and a UPC. */
+const PRINTED = /^\d( \d{6}){2}$|^\d( \d{5}){2} \d$/
+
+/** Lists write codes as "978-0-14-118688-7" and "4 006381 333931", of which a scanner reads the digits. */
 export const asScanned = (code: string): string => {
   const digits = code.replace(/[\s-]/g, '')
-  return /^97[89]\d{10}$/.test(digits) ? digits : code
+  return /^97[89]\d{10}$/.test(digits) || PRINTED.test(code) ? digits : code
 }
 
 /** What is printed on goods, also where a spreadsheet has dropped its first zeros. Shorter codes are a store's own. */

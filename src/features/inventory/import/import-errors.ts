@@ -3,7 +3,7 @@ import { toCsv } from '@/foundation/files/csv'
 import { saveFile } from '@/foundation/files/save-file'
 import type { ColumnMapping } from './columns/column-mapping'
 import type { ImportFile } from './columns/target-fields'
-import { duplicateSkuText, type PlannedRow } from './import-plan'
+import { duplicateSkuText, isNotSold, type PlannedRow } from './import-plan'
 
 /** A row that was not imported. */
 export interface ImportFailure {
@@ -18,6 +18,9 @@ export interface ImportFailure {
   /** A new size of goods that the store keeps one by one, which is to join none of them. */
   isSeparate?: boolean
 }
+
+/** The assistant may know how to correct it. */
+export const isFixable = ({ interrupted, reason }: ImportFailure) => !interrupted && !isNotSold(reason)
 
 export const failureOf = (
   { number, shownNumber, record, role, group }: PlannedRow,

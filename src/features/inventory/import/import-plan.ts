@@ -1,5 +1,5 @@
 import type { CustomFieldDefinition } from '@/services/custom-fields'
-import { SCANNED } from '@/services/products/barcode-types'
+import { asScanned, SCANNED } from '@/services/products/barcode-types'
 import { isTotal } from '@/services/products/column-names'
 import { isSoldForOther, pricesSoldAsOne } from '@/services/products/online-price'
 import type { InventoryItem } from '@/services/products/product-records'
@@ -131,6 +131,13 @@ export const keepsOnlinePrice = ({ existing, changedFields, given, problem }: Pl
 
 export const duplicateSkuText = (sku: string) => `Duplicate SKU '${sku}' already exists`
 
+/** Of goods that the store doesn't sell, in a list that only changes those it does. */
+const NOT_SOLD =
+  'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
+
+/** Nothing is wrong with the row, so there is nothing to fix in it. */
+export const isNotSold = (reason: string | null) => reason === NOT_SOLD
+
 interface Checked
   extends Pick<PlannedRow, 'record' | 'unreadable' | 'shortened' | 'existing' | 'changedFields'> {
   /** The row that has the SKU first, as the merchant's spreadsheet numbers it. */
@@ -153,7 +160,7 @@ function validateRowForImport(row: Checked): string | null {
   // No column and no answer was chosen for these.
   const isWithoutDetails = !isContinued && (record.name === undefined || record.category_id === undefined)
   if (!existing && record.sku && (isWithoutDetails || record.stock === undefined)) {
-    return 'Your store has no product with this code. To add it, choose Product Name, Category and Stock Quantity in the mapping step'
+    return NOT_SOLD
   }
   const counts = (field: ImportTarget) => !existing || changedFields.includes(field)
   const missingNames: string[] = []
@@ -217,7 +224,10 @@ const numberIn = (code: string) =>
     : undefined
 
 /** A scanned code without the zeros that lists put before it and spreadsheets drop. */
-const scannedCode = (code: string) => (SCANNED.test(withoutZeros(code)) ? withoutZeros(code) : code)
+function scannedCode(code: string): string {
+  const digits = withoutZeros(asScanned(code))
+  return SCANNED.test(digits) ? digits : code
+}
 
 /** What lists call EAN or UPC is kept as GTIN, and others have the same as barcode. */
 const codeOf = ({ barcode, gtin }: { barcode?: string | null; gtin?: string | null }) =>
@@ -276,7 +286,7 @@ export function skuFinder(items: readonly InventoryItem[]) {
 
 /** The row has the product's barcode in place of its SKU. */
 const isListedByCode = ({ sku }: ImportRow['record'], item: InventoryItem) =>
-  SCANNED.test(sku ?? '') && scannedCode(sku ?? '') === codeOf(item)
+  SCANNED.test(asScanned(sku ?? '')) && scannedCode(sku ?? '') === codeOf(item)
 
 /** Suppliers list goods by their barcodes, under names that shoppers wouldn't understand. */
 const hasSuppliersName = (record: ImportRow['record'], item: InventoryItem) =>
@@ -584,6 +594,8 @@ export interface ImportSummary {
   /** Existing products that the merchant has chosen not to change. */
   kept: number
   willFail: number
+  /** Goods that the store doesn't sell. */
+  notSold: number
   unchanged: number
   /** Further pictures of products. */
   pictures: number
@@ -598,13 +610,15 @@ export function computeImportSummary(
 ): ImportSummary {
   const fates = { create: 0, update: 0, fail: 0, skip: 0, unchanged: 0, picture: 0, details: 0 }
   for (const row of rows) if (selection.has(row.number)) fates[fateOf(row, actions)]++
+  const notSold = rows.filter((row) => selection.has(row.number) && isNotSold(row.problem)).length
   return {
     total: rows.length,
     selected: selection.size,
     willImport: fates.create,
     updates: fates.update,
     kept: fates.skip,
-    willFail: fates.fail,
+    willFail: fates.fail - notSold,
+    notSold,
     unchanged: fates.unchanged,
     pictures: fates.picture,
     skipped: rows.length - selection.size,

@@ -8,6 +8,7 @@ import { buildInitialMappings, changeMapping, isBlocking, validateMapping } from
 import { errorCsvFile } from './import-errors.ts'
 import {
   type ConflictAction,
+  computeImportSummary,
   conflictTypeOf,
   defaultAction,
   hasUnusedCount,
@@ -1136,13 +1137,16 @@ Fuse,,Bakery,9,1,${price},
     await service.runImport(await imported([{ SKU: 'D', Barcode: '0745110120018' }]))
     // The store's first list called its barcodes EAN.
     await service.runImport(await imported([{ SKU: 'E', GTIN: '5012340001529' }]))
+    await service.runImport(await imported([{ SKU: 'F', Barcode: '9780141186887' }]))
+    // Some write them for people to read.
     const list = await read(
-      `SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12\n5012340001529,BULB 9W,12`,
+      `SKU,Item,Price\n${own},TEA 50S,12\n745110120018,CAPS 21S,12\n5 012340 001529,BULB 9W,12\n978-0-14-118688-7,NOVEL,12`,
     )
     expect(list.previewed.map(({ existing, changedFields }) => [existing?.sku, changedFields])).toEqual([
       ['A', ['price']],
       ['D', ['price']],
       ['E', ['price']],
+      ['F', ['price']],
     ])
     // Its column of barcodes is proposed for those of the products too, and it has goods that this store doesn't sell.
     const wholesale = await read(
@@ -1157,6 +1161,9 @@ Fuse,,Bakery,9,1,${price},
       [['price', 'cost_price'], null],
       [[], expect.stringContaining('no product with this code')],
     ])
+    // Nothing is wrong with what the store doesn't sell.
+    const everyRow = new Set(rows.map(({ number }) => number))
+    expect(computeImportSummary(rows, everyRow, new Map())).toMatchObject({ notSold: 1, willFail: 0 })
   })
 
   test.each([

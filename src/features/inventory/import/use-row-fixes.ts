@@ -8,7 +8,7 @@ import {
   shownRowNumber,
 } from './columns/target-fields'
 import { type CleanupFix, runImportCleanup } from './import-cleanup'
-import type { ImportFailure } from './import-errors'
+import { type ImportFailure, isFixable } from './import-errors'
 import { mappedTexts, type RowFixes } from './rows/row-record'
 import type { InventoryImport } from './use-inventory-import'
 
@@ -101,7 +101,7 @@ export function useRowFixes({ storeId, categories, importing }: RowFixesOptions)
   /** Leaves out rows that have corrections already, so that the merchant's decisions stay. */
   async function requestAiRowFixes() {
     const { fixes: keptFixes, decisions } = state.failures === failures ? state : NO_FIXES
-    const failedImports = failures.filter(({ interrupted }) => !interrupted)
+    const failedImports = failures.filter(isFixable)
     const open = failedImports.filter(({ row }) => keptFixes.every((fix) => fix.row !== row))
     if (!file || failedImports.length === 0) return
     importing.goTo('ai-review')

@@ -236,6 +236,7 @@ describe('finding columns', () => {
   test.each([
     ...['Stock status', 'Stock days', 'Pack qty', 'Qty per box', 'Supplier stock', 'Inventory Asset Account'],
     ...['Price change', 'Competitor price', 'Shipping price', 'Min price', 'Your price', 'Price per kg'],
+    ...['Price per inner', 'Preis/VE'],
     ...['Shipping cost', 'Cost center', 'Stock cost', 'Minimum order', 'Case weight', 'Weight class'],
     ...['Web', 'Web sales', 'Online stock', 'Sold online', 'Meta', 'Page', 'Tag no'],
     ...['Supplier code', 'Vendor email', 'Supplier barcode', 'Case barcode', 'Barcode printed'],
@@ -491,6 +492,18 @@ describe('checking a mapping', () => {
       return validateMapping(prices, buildInitialMappings(prices, []), (sku) => sku === code).some(isBlocking)
     }
     expect(['6001000000063', '60012'].map(priceList)).toEqual([false, true])
+    // The store's own list, and a supplier's once the merchant has said how many there are of what is new.
+    const asksForCategory = (lastHeader: string, stock?: number) => {
+      const known = '6001000000063'
+      const rows = [known, '6001000000070'].map((code) => [code, 'Mug', '9', '4', '2'])
+      const list = { ...file(['SKU', 'Name', 'Price', 'Cost', lastHeader], ...rows), stock }
+      return validateMapping(list, buildInitialMappings(list, []), (sku) => sku === known).some(isBlocking)
+    }
+    expect([asksForCategory('Stock'), asksForCategory('Pack'), asksForCategory('Pack', 0)]).toEqual([
+      true,
+      false,
+      true,
+    ])
     const total = ['TOTAL', '', '9']
     const count = file(
       ['SKU', 'Name', 'Counted'],

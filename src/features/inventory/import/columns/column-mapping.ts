@@ -2,7 +2,7 @@ import { currencyNamedIn } from '@/foundation/money/currencies'
 import { formatCount } from '@/foundation/text/plural'
 import type { CustomFieldDefinition } from '@/services/custom-fields'
 import { pictureAddressesIn } from '@/services/media/picture-addresses'
-import { isRoundedCode, SCANNED } from '@/services/products/barcode-types'
+import { asScanned, isRoundedCode, SCANNED } from '@/services/products/barcode-types'
 import {
   COLUMN_NAMES,
   headerWords,
@@ -80,7 +80,7 @@ const isTradePrice = (header = '') => /^(?!.* cost ).* (wholesale|trade) /.test(
 
 /** What was once paid, many of the goods together, a change, or what stands in an account. */
 const OTHER_AMOUNT =
-  / (old|previous?|alt|alter|ancien|anterior|total|value|case|carton|crate|pallet|dozen|box|pack|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
+  / (old|previous?|alt|alter|ancien|anterior|total|value|case|carton|crate|pallet|dozen|box|pack|inner|outer|ve|vpe|change|difference|increase|discount|account|date|deposit|shipping|delivery|freight|postage|packaging|handling|storage) |^ unit $/
 
 const PER_MEASURE = '(per|by) (kg|g|gram|lb|oz|l|ml|litre|liter|m|weight|\\d+)'
 
@@ -762,11 +762,14 @@ export function validateMapping(
   /** The merchant has given one answer for all rows. */
   const isAnswered = (field: ImportTarget) =>
     (field === 'category_id' && Boolean(file.category)) || (field === 'stock' && file.stock !== undefined)
-  // A supplier lists more than the store sells. Barcodes tell its goods for sure, and without these nothing else gets in.
+  // A supplier lists more than the store sells. Barcodes tell its goods for sure, and without these nothing else gets in. The
+  // store's own list may lack the category alone. In that, and once there is an answer for new goods, they are wanted.
   const isSuppliers =
     newRows.length < codedCount &&
-    (['name', 'category_id', 'stock'] as const).some((field) => columnOf(field) < 0 && !isAnswered(field)) &&
-    rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(textIn(cells, sku)))
+    !isAnswered('category_id') &&
+    !isAnswered('stock') &&
+    (name < 0 || columnOf('stock') < 0 || (columnOf('category_id') < 0 && (price < 0 || cost < 0))) &&
+    rows.every((cells) => !isCoded(cells) || !isKnown(cells) || SCANNED.test(asScanned(textIn(cells, sku))))
   const isUpdate = rows.length > 0 && (newRows.length === 0 || isSuppliers)
 
   for (const { required, sourceField, targetField, label } of mappings) {

@@ -259,6 +259,7 @@ test.each<[Record<string, string>, object]>([
   [{ Barcode: 'KX-12A' }, { barcode: 'KX-12A' }],
   [{ Barcode: '978-0-14-118688-7' }, { barcode: '9780141186887' }],
   [{ Barcode: '978-0-14-118688' }, { barcode: '978-0-14-118688' }],
+  [{ Barcode: '4 006381 333931' }, { barcode: '4006381333931' }],
   [{ Barcode: 'n/a' }, { barcode: null }],
   [
     { Barcode: '111, 222', Stock: '7' },

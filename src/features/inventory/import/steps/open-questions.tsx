@@ -86,7 +86,7 @@ export function OpenQuestions({ importing, categories }: OpenQuestionsProps) {
             names.length > 0
               ? `Your store lacks some of the file's: ${names.slice(0, NAMES_SHOWN).join(', ')}${remainder}. Those names become subcategories.`
               : isWithout('category_id')
-                ? `The file names none, and new products need one. ${ONLY_CHANGES}`
+                ? `The file names none, and new products need one. ${isWithout('stock') ? ONLY_CHANGES : 'Leave this open if you have them all.'}`
                 : 'The file names none for some products.'
           }
         >

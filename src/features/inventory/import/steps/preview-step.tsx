@@ -46,7 +46,8 @@ interface SummaryProps {
 }
 
 function Summary({ summary, unused }: SummaryProps) {
-  const { total, selected, willImport, updates, kept, willFail, unchanged, pictures, skipped } = summary
+  const { total, selected, willImport, updates, kept, willFail, notSold, unchanged, pictures, skipped } =
+    summary
   const lines: [boolean, string, string?][] = [
     [true, `${formatCount(willImport, 'new product')} will be created`],
     [updates > 0, `${formatCount(updates, 'product')} will be updated`],
@@ -57,6 +58,11 @@ function Summary({ summary, unused }: SummaryProps) {
     ],
     [pictures > 0, `${formatCount(pictures, 'further picture')} of products`],
     [unchanged > 0, `${formatCount(unchanged, 'product')} already up to date`],
+    [
+      notSold > 0,
+      `${formatCount(notSold, 'row')} with a code that none of your products has will be left out, unless you go back and choose Product Name, Category and Stock Quantity`,
+      'font-medium text-warning-ink',
+    ],
     [
       willFail > 0,
       `${formatCount(willFail, 'selected row')} will fail (bad/missing data) — fixable with AI after import`,
@@ -442,7 +448,7 @@ export function PreviewStep({ importing, words }: { importing: InventoryImport; 
         )}
         {failingRows.length > 0 && (
           <Checkbox
-            label={`Show only rows that will fail (${failingRows.length})`}
+            label={`Show only rows that are left out (${failingRows.length})`}
             checked={shown === 'failing'}
             onCheckedChange={show('failing')}
           />

@@ -5,7 +5,7 @@ import { Button } from '@/ui/button'
 import { Notice } from '@/ui/notice'
 import { type DataListColumn, ResponsiveDataList } from '@/ui/responsive-data-list'
 import { StatCard } from '@/ui/stat-card'
-import { downloadErrorCsv, downloadErrorReasons, type ImportFailure } from '../import-errors'
+import { downloadErrorCsv, downloadErrorReasons, type ImportFailure, isFixable } from '../import-errors'
 import type { InventoryImport } from '../use-inventory-import'
 import type { RowFixesState } from '../use-row-fixes'
 import { SEO_REVIEW_AT_ONCE, type SeoReview } from '../use-seo-review'
@@ -69,7 +69,7 @@ export interface ResultsStepProps {
 export function ResultsStep({ importing, rowFixes, seoReview }: ResultsStepProps) {
   const { file, results, failures, refusals, created } = importing.state
   const interruptedRows = failures.filter((failure) => failure.interrupted)
-  const fixable = failures.length - interruptedRows.length
+  const fixable = failures.filter(isFixable).length
   const next = Math.min(created.length, SEO_REVIEW_AT_ONCE)
 
   return (
