@@ -162,7 +162,18 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
           label="Expiry Date"
           min={clampDateToToday(card?.expiry_date)}
         />
-        {card && <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />}
+        {card && (
+          <SelectField
+            form={form}
+            name="status"
+            label="Status"
+            options={STATUS_OPTIONS}
+            hint={
+              form.watch('status') === 'expired' &&
+              'This can’t be undone: for a pause, choose “Inactive”. After its date, a card expires by itself.'
+            }
+          />
+        )}
       </div>
       <RuleFields form={form} />
       <ExcludedCategories form={form} />
