@@ -53,6 +53,7 @@ export function NumberInput({
   signed = false,
   size = 'md',
   className,
+  onFocus,
   onBlur,
   onKeyDown,
   ...rest
@@ -96,6 +97,11 @@ export function NumberInput({
       inputMode={signed ? 'text' : digits > 0 ? 'decimal' : 'numeric'}
       value={(isDraftUnclear ? (value ?? draft) : (draft ?? value)) ?? ''}
       onValueChange={change}
+      onFocus={(event) => {
+        onFocus?.(event)
+        // Whoever clicks on a small count means another one: a 2 typed beside "1" would be 12, and then the most there may be.
+        if (stepper) event.target.select()
+      }}
       onBlur={(event) => {
         onBlur?.(event)
         settle()

@@ -78,6 +78,9 @@ test('a return is recorded with a photo, approved and refunded', async ({ page }
   await expect(page.getByAltText('Evidence 1')).toBeVisible()
   const count = page.getByRole('textbox', { name: 'Quantity' })
   await count.click()
+  // It takes the place of the 1 that stands there.
+  await page.keyboard.insertText('1')
+  await expect(count).toHaveValue('1')
   // Longer ones, as of phones, are heard at the till alone.
   await scan(page, '6001000000001', '356938035643817')
   await expect(count).toHaveValue('1')

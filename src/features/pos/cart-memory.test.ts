@@ -51,8 +51,13 @@ test('customer and gift card follow their cart, and not the next one’s, which 
   memory.keep({ cart: cart('sugar', 'soap', 'sugar 1 kg') })
   memory.keep({ cart: cart('soap', 'sugar 1 kg') })
   expect(memory.recall()).toMatchObject({ customerId: 'nia', giftCard: null })
-  memory.keep({ cart: cart('soap') })
-  // The first customer's sugar is the next one's now.
-  memory.keep({ cart: cart('soap', 'sugar') })
-  expect(memory.recall()).toEqual({ cart: cart('soap', 'sugar') })
+  // The cashier has seen her name beside the soap.
+  memory.keep({ wasAtCheckout: true })
+  memory.keep({ cart: cart('soap'), wasAtCheckout: undefined })
+  memory.keep({ cart: cart('soap', 'tea') })
+  expect(memory.recall()).toMatchObject({ customerId: 'nia', giftCard: null })
+  memory.keep({ cart: cart('tea') })
+  // The first customer's soap is the next one's now.
+  memory.keep({ cart: cart('tea', 'soap') })
+  expect(memory.recall()).toEqual({ cart: cart('tea', 'soap') })
 })

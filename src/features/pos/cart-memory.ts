@@ -42,7 +42,7 @@ export interface KeptSale {
   customerId?: string
   /** The card that was chosen there, or null if none is to be used. */
   giftCard?: ChosenCard | null
-  /** The products that were in the cart when customer or card was last chosen. */
+  /** The products that were in the cart when customer or card was last chosen, or seen at the checkout. */
   chosenFor?: string[]
   /** How this customer pays. Cash would be taken for granted otherwise, and recorded for what comes by phone. */
   method?: string
@@ -120,7 +120,8 @@ function withoutLines({ givenUp = [] }: KeptSale): KeptSale {
  */
 function withOwnCustomer(sale: KeptSale, changes: Partial<KeptSale>): KeptSale {
   const products = sale.cart.map(({ product_id }) => product_id)
-  if ('customerId' in changes || 'giftCard' in changes) return { ...sale, chosenFor: products }
+  const isSeen = 'customerId' in changes || 'giftCard' in changes || changes.wasAtCheckout
+  if (isSeen) return { ...sale, chosenFor: products }
   if (!sale.chosenFor || sale.chosenFor.some((id) => products.includes(id))) return sale
   return { ...sale, customerId: undefined, giftCard: undefined, chosenFor: undefined }
 }
