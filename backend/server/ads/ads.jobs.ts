@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { getCurrencySymbol } from '../../../src/foundation/money/currencies.ts'
 import { formatMoney } from '../../../src/foundation/money/money.ts'
+import { HttpError } from '../edge-function.ts'
 import { defineJob } from '../jobs/job.ts'
 import { defineSchedule } from '../jobs/schedule.ts'
 import { NotConnected, tellRefused } from '../oauth/connection.ts'
@@ -37,9 +38,10 @@ const accountJob = (name: string, work: (account: AdAccount) => Promise<unknown>
 
 export const rulesJob = accountJob('ads.rules', async (account) => {
   await runRules(account).catch(async (error: unknown) => {
-    // The cap isn't kept meanwhile: only the merchant can give the sign-in its rights back or, where it is the platform that
-    // is refused, pause the campaigns.
-    if (isRefusedAccount(error) || isRefusedAccount(Object(error).cause))
+    // The cap isn't kept meanwhile: only the merchant can give the sign-in its rights back or, where the platform or their
+    // agency is refused or has no app any more, pause the campaigns.
+    const isWithdrawn = error instanceof HttpError && error.code === 'provider_not_configured'
+    if (isWithdrawn || isRefusedAccount(error) || isRefusedAccount(Object(error).cause))
       await tellRefused(account.backend, account.storeId, `${account.provider}-ads`)
     throw error
   })

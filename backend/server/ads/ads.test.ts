@@ -25,6 +25,13 @@ async function later(interval: string, options: { mayFail?: boolean } = {}) {
   await runJobs(backend, { schedules: [adsSweep], ...options })
 }
 
+const disconnectedAlerts = ({ id }: Shop) =>
+  backend.database.query(
+    `select record_id from transactional_notification_logs
+     where store_id = $1 and trigger_key = 'integration_disconnected'`,
+    [id],
+  )
+
 async function openStore(platform: 'google' | 'meta', given?: Shop) {
   const shop = given ?? (await openShop(backend, 'Tea'))
   const [variant] = await addProduct(backend, shop.id, {
@@ -336,12 +343,7 @@ test.each([
     const { shop, standIn } = await openStore(platform)
     standIn.failNext(Response.json({ error }, { status: 403 }), 40)
     for (const _ of ['first', 'second']) await later('1 hour', { mayFail: true })
-    const alerts = await backend.database.query(
-      `select record_id from transactional_notification_logs
-     where store_id = $1 and trigger_key = 'integration_disconnected'`,
-      [shop.id],
-    )
-    expect(alerts).toEqual(Array(times).fill({ record_id: `${platform}-ads` }))
+    expect(await disconnectedAlerts(shop)).toEqual(Array(times).fill({ record_id: `${platform}-ads` }))
   },
 )
 
@@ -513,6 +515,9 @@ test('an agency’s client advertises on the agency’s credentials, or not at a
     agency.id,
   ])
   expect((await call('listCampaigns')).error.message).toMatch(/not offered/)
+  // Nothing keeps its monthly cap any more.
+  await later('1 hour', { mayFail: true })
+  expect(await disconnectedAlerts(shop)).toEqual([{ record_id: 'google-ads' }])
   const { data: hidden } = await backend
     .client(shop.token)
     .rpc('store_hidden_providers', { p_store_id: shop.id })

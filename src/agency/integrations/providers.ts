@@ -14,6 +14,7 @@ export interface AgencyIntegrationProvider {
   /** Where the sign-in returns, if not to the integrations page. Providers accept only an exact match. */
   redirectPaths?: string[]
   summary: string
+  /** Names each permission that the backend asks merchants for: providers grant only those that an app was registered with. */
   registrationNote: string
   /** All of them are required. The backend has the same aliases in `app.agency_credentials`. */
   fields: AgencyIntegrationField[]
@@ -32,7 +33,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
     tier: 1,
     summary: 'Email and SMS marketing, synced from your merchants’ commerce events.',
     registrationNote:
-      'Create an OAuth app in your Klaviyo account and add the redirect URL below to its allowed list. Klaviyo grants only the scopes your app requests, so request catalog, profile and event write access.',
+      'Create an OAuth app in your Klaviyo account and add the redirect URL below to its allowed list. Klaviyo grants only the scopes your app requests, so request accounts:read, profiles:read, profiles:write, events:write, lists:read, lists:write, subscriptions:write, campaigns:write and templates:write.',
     fields: CLIENT_FIELDS,
   },
   {
@@ -43,7 +44,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
     redirectPaths: ['/settings/catalog-sync', '/settings/sales-channels'],
     summary: 'Import a catalog from Shopify, and keep inventory in step both ways.',
     registrationNote:
-      'Create a Shopify app (Partner or custom) with scopes write_products, read_products and read_inventory, then add both URLs below — the redirect URL to the app’s allowed redirection URLs, and the webhook URL as its event destination.',
+      'Create a Shopify app (Partner or custom) with the scopes read_products, write_products, read_inventory, write_inventory and read_locations, then add both URLs below — the redirect URL to the app’s allowed redirection URLs, and the webhook URL as its event destination.',
     fields: [
       plain('api_key', 'API key'),
       secret('api_secret', 'API secret key', 'Also verifies inbound webhooks from your merchants’ stores.'),
@@ -66,7 +67,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
     tier: 1,
     summary: 'Push your merchants’ catalogs to Facebook and Instagram shops.',
     registrationNote:
-      'Create a Meta app with the Commerce and catalog_management permissions, and add the redirect URL below to its valid OAuth redirect URIs.',
+      'Create a Meta app with the Commerce, catalog_management and business_management permissions, and add the redirect URL below to its valid OAuth redirect URIs.',
     fields: META_FIELDS,
   },
   {
@@ -108,7 +109,7 @@ export const AGENCY_INTEGRATION_PROVIDERS: AgencyIntegrationProvider[] = [
     tier: 2,
     summary: 'Facebook and Instagram campaigns, measured against real orders and margin.',
     registrationNote:
-      'Advertising runs on your own Meta app, so your merchants see your business on the permission screen rather than another platform. The app needs ads_management and business_management permissions, which require App Review and Business Verification — both are reviewed by Meta and take time. Until this is configured, Meta Ads is not offered to your merchants.',
+      'Advertising runs on your own Meta app, so your merchants see your business on the permission screen rather than another platform. The app needs the ads_management, ads_read and business_management permissions, which require App Review and Business Verification — both are reviewed by Meta and take time. Until this is configured, Meta Ads is not offered to your merchants.',
     fields: META_FIELDS,
   },
 ]

@@ -134,7 +134,7 @@ export function RecordPaymentModal({ collection, onClose }: { collection: Collec
           readOnly={isSale}
           hint={
             isSale
-              ? 'An invoice with line items is paid in full, as a sale. Enter what the bank kept of it as an expense.'
+              ? 'An invoice with line items is paid in full, as a sale. If only a part has come, take that off its prices, and enter it as an invoice of its own, with a custom row. Enter what the bank kept of it as an expense.'
               : 'Enter all that the customer paid, and what the bank kept of it as an expense.'
           }
         />

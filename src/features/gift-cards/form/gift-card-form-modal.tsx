@@ -80,7 +80,13 @@ function Recipient({ form }: { form: GiftCardForm }) {
     label: email ? `${name} (${email})` : name,
   }))
   return (
-    <ControlField form={form} name="recipient" label="Issued To" required>
+    <ControlField
+      form={form}
+      name="recipient"
+      label="Issued To"
+      required
+      hint="The till pays this customer’s next sale with it. For a present, choose who gets it, not who buys it."
+    >
       {({ value, onValueChange }) => (
         <SearchableSelect
           allowClear
@@ -156,7 +162,18 @@ export function GiftCardFormModal({ giftCard: card, onClose }: { giftCard?: Gift
           label="Expiry Date"
           min={clampDateToToday(card?.expiry_date)}
         />
-        {card && <SelectField form={form} name="status" label="Status" options={STATUS_OPTIONS} />}
+        {card && (
+          <SelectField
+            form={form}
+            name="status"
+            label="Status"
+            options={STATUS_OPTIONS}
+            hint={
+              form.watch('status') === 'expired' &&
+              'This can’t be undone: for a pause, choose “Inactive”. After its date, a card expires by itself.'
+            }
+          />
+        )}
       </div>
       <RuleFields form={form} />
       <ExcludedCategories form={form} />

@@ -101,8 +101,8 @@ export function HistoryToolbar({ filter, view, sellers = [], onChange }: History
       </Toolbar>
       {view !== 'marketing' && (
         <p className="text-ink-faint text-xs">
-          Sales as they were paid. When you count a drawer, take off what was refunded in cash: it is under
-          Returns.
+          Sales as they were paid, without what gift cards covered. When you count a drawer, take off what was
+          refunded in cash: it is under Returns.
         </p>
       )}
       {readCount > 0 && (

@@ -128,8 +128,9 @@ export function InvoiceLines({ form, collection, locked }: InvoiceLinesProps) {
           </div>
           {!locked && fields.some((line) => line.is_product) && (
             <p className="text-ink-faint text-xs">
-              Until the invoice is paid, its products stay on sale. If few are left, switch them off online,
-              or they may be sold twice.
+              Products are sold in whole units: put 1.5 hours of work into a custom row. Until the invoice is
+              paid, its products stay on sale. If few are left, switch them off online, or they may be sold
+              twice.
             </p>
           )}
           {total <= 0 && <FieldError>{form.formState.errors.amount?.message}</FieldError>}
@@ -202,13 +203,7 @@ function Line({ form, index, line, locked, products, isLoading, onMissing, onRem
           />
         )}
       </div>
-      <NumberField
-        form={form}
-        name={`${path}.quantity`}
-        label="Qty"
-        digits={line.is_product ? 0 : 2}
-        disabled={locked}
-      />
+      <NumberField form={form} name={`${path}.quantity`} label="Qty" digits={2} disabled={locked} />
       <MoneyField form={form} name={`${path}.unit_price`} label="Unit price" disabled={locked} />
       {/* On a phone it has a row of its own, or a large amount would leave no room for the price. */}
       <div className="flex gap-1.5 text-right text-sm max-sm:order-last max-sm:col-span-3 max-sm:items-baseline max-sm:justify-end sm:flex-col">
