@@ -52,6 +52,22 @@ test('a wholesaler is led to the first buyer, and sees stock in place of a till 
   await expect(page.getByRole('heading', { name: 'Get your store going' })).toHaveCount(0)
 })
 
+test('a new store in another currency than the storefront is told that shoppers can’t order', async ({
+  page,
+}) => {
+  const store = await openStore()
+  const service = connect(keys().service)
+  await service.from('stores').update({ currency: 'GBP' }).eq('id', store.id).throwOnError()
+  await service
+    .from('store_currencies')
+    .update({ currency_code: 'GBP' })
+    .eq('store_id', store.id)
+    .throwOnError()
+  await signIn(page, store)
+  await expect(page.getByText('Shoppers can’t order online')).toBeVisible()
+  await expect(page.getByText('shoppers may buy online at once')).toHaveCount(0)
+})
+
 test('a failed load shows no figures, and a retry brings them', async ({ page }) => {
   await page.route('**/rpc/dashboard_sales', (route) =>
     route.fulfill({ status: 500, json: { message: 'down' } }),

@@ -39,9 +39,14 @@ async function fillStore(page: Page, code: string) {
   await expect(page.getByLabel('Store Code')).toHaveValue(code)
   await expect(page.getByText('Available')).toBeVisible()
   await page.getByLabel('Country').click()
+  await page.keyboard.type('United Kingdom')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('The built-in storefront sells in KES only')).toBeVisible()
+  await page.getByLabel('Country').click()
   await page.keyboard.type('Kenya')
   await page.keyboard.press('Enter')
   await expect(page.getByLabel('Store currency')).toHaveText('KES — Kenyan Shilling')
+  await expect(page.getByText('The built-in storefront sells in KES only')).toHaveCount(0)
 }
 
 async function mailedCode(email: string) {

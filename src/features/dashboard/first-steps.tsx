@@ -1,6 +1,7 @@
 import { ArrowRight, Check } from 'lucide-react'
 import { Link } from 'react-router'
 import { usePermissions } from '@/foundation/auth/use-permissions'
+import { useCurrency } from '@/foundation/money/use-currency'
 import { buttonStyles } from '@/ui/button'
 import { Card } from '@/ui/card'
 import { cn } from '@/ui/cn'
@@ -28,10 +29,15 @@ interface FirstStepsProps {
 /** Takes the charts' place until there is something to draw. */
 export function FirstSteps({ hasProducts, isWholesaler }: FirstStepsProps) {
   const { mayOpen } = usePermissions()
+  const { currencyCode, isLoading } = useCurrency()
+  const online =
+    isLoading || currencyCode === 'KES'
+      ? 'Set your tax rate in Settings first, as shoppers may buy online at once. They can only collect until you set up delivery under E-commerce.'
+      : `Set your tax rate in Settings first. Shoppers can’t order online: the built-in storefront sells in KES only, and this store’s currency is ${currencyCode}.`
   const steps = [
     {
       title: 'Add your first product',
-      text: 'It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog. Set your tax rate in Settings first, as shoppers may buy online at once. They can only collect until you set up delivery under E-commerce.',
+      text: `It takes a name, an SKU, a category, what you paid, your price and how many you have. A file can bring the whole catalog. ${online}`,
       label: 'Add product',
       to: '/inventory?new=product',
       isDone: hasProducts,

@@ -155,7 +155,11 @@ export function StoreStep({
         name="business_currency"
         label="Store currency"
         required
-        hint="Your store's default currency — prefilled from your country, change it if you sell in another. You can add more currencies later."
+        hint={`Your store's default currency — prefilled from your country, change it if you sell in another. You can add more currencies later.${
+          values.business_currency && values.business_currency !== 'KES'
+            ? ' The built-in storefront sells in KES only: shoppers can’t order online from a store in another currency.'
+            : ''
+        }`}
         options={CURRENCY_OPTIONS}
         placeholder="Select your store currency"
         searchPlaceholder="Search currencies…"

@@ -41,13 +41,15 @@ export function ProductBasics({ form, ...category }: ProductBasicsProps) {
   )
 }
 
+/** For new products only: on a stored one, a lower cost price would write its stock off as a loss. */
+export const NEW_COST_HINT =
+  'Leave out sales tax that you reclaim. For what you make yourself, enter what its materials cost, except what you count off another product. For a service, such as a repair, or for yesterday’s bread, enter 0.01: its cost is booked already.'
+
 export function ProductPricing({ form, isNew }: { form: ProductForm; isNew: boolean }) {
   const { currencySymbol } = useCurrency()
   const hints = [
     !form.formState.errors.cost_price && 'Required for accurate accounting and profit tracking.',
-    // On a stored product, a lower cost price would write its stock off as a loss.
-    isNew &&
-      'Leave out sales tax that you reclaim. For what you make yourself, enter what its materials cost, except what you count off another product. For a service, such as a repair, or for yesterday’s bread, enter 0.01: its cost is booked already.',
+    isNew && NEW_COST_HINT,
   ]
   return (
     <div className="grid items-start gap-4 sm:grid-cols-2">

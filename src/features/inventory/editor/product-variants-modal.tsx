@@ -14,6 +14,7 @@ import { Notice } from '@/ui/notice'
 import type { ProductDetailsDraft, VariantDraft } from '../editor-submissions'
 import { EditorDialog } from './editor-dialog'
 import { useImageUploads } from './media/use-image-uploads'
+import { NEW_COST_HINT } from './product-basics'
 import { knownUnitCount } from './stock/use-units'
 import { storedDescription } from './text/use-description'
 import { usePendingWork } from './use-before-save'
@@ -142,6 +143,7 @@ function VariantsForm({
             Add Variant
           </Button>
         </div>
+        {!product && <p className="text-ink-soft text-sm">{`Cost: ${NEW_COST_HINT}`}</p>}
         {product && !product.has_variants && (
           <Notice>
             {`Converting "${product.name}" to variants. The first row holds your existing product data.`}
