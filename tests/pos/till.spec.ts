@@ -177,7 +177,6 @@ test('a slow answer to a scan neither takes the cashier off another page nor hol
   await holdRequests(page, /inventory_view\?select=variant_id/)
   await scan(page, '6001000000002')
   await expect(page.getByText('Product out of stock: Candle')).toBeVisible()
-  await expect(page.getByText('An online order may have taken the last one').first()).toBeVisible()
   // Its scanner leaves out the zero of the list, and the catalogue knows that without asking.
   await holdRequests(page, /find_unit_for_sale/)
   await scan(page, '602004061256')

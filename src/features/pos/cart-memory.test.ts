@@ -32,7 +32,9 @@ test('a cart that was sold in the tab it was copied from is empty', () => {
   expect(memory.recall()).toMatchObject({ cart, checkoutKey: 'second' })
 })
 
-const cart = (...variantIds: string[]) => variantIds.map((variant_id) => ({ variant_id }) as CartItem)
+/** "sugar 1 kg" is a size of "sugar". */
+const cart = (...variantIds: string[]) =>
+  variantIds.map((variant_id) => ({ variant_id, product_id: variant_id.split(' ')[0] }) as CartItem)
 
 test('a payment follows its customer’s cart, and not the next one’s', () => {
   const received = { ids: ['paid'], variantIds: ['oil', 'sugar'] }
@@ -46,6 +48,8 @@ test('customer and gift card follow their cart, and not the next one’s, which 
   memory.keep({ giftCard: null })
   memory.keep({ customerId: 'nia' })
   memory.keep({ cart: cart('sugar', 'soap') })
+  memory.keep({ cart: cart('sugar', 'soap', 'sugar 1 kg') })
+  memory.keep({ cart: cart('soap', 'sugar 1 kg') })
   expect(memory.recall()).toMatchObject({ customerId: 'nia', giftCard: null })
   memory.keep({ cart: cart('soap') })
   // The first customer's sugar is the next one's now.

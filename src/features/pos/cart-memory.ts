@@ -42,7 +42,7 @@ export interface KeptSale {
   customerId?: string
   /** The card that was chosen there, or null if none is to be used. */
   giftCard?: ChosenCard | null
-  /** The variants that were in the cart when customer or card was last chosen. */
+  /** The products that were in the cart when customer or card was last chosen. */
   chosenFor?: string[]
   /** How this customer pays. Cash would be taken for granted otherwise, and recorded for what comes by phone. */
   method?: string
@@ -60,15 +60,12 @@ export interface KeptSale {
 /** The sale that has to be finished or left before anything in the cart can change. */
 export const heldSale = ({ paid, awaited }: KeptSale): TenderedSale | undefined => paid ?? awaited?.sale
 
-const variantsIn = ({ cart }: KeptSale) => cart.map(({ variant_id }) => variant_id)
-
-/** Once none of these goods is left in the cart, it is another customer's. */
-const holdsAnyOf = (sale: KeptSale, variantIds: string[]) =>
-  variantsIn(sale).some((id) => variantIds.includes(id))
-
-/** The payments that came before the cart was changed and still count. */
-export const paidEarlier = (sale: KeptSale): string[] =>
-  sale.received && holdsAnyOf(sale, sale.received.variantIds) ? sale.received.ids : []
+/**
+ * The payments that came before the cart was changed and still count. Once none of the goods is left that they came for, the
+ * cart is another customer's.
+ */
+export const paidEarlier = ({ cart, received }: KeptSale): string[] =>
+  received && cart.some(({ variant_id }) => received.variantIds.includes(variant_id)) ? received.ids : []
 
 /** Each window is a separate till, so this uses session storage. */
 const key = (owner: string) => namespacedKey(storageNamespace(), `open_sale_${owner}`)
@@ -117,10 +114,14 @@ function withoutLines({ givenUp = [] }: KeptSale): KeptSale {
   }
 }
 
-/** The next customer's goods may be in the cart before the last one's are taken out, so that it is never empty. */
+/**
+ * The next customer's goods may be in the cart before the last one's are taken out, so that it is never empty. Whoever takes
+ * another size is still the same customer.
+ */
 function withOwnCustomer(sale: KeptSale, changes: Partial<KeptSale>): KeptSale {
-  if ('customerId' in changes || 'giftCard' in changes) return { ...sale, chosenFor: variantsIn(sale) }
-  if (!sale.chosenFor || holdsAnyOf(sale, sale.chosenFor)) return sale
+  const products = sale.cart.map(({ product_id }) => product_id)
+  if ('customerId' in changes || 'giftCard' in changes) return { ...sale, chosenFor: products }
+  if (!sale.chosenFor || sale.chosenFor.some((id) => products.includes(id))) return sale
   return { ...sale, customerId: undefined, giftCard: undefined, chosenFor: undefined }
 }
 

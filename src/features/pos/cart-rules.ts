@@ -89,9 +89,6 @@ export const withoutUnits = (cart: readonly CartItem[], codes: readonly string[]
 export const holdsUnit = (cart: readonly CartUnits[], code: string) =>
   cart.some(({ scannedBarcodes }) => scannedBarcodes?.includes(code))
 
-/** For the cashier who has one in hand. */
-export const WHY_NONE_IN_STOCK = 'An online order may have taken the last one, also while it is being paid.'
-
 /**
  * Adds one more of a row to the cart; `unitCode` identifies the unit, where units have their own codes. It is that of a unit
  * already there if one was counted without a scan.

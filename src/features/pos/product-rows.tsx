@@ -9,8 +9,11 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { TableHeading } from '@/ui/table'
-import { WHY_NONE_IN_STOCK } from './cart-rules'
 import { isTouch } from './focus'
+
+/** For the cashier who has one in hand. */
+const WHY_NONE_IN_STOCK =
+  'It may not be counted in yet, or an online order has taken it, also while that is being paid.'
 
 /** Enter takes the marked row, so it is in sight. A finger chooses where the list stands. */
 const reveal = (row: HTMLElement | null) => void (isTouch() || row?.scrollIntoView({ block: 'nearest' }))

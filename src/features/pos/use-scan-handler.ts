@@ -4,7 +4,7 @@ import { describeUnsoldCode } from '@/services/products/barcode-units'
 import { getProductsByBarcode, otherForms } from '@/services/products/product-lookup'
 import type { TillProduct } from '@/services/products/till-products'
 import { useProductChoice } from '@/shared/products/use-product-choice'
-import { type CartAddition, WHY_NONE_IN_STOCK } from './cart-rules'
+import type { CartAddition } from './cart-rules'
 import { findBySku, indexOf } from './product-index'
 import type { Message } from './use-message'
 import { useCatalogueChanges } from './use-products'
@@ -33,7 +33,7 @@ export function useScanHandler(
   async function addScanned(found: TillProduct, code: string) {
     // The cashier has it in hand: a delivery may have come in since the catalogue was loaded.
     const stock = found.stock || (await catalogue.readStock([found]))?.get(found.variant_id)
-    if (!stock) return fail(`Product out of stock: ${found.name}`, WHY_NONE_IN_STOCK)
+    if (!stock) return fail(`Product out of stock: ${found.name}`)
     const row = { ...found, stock }
     const addition = await onAddToCart(row, code)
     if (addition === 'added') {
