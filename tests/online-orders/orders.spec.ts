@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Route } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { extractText } from 'unpdf'
 import {
   connect,
@@ -297,7 +297,7 @@ test('the bell opens the order and the thread that it names, and the conversatio
   await expect(page.getByText('No Conversations', { exact: true })).toBeVisible()
 })
 
-test("the assistant's floating button leaves Send uncovered", async ({ page }) => {
+async function openConversation(page: Page) {
   const store = await openStore()
   await service()
     .from('ecommerce_message_threads')
@@ -305,6 +305,10 @@ test("the assistant's floating button leaves Send uncovered", async ({ page }) =
     .throwOnError()
   await signIn(page, store, '/ecommerce?section=messaging')
   await page.getByRole('button', { name: /\bBo\b/ }).click()
+}
+
+test("the assistant's floating button leaves Send uncovered", async ({ page }) => {
+  await openConversation(page)
   const launcher = page.getByRole('complementary', { name: 'Assistant' })
   const send = page.getByRole('button', { name: 'Send' })
   const [sendBox, launcherBox] = [await send.boundingBox(), await launcher.boundingBox()]
@@ -331,6 +335,21 @@ test('on a phone an order is marked as paid in cash and moved on from its detail
   await detail.getByLabel('Order status').selectOption('processing')
   await page.getByRole('button', { name: 'Move without a note' }).click()
   await expect(detail.getByLabel('Order status')).toHaveValue('processing')
+})
+
+test.describe('on a touch screen', () => {
+  test.use({ hasTouch: true, isMobile: true, viewport: { width: 390, height: 844 } })
+
+  test('Enter begins a new line of a message instead of mailing its first one', async ({ page }) => {
+    await openConversation(page)
+    const composer = page.getByPlaceholder('Type your message...')
+    await composer.fill('Dear Bo,')
+    await composer.press('Enter')
+    await composer.pressSequentially('your roses are ready.', { delay: 90 })
+    await expect(composer).toHaveValue('Dear Bo,\nyour roses are ready.')
+    await page.getByRole('button', { name: 'Send' }).click()
+    await expect(page.getByRole('log', { name: 'Messages' })).toContainText('Dear Bo,\nyour roses are ready.')
+  })
 })
 
 test('a reply begun in one conversation survives a look into another', async ({ page }) => {

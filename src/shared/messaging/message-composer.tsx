@@ -76,8 +76,9 @@ export function MessageComposer({ threadId, prefill, onDraft, onTyping, onSent }
           onTyping(text !== '')
         }}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing)
-            void form.submit(event)
+          // A phone's keyboard has no Shift+Enter, so there Enter begins a new line.
+          const sends = !event.shiftKey && !matchMedia('(pointer: coarse)').matches
+          if (event.key === 'Enter' && sends && !event.nativeEvent.isComposing) void form.submit(event)
         }}
       />
       <Button
