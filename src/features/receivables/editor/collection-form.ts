@@ -36,7 +36,8 @@ export const newLine = (is_product: boolean): EditableLine => ({
   variant_id: '',
   description: '',
   quantity: 1,
-  unit_price: moneyText(0, 2),
+  // A product brings its own. What is typed after a click would stand behind a "0.00".
+  unit_price: is_product ? moneyText(0, 2) : '',
   image_url: null,
 })
 
