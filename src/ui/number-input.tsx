@@ -99,8 +99,8 @@ export function NumberInput({
       onValueChange={change}
       onFocus={(event) => {
         onFocus?.(event)
-        // Whoever clicks on a small count means another one: a 2 typed beside "1" would be 12, and then the most there may be.
-        if (stepper) event.target.select()
+        // Whoever clicks on a number means another one: a 3 typed beside "1" would be 13.
+        event.target.select()
       }}
       onBlur={(event) => {
         onBlur?.(event)
