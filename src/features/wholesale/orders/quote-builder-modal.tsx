@@ -142,12 +142,14 @@ export function QuoteBuilderModal({
       const prices = await buyerPrices(storeId, quote.buyer_account_id, quote.line_items.map(priced), places)
       const now = form.getValues()
       const countsOf = (lines: QuoteBuilderLine[], variantId?: string) =>
-        lines.map((line) => (line.variant_id === variantId ? line.quantity : '')).join()
+        lines.flatMap((line) => (line.variant_id === variantId ? [line.quantity] : [])).join()
       const isStillAsked = (place: number) => {
         const line = quote.line_items[place]
         return (
           now.buyer_account_id === quote.buyer_account_id &&
-          now.line_items[place]?.unit_price === line?.unit_price &&
+          (['variant_id', 'unit_price'] as const).every(
+            (key) => now.line_items[place]?.[key] === line?.[key],
+          ) &&
           countsOf(now.line_items, line?.variant_id) === countsOf(quote.line_items, line?.variant_id)
         )
       }
