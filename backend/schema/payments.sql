@@ -310,13 +310,13 @@ begin
   where app.payment_named(store, provider_name, provider_reference) is null;
 end $$;
 
-/** M-Pesa takes shillings only, whatever the store's currency. */
+/** M-Pesa takes whole shillings only, whatever the store's currency. */
 create function app.ask_shillings() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   rate numeric := app.rate_to(new.store_id, 'KES');
 begin
   if rate is null then raise exception 'The store has no exchange rate to KES, in which M-Pesa is paid.'; end if;
-  new.shillings := case when rate = 1 then new.amount else ceil(new.amount * rate) end;
+  new.shillings := ceil(new.amount * rate);
   return new;
 end $$;
 create trigger ask_shillings before insert on pending_c2b_payments for each row when (new.status = 'pending') execute function app.ask_shillings();
