@@ -613,7 +613,7 @@ begin
   join sales s on s.store_id = r.store_id and s.created_at between r.received_at - interval '1 day' and r.received_at + interval '1 day'
   cross join lateral (select app.cash_part(s) as cash) c
   where r.id = p_payment_id and r.store_id = p_store_id and c.cash > 0
-  order by c.cash = r.amount desc, abs(extract(epoch from s.created_at - r.received_at)) limit 50;
+  order by r.amount in (c.cash, ceil(c.cash)) desc, abs(extract(epoch from s.created_at - r.received_at)) limit 50;
 end $$;
 select app.callable('find_sales_to_tie');
 comment on function find_sales_to_tie is '{{ id: string; created_at: string; processed_by_name: string | null; cash: number }[]}';
