@@ -1,5 +1,5 @@
 import { Minus, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Input, type InputProps } from '@/ui/input'
@@ -61,6 +61,7 @@ export function NumberInput({
   // While someone types, their text stands: "1." must not turn into "1".
   const [draft, setDraft] = useState<string | null>(null)
   const [isLeft, setLeft] = useState(false)
+  const wasClicked = useRef(false)
   const isUnread = (text: string) => text.trim() !== '' && readNumber(text, digits) === null
   const isDraftUnclear = (isLeft && isUnread(draft ?? '')) || isUnclear(draft ?? '', digits)
   const within = (number: number) => Math.min(Math.max(number, min), max)
@@ -102,8 +103,15 @@ export function NumberInput({
         // Whoever clicks on a number means another one: a 3 typed beside "1" would be 13.
         event.target.select()
       }}
+      onClick={({ currentTarget: box }) => {
+        if (wasClicked.current) return
+        wasClicked.current = true
+        // Where a dialog had put the focus there before, the click takes the marking off, once it is over.
+        requestAnimationFrame(() => box.selectionStart === box.selectionEnd && box.select())
+      }}
       onBlur={(event) => {
         onBlur?.(event)
+        wasClicked.current = false
         settle()
       }}
       onKeyDown={(event) => {
