@@ -138,7 +138,7 @@ test('seller and buyer take an order from request to payment', async ({ page, br
   await page.getByLabel('Tracking number (optional)').fill('LORRY 7')
   await submit(page, 'Record fulfilment')
   await expect(row(page)).toContainText('Fulfilled')
-  await expect(await look(buying, 'Purchase Orders')).toContainText(/200 × Cup.*KSh 9.50 each.*LORRY 7/)
+  await expect(await look(buying, 'Purchase Orders')).toContainText(/200 × Cup.*CUP, KSh 9.50 each.*LORRY 7/)
   await expect(await look(buying, 'Payables')).toContainText(/for PO-00001.*issued/)
 
   await open(page, 'Invoices')

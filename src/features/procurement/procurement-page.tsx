@@ -184,8 +184,15 @@ function PlacedOrderList({
           cell: ({ currency, status, line_items }) => (
             <OrderGoods
               lines={line_items}
-              detailOf={({ unit_price, shipped }) =>
-                `${moneyIn(currency, unit_price)} each${status === 'partially_fulfilled' ? `, ${shipped.toLocaleString()} shipped` : ''}`
+              // Ordering the same again takes the supplier's SKU.
+              detailOf={({ sku, unit_price, shipped }) =>
+                [
+                  sku,
+                  `${moneyIn(currency, unit_price)} each`,
+                  status === 'partially_fulfilled' && `${shipped.toLocaleString()} shipped`,
+                ]
+                  .filter(Boolean)
+                  .join(', ')
               }
             />
           ),

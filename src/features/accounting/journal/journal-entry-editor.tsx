@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { useFieldArray, useWatch } from 'react-hook-form'
+import { useB2BEnabled } from '@/foundation/deployment/use-b2b-enabled'
 import { roundToCents } from '@/foundation/money/money'
 import { useCurrency } from '@/foundation/money/use-currency'
 import { useRetryKey } from '@/foundation/runtime/use-retry-key'
@@ -60,6 +61,7 @@ interface JournalEntryEditorProps {
 export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryEditorProps) {
   const { formatPrice } = useCurrency()
   const today = useStoreToday()
+  const sellsWholesale = useB2BEnabled()
   const retry = useRetryKey()
   const post = useStoreMutation({
     mutationFn: (storeId, entry: ManualEntry) =>
@@ -118,6 +120,13 @@ export function JournalEntryEditor({ isOpen, onClose, onSuccess }: JournalEntryE
           balances stay as they are. An inactive account is missing below until you add its code to the chart
           again: the trial balance names it. To reopen the year, enter the same lines with debit and credit
           swapped, as a closing entry of the same date.
+          {sellsWholesale && (
+            <p className="mt-2">
+              Wholesale orders are revenue from their invoice on, but a cost only once they ship. For what was
+              invoiced and not shipped by that date, first enter its amount without tax, dated that day: debit
+              Sales Revenue and credit Accrued Expenses. Enter the reverse for the next day.
+            </p>
+          )}
         </Notice>
       )}
       <TextareaField
